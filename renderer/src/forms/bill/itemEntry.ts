@@ -111,7 +111,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
   const setRowToItem = (key: string, item: ItemRow): void =>
     dialogs.addWhenFree(() => {
-      if (!rowOf(key)) return add(item, 'unit');
+      const typed = rowOf(key)?.item;
+      if (typed === undefined) return add(item, 'unit');
+      if (isBoxScan(item, typed)) {
+        change((draft) => withRow(draft, key, { item: '' }));
+        return addItemByScan(item, typed);
+      }
       const { draft: before } = getState();
       const isThere = otherRowHolding(before, key, item, termsInRow(before)) !== undefined;
       change((draft) => withItemInRow(draft, key, item, termsInRow(draft)));

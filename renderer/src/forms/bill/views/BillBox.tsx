@@ -154,7 +154,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
         ) : (
           <Line label="Tax" amount={formatRs(figures.taxRs)}>
-            <BillTax onAddTax={onAddTax} onEnter={() => focusOn(received.current)} />
+            <BillTax onAddTax={onAddTax} onTaken={() => focusOn(received.current)} />
           </Line>
         )}
         <Switch
@@ -243,7 +243,7 @@ function Line({ label, amount, look, children }: LineProps) {
 }
 
 /** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
-function BillTax({ onAddTax, onEnter }: Pick<BillBoxProps, 'onAddTax'> & { onEnter: () => void }) {
+function BillTax({ onAddTax, onTaken }: Pick<BillBoxProps, 'onAddTax'> & { onTaken: () => void }) {
   const styles = useStyles();
   const entry = useBillEntry();
   const { taxId, taxRate: storedRate, paymentMethod } = useBill(({ draft }) => draft);
@@ -261,7 +261,7 @@ function BillTax({ onAddTax, onEnter }: Pick<BillBoxProps, 'onAddTax'> & { onEnt
         storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
         onAdd={onAddTax}
-        onEnter={onEnter}
+        onTaken={onTaken}
       />
     </span>
   );

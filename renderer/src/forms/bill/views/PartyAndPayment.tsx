@@ -160,7 +160,7 @@ export function PartyAndPayment({
               const chosen = methods.find(({ method }) => method === optionValue);
               if (chosen) entry.choosePaymentMethod(chosen.method);
             }}
-            onEnter={() => (bank.current ? focusOn(bank.current) : onPartyPicked())}
+            onTaken={() => (bank.current ? focusOn(bank.current) : onPartyPicked())}
           >
             {methods.map(({ method, label }) => (
               <Option key={method} value={method}>
@@ -187,7 +187,7 @@ export function PartyAndPayment({
               onOptionSelect={(_, { optionValue }) =>
                 optionValue === ADD_BANK ? onAddBank?.() : entry.chooseBankAccount(Number(optionValue))
               }
-              onEnter={onPartyPicked}
+              onTaken={onPartyPicked}
             >
               {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
               {bankAccounts.map(({ id, name }) => (

@@ -10,8 +10,8 @@ interface TaxPickerProps {
   onChoose: (taxId: string) => void;
   /** Absent if the user may not change the shop's settings. */
   onAdd?: () => void;
-  /** Called when Enter has chosen one. */
-  onEnter: () => void;
+  /** Called when one was chosen, to go on from there. */
+  onTaken: () => void;
 }
 
 const ADD_TAX = '__add_tax__';
@@ -24,7 +24,7 @@ const useStyles = makeStyles({
 export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');
 
 /** Chooses one of the shop's tax rates, for the bill or for a row. */
-export function TaxPicker({ taxId, storedRate, onChoose, onAdd, onEnter }: TaxPickerProps) {
+export function TaxPicker({ taxId, storedRate, onChoose, onAdd, onTaken }: TaxPickerProps) {
   const styles = useStyles();
   const { taxRates } = useSettings();
   const chosen = taxRates.find(({ id, rate }) => id === taxId && rate === (storedRate ?? rate));
@@ -32,7 +32,7 @@ export function TaxPicker({ taxId, storedRate, onChoose, onAdd, onEnter }: TaxPi
   return (
     <Dropdown
       aria-label="Tax"
-      onEnter={onEnter}
+      onTaken={onTaken}
       className={styles.box}
       button={{ className: styles.button, children: <ShownChoice>{name}</ShownChoice> }}
       value={name}

@@ -117,7 +117,7 @@ export function BatchCell({ figures: { row, item }, entry, onRowDone }: CellProp
       text={row.batch}
       options={item.batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
       onChoose={(batch) => entry.setRow(row.key, { batch })}
-      onEnter={onRowDone}
+      onTaken={onRowDone}
     />
   );
 }
@@ -174,7 +174,7 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
         const unit = units.find((one) => String(one.id) === id);
         if (unit) entry.setRowUnit(row.key, unit);
       }}
-      onEnter={onRowDone}
+      onTaken={onRowDone}
     />
   );
 }
@@ -216,7 +216,7 @@ export function TaxCell({ figures: { row }, entry, onAddTax, onRowDone }: CellPr
       storedRate={row.taxRate}
       onChoose={(taxId) => entry.setRow(row.key, { taxId })}
       onAdd={onAddTax && (() => onAddTax(row.key))}
-      onEnter={onRowDone}
+      onTaken={onRowDone}
     />
   );
 }
@@ -282,10 +282,10 @@ interface ChoiceProps {
   text: string;
   options: readonly { value: string; text: string }[];
   onChoose: (value: string) => void;
-  onEnter: () => void;
+  onTaken: () => void;
 }
 
-function Choice({ label, value, text, options, onChoose, onEnter }: ChoiceProps) {
+function Choice({ label, value, text, options, onChoose, onTaken }: ChoiceProps) {
   const styles = useStyles();
   return (
     <Dropdown
@@ -295,7 +295,7 @@ function Choice({ label, value, text, options, onChoose, onEnter }: ChoiceProps)
       value={text}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}
-      onEnter={onEnter}
+      onTaken={onTaken}
     >
       {options.map((option) => (
         <Option key={option.value} value={option.value}>

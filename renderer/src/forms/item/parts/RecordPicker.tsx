@@ -43,7 +43,7 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
       button={<ShownChoice>{shown}</ShownChoice>}
       value={shown}
       selectedOptions={[String(chosen?.id ?? NONE)]}
-      onEnter={onEnter}
+      onTaken={onEnter}
       onKeyDownCapture={goOnWhileClosed}
       onOptionSelect={(event, { optionValue }) => {
         if (add && optionValue === add.value) {
