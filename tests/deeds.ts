@@ -98,12 +98,14 @@ const DEEDS = {
     if (n % 2 === 0) await typist.wait(300);
     await typist.press('Escape');
   },
-  'scans instead of a name': async (typist, meant, good) => {
+  'scans instead of a name': async (typist, meant, good, n) => {
     if (good.isWeighed) return;
     await typist.goToSearch();
     await typist.type(good.name.slice(0, 3));
     await typist.scan(good.code);
-    await typist.press('Escape');
+    await add(typist, meant, good, 1);
+    if (n % 2 === 0) return typist.press('Escape');
+    await typist.enter(good.name);
     await add(typist, meant, good, 1);
   },
   'types the quantity first': async (typist, meant, good, n) => {
@@ -133,10 +135,10 @@ const DEEDS = {
     await typist.pick(good.name);
     await add(typist, meant, good, 1);
   },
-  'names in a row': async (typist, meant, good) => {
+  'names in a row': async (typist, meant, good, n) => {
     await typist.goToRow(({ item }) => item === '');
     await typist.press('Shift+Tab');
-    await typist.enter(good.name);
+    await typist.enter(n % 2 === 0 ? good.name : good.code);
     await add(typist, meant, good, 1);
   },
   corrects: async (typist, meant, good, n) => {

@@ -289,12 +289,14 @@ it('takes what is marked in a list however it is left, and shows a total that it
   await scan(till, 'CRATE');
   await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 2640']);
   // The key that opens a list already leads to the next line.
-  await till.getByRole('combobox', { name: 'Unit' }).first().focus();
-  await press('ArrowUp', 'Enter');
-  expect(await cartOf(till)).toEqual(['1 Eggs 220']);
-  await press('ArrowDown', 'Enter');
-  expect(await cartOf(till)).toEqual(['1 Eggs 2640']);
-  await till.getByRole('combobox', { name: SEARCH_BOX }).focus();
+  for (const [key, row] of [
+    ['ArrowUp', '1 Eggs 220'],
+    ['ArrowDown', '1 Eggs 2640'],
+  ] as const) {
+    await till.getByRole('combobox', { name: 'Unit' }).first().focus();
+    await press(key, 'Enter');
+    expect(await cartOf(till)).toEqual([row]);
+  }
 
   // A list that was only looked at changes nothing, not even a price that was typed.
   await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Enter', 'Tab');
@@ -306,6 +308,29 @@ it('takes what is marked in a list however it is left, and shows a total that it
   await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 7', '1 Khatai 250']);
   await press('F2');
   await expect.poll(lastSale).toEqual([[257, 0]]);
+});
+
+it('sells what is typed after a choice, after a scan that came instead of a name, and by its code in a row', async () => {
+  await shop.write({ kind: 'createItem', form: { name: 'Patty', itemCode: '15', salePrice: 90, stock: 10 } });
+  await shop.write({ kind: 'createItem', form: { name: 'Cake', itemCode: '8964000000062', salePrice: 500, stock: 10 } });
+  const till = await shop.openTill();
+  const enter = async (text: string): Promise<void> => {
+    await till.keyboard.type(text, { delay: 60 });
+    await till.keyboard.press('Enter');
+  };
+  await till.getByRole('combobox', { name: /^Payment Method/ }).focus();
+  for (const text of ['credit', 'cake']) await enter(text);
+  await expect.poll(() => cartOf(till)).toEqual(['1 Cake 500']);
+
+  await till.keyboard.type('cak', { delay: 60 });
+  await scan(till, '8964000000062');
+  await enter('patty');
+  await expect.poll(() => cartOf(till)).toEqual(['2 Cake 500', '1 Patty 90']);
+
+  await till.getByRole('combobox', { name: 'Item', exact: true }).last().focus();
+  await enter('15');
+  await expect.poll(() => cartOf(till)).toEqual(['2 Cake 500', '2 Patty 90']);
+  await till.keyboard.press('F3');
 });
 
 it('opens no form for who means an item, and one for who names a new customer', async () => {

@@ -1,4 +1,4 @@
-import { getItemById, getItemPack, getItemsByName, getUnitShort, packOf } from '#data/books';
+import { getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -111,7 +111,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
   const setRowToItem = (key: string, item: ItemRow): void =>
     dialogs.addWhenFree(() => {
-      if (!rowOf(key)) return add(item, 'unit');
+      const typed = rowOf(key)?.item;
+      if (typed === undefined) return add(item, 'unit');
+      if (isBoxScan(item, typed)) {
+        change((draft) => withRow(draft, key, { item: '' }));
+        return addItemByScan(item, typed);
+      }
       const { draft: before } = getState();
       const isThere = otherRowHolding(before, key, item, termsInRow(before)) !== undefined;
       change((draft) => withItemInRow(draft, key, item, termsInRow(draft)));
@@ -119,7 +124,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
 
   /**
-   * The item box of a row was left: a name that an item has picks that item, and no name empties the row. A number in a
+   * The item box of a row was left: an item's name or code picks that item, and no name empties the row. A number in a
    * new row is the quantity of what comes next, as in the search box.
    */
   const leaveItem = (key: string): void => {
@@ -249,9 +254,9 @@ export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
 
-/** The item whose name was typed into a row, if the row has no item yet. */
+/** The item whose name or code was typed into a row, if the row has no item yet. */
 const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>
-  row?.itemId === null ? getItemsByName(row.item)[0] : undefined;
+  row?.itemId === null ? findExactItemMatch(row.item) : undefined;
 
 function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
   const pack = packName(item);

@@ -62,9 +62,8 @@ const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSold
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
   const exact = findExactItemMatch(text);
-  const found = itemsMatching(text).filter((item) => item !== exact && isOffered(item, isSale));
-  if (text.trim() === '') return found;
-  return [...(exact ? [exact] : []), ...found].slice(0, MOST_MATCHES);
+  const found = itemsMatching(text).filter((item) => item === exact || isOffered(item, isSale));
+  return text.trim() === '' ? found : found.slice(0, MOST_MATCHES);
 }
 
 /**
@@ -96,9 +95,16 @@ export function whyLeftOut(
 /** Almost every barcode has a 4 in it. */
 const SHORTEST_PART_OF_CODE = 3;
 
-/** The items whose name or a code contains a text, best matches first; all of them for a blank text. */
-export const itemsMatching = (text: string): readonly ItemRow[] =>
-  bestMatches(ITEMS, text, ({ name }) => name, text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf);
+/**
+ * The item that a text names exactly, and then those whose name or a code contains it, best matches first; all of them for a
+ * blank text.
+ */
+export function itemsMatching(text: string): readonly ItemRow[] {
+  const exact = findExactItemMatch(text);
+  const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf;
+  const found = bestMatches(ITEMS, text, ({ name }) => name, codes);
+  return exact ? [exact, ...found.filter((item) => item !== exact)] : found;
+}
 
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();

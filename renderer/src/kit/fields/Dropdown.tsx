@@ -27,6 +27,12 @@ import { ShownChoice } from './ShownChoice';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
+interface ListProps extends DropdownProps {
+  ref?: Ref<HTMLButtonElement>;
+  /** Called when Enter or a click has taken a line, to go on from there. What is typed next would go to another line. */
+  onTaken?: () => void;
+}
+
 /** The line of an open list that somebody went to, and the key that led there. */
 interface WentTo {
   by: KeyboardEvent<HTMLButtonElement>;
@@ -59,14 +65,19 @@ const BENEATH: DropdownProps['positioning'] = {
  * and across blanks, and marks the best. Whoever goes to a line has chosen it, however they leave the box, unless by Escape. Only Enter
  * opens a form.
  */
-export function Dropdown({ ref = null, children, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
+export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps) {
   const styles = useStyles();
   const [typed, setTyped] = useState('');
   const lines = linesFor(typed, children);
   const wentTo = useRef<WentTo>(undefined);
   const onOptionSelect: DropdownProps['onOptionSelect'] = (event, data) => {
     wentTo.current = undefined;
-    props.onOptionSelect?.(event, data);
+    const choose = (): void => props.onOptionSelect?.(event, data);
+    // A line that opens a form has no text.
+    if (!onTaken || !data.optionText || !isTaken(event.nativeEvent)) return choose();
+    // At once, as the choice may bring up the box to go on to.
+    flushSync(choose);
+    onTaken();
   };
   const state = useDropdown_unstable({ positioning: BENEATH, ...props, onOptionSelect, children: lines }, ref);
   if (typed && !state.open) setTyped('');
@@ -112,9 +123,15 @@ export function Dropdown({ ref = null, children, ...props }: DropdownProps & { r
   const listbox = state.listbox && {
     ...state.listbox,
     className: mergeClasses(state.listbox.className, styles.list),
+    // Fluent's own leads back to the box, which had the focus all the time.
+    onClick: undefined,
   };
   return renderDropdown_unstable({ ...state, button, listbox }, context);
 }
+
+/** Whether somebody took the line, and didn't just leave the list. A finger goes nowhere: that would open the keyboard. */
+const isTaken = (event: Event): boolean =>
+  event instanceof KeyboardEvent ? event.key === 'Enter' : event instanceof PointerEvent && event.pointerType === 'mouse';
 
 type Line = ReturnType<typeof Children.toArray>[number];
 

@@ -115,7 +115,9 @@ function rememberField(target: EventTarget | null): () => void {
     // React takes no notice of a value that is set on the element itself.
     Object.getOwnPropertyDescriptor(Object.getPrototypeOf(target), 'value')?.set?.call(target, value);
     target.dispatchEvent(new Event('input', { bubbles: true }));
-    // What is typed next replaces a figure, as before the scan.
-    if (document.activeElement === target) focusOn(target);
+    if (document.activeElement !== target) return;
+    // What is typed next replaces a figure, as before the scan, and a name that was sought until the code was at hand.
+    if (target.role === 'combobox') target.select();
+    else focusOn(target);
   };
 }

@@ -1,8 +1,8 @@
-import { useEffect, type ReactNode, type Ref } from 'react';
-import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useEffect, useRef, type ReactNode, type Ref } from 'react';
+import { Switch, makeStyles, mergeClasses, tokens, useMergedRefs } from '@fluentui/react-components';
 import { accountBeside, ensurePartyLedger, formatRs, useFromBooks, type AccountBeside } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
+import { DecimalBox, TONES, focusOn, useEnterToAdvance, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive } from '#services/tax/integration';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
@@ -105,6 +105,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const draft = useBill((state) => state.draft);
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
+  const received = useRef<HTMLInputElement>(null);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
   const { kind } = entry;
   const { id, partyId } = draft;
@@ -153,7 +154,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
         ) : (
           <Line label="Tax" amount={formatRs(figures.taxRs)}>
-            <BillTax onAddTax={onAddTax} />
+            <BillTax onAddTax={onAddTax} onTaken={() => focusOn(received.current)} />
           </Line>
         )}
         <Switch
@@ -182,7 +183,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
                 size="large"
                 aria-label={entry.kind.amountLabel}
                 className={styles.received}
-                inputRef={receivedRef}
+                inputRef={useMergedRefs(received, receivedRef)}
                 disabled={isOnCredit(draft.paymentMethod)}
                 value={draft.received}
                 onType={entry.typeReceived}
@@ -242,7 +243,7 @@ function Line({ label, amount, look, children }: LineProps) {
 }
 
 /** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
-function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
+function BillTax({ onAddTax, onTaken }: Pick<BillBoxProps, 'onAddTax'> & { onTaken: () => void }) {
   const styles = useStyles();
   const entry = useBillEntry();
   const { taxId, taxRate: storedRate, paymentMethod } = useBill(({ draft }) => draft);
@@ -260,6 +261,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
         storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
         onAdd={onAddTax}
+        onTaken={onTaken}
       />
     </span>
   );

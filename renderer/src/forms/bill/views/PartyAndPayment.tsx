@@ -1,9 +1,9 @@
-import type { ReactNode, Ref } from 'react';
+import { useRef, type ReactNode, type Ref } from 'react';
 import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
-import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, windowUpTo } from '#kit';
+import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
@@ -69,6 +69,7 @@ export function PartyAndPayment({
   const entry = useBillEntry();
   const partyMark = useFaultMark('party');
   const bankMark = useFaultMark('bank');
+  const bank = useRef<HTMLButtonElement>(null);
   const partyLine = usePhoneMessage('party');
   const bankLine = usePhoneMessage('bank');
   const draft = useBill((state) => state.draft);
@@ -159,6 +160,7 @@ export function PartyAndPayment({
               const chosen = methods.find(({ method }) => method === optionValue);
               if (chosen) entry.choosePaymentMethod(chosen.method);
             }}
+            onTaken={() => (bank.current ? focusOn(bank.current) : onPartyPicked())}
           >
             {methods.map(({ method, label }) => (
               <Option key={method} value={method}>
@@ -176,6 +178,7 @@ export function PartyAndPayment({
           >
             <Dropdown
               {...bankMark}
+              ref={bank}
               className={styles.control}
               placeholder="Bank Selection"
               button={<ShownChoice>{bankName || 'Bank Selection'}</ShownChoice>}
@@ -184,6 +187,7 @@ export function PartyAndPayment({
               onOptionSelect={(_, { optionValue }) =>
                 optionValue === ADD_BANK ? onAddBank?.() : entry.chooseBankAccount(Number(optionValue))
               }
+              onTaken={onPartyPicked}
             >
               {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
               {bankAccounts.map(({ id, name }) => (

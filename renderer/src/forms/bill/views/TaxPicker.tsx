@@ -10,6 +10,8 @@ interface TaxPickerProps {
   onChoose: (taxId: string) => void;
   /** Absent if the user may not change the shop's settings. */
   onAdd?: () => void;
+  /** Called when one was chosen, to go on from there. */
+  onTaken: () => void;
 }
 
 const ADD_TAX = '__add_tax__';
@@ -22,7 +24,7 @@ const useStyles = makeStyles({
 export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');
 
 /** Chooses one of the shop's tax rates, for the bill or for a row. */
-export function TaxPicker({ taxId, storedRate, onChoose, onAdd }: TaxPickerProps) {
+export function TaxPicker({ taxId, storedRate, onChoose, onAdd, onTaken }: TaxPickerProps) {
   const styles = useStyles();
   const { taxRates } = useSettings();
   const chosen = taxRates.find(({ id, rate }) => id === taxId && rate === (storedRate ?? rate));
@@ -30,6 +32,7 @@ export function TaxPicker({ taxId, storedRate, onChoose, onAdd }: TaxPickerProps
   return (
     <Dropdown
       aria-label="Tax"
+      onTaken={onTaken}
       className={styles.box}
       button={{ className: styles.button, children: <ShownChoice>{name}</ShownChoice> }}
       value={name}

@@ -21,7 +21,7 @@ export interface CellProps {
   figures: RowFigures<CartRow>;
   itemOptions: (typed: string) => readonly ItemOption[];
   entry: BillEntry;
-  /** Called when Enter is pressed in one of the row's number boxes, so that scanning can go on. */
+  /** Called when Enter ends one of the row's figures or choices, so that scanning can go on. */
   onRowDone: () => void;
   /** Called when an item was picked in the row of that key, to go on from there. */
   onItemPicked?: (draft: Rows, key: string, item: ItemRow) => void;
@@ -108,7 +108,7 @@ export function ItemCell(cell: CellProps) {
   );
 }
 
-export function BatchCell({ figures: { row, item }, entry }: CellProps) {
+export function BatchCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
   if (!hasBatchChoice(item)) return <Shown label="Batch" text={row.batch} />;
   return (
     <Choice
@@ -117,6 +117,7 @@ export function BatchCell({ figures: { row, item }, entry }: CellProps) {
       text={row.batch}
       options={item.batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
       onChoose={(batch) => entry.setRow(row.key, { batch })}
+      onTaken={onRowDone}
     />
   );
 }
@@ -158,7 +159,7 @@ export function QtyCell(cell: CellProps) {
   );
 }
 
-export function UnitCell({ figures: { row, item }, entry }: CellProps) {
+export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
   const units = entry.getRowUnitOptions(row);
   if (units.length === 0) return <Shown label="Unit" text={unitNameOf(row)} whenEmpty="" />;
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
@@ -173,6 +174,7 @@ export function UnitCell({ figures: { row, item }, entry }: CellProps) {
         const unit = units.find((one) => String(one.id) === id);
         if (unit) entry.setRowUnit(row.key, unit);
       }}
+      onTaken={onRowDone}
     />
   );
 }
@@ -207,13 +209,14 @@ export function DiscountCell(cell: CellProps) {
   );
 }
 
-export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
+export function TaxCell({ figures: { row }, entry, onAddTax, onRowDone }: CellProps) {
   return (
     <TaxPicker
       taxId={row.taxId}
       storedRate={row.taxRate}
       onChoose={(taxId) => entry.setRow(row.key, { taxId })}
       onAdd={onAddTax && (() => onAddTax(row.key))}
+      onTaken={onRowDone}
     />
   );
 }
@@ -279,9 +282,10 @@ interface ChoiceProps {
   text: string;
   options: readonly { value: string; text: string }[];
   onChoose: (value: string) => void;
+  onTaken: () => void;
 }
 
-function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
+function Choice({ label, value, text, options, onChoose, onTaken }: ChoiceProps) {
   const styles = useStyles();
   return (
     <Dropdown
@@ -291,6 +295,7 @@ function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
       value={text}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}
+      onTaken={onTaken}
     >
       {options.map((option) => (
         <Option key={option.value} value={option.value}>

@@ -43,6 +43,7 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
       button={<ShownChoice>{shown}</ShownChoice>}
       value={shown}
       selectedOptions={[String(chosen?.id ?? NONE)]}
+      onTaken={onEnter}
       onKeyDownCapture={goOnWhileClosed}
       onOptionSelect={(event, { optionValue }) => {
         if (add && optionValue === add.value) {
@@ -51,7 +52,6 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
           return;
         }
         onPick(optionValue === NONE ? null : Number(optionValue));
-        if ('key' in event && event.key === 'Enter') onEnter?.();
       }}
     >
       {add && <AddOption value={add.value}>{add.label}</AddOption>}

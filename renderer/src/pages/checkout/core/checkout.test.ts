@@ -372,6 +372,18 @@ describe('rows', () => {
     ]);
   });
 
+  it('take a typed code for what carries it, which may be a whole box', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(`${SOAP_IN_BOXES}; UPDATE products SET code = '25' WHERE id = ${TEA}`),
+    );
+    for (const code of ['25', 'boxsoap']) {
+      const key = till.checkout.getState().draft.rows.at(-1)?.key ?? '';
+      till.checkout.typeItem(key, code);
+      till.checkout.leaveItem(key);
+    }
+    expect(till.rows()).toEqual(['1 Box Tea 20', '1 Box Soap 120']);
+  });
+
   it('are new ones once they were emptied', async () => {
     const till = await openTill();
     setSettings({ txnEntry: { itemWiseDiscount: true, itemWiseTax: true } });
