@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
+import { todayStr } from '#shared/rules/dates';
 import { addButton, openListPage } from './listPages';
 import { OWNER, passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
@@ -32,7 +33,7 @@ afterAll(() => shop?.program.remove());
 function saleOf(ref: string): LedgerDraft {
   const [[itemId] = []] = shop.stored('SELECT id FROM products') as number[][];
   return {
-    ...{ docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ref, date: '10/03/2025' },
+    ...{ docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ref, date: todayStr() },
     ...{ partyId: null, items: [{ itemId: Number(itemId), qty: 2, unitId: 0, price: 250 }], total: 500, balance: 0 },
   };
 }
@@ -76,6 +77,8 @@ const tryAll = (backupId: string): Promise<Record<string, string>> =>
         'empty the books': () => api!.erp.reset(),
         'sell what is not there': () => api!.settings.set({ toggles: { txn_negative_stock: true } }),
         'keep a part of the money': () => api!.erp.write({ kind: 'postLedgerTxn', draft: { ...sale, total: 5 } }),
+        'keep all of it': () =>
+          api!.erp.write({ kind: 'postLedgerTxn', draft: { ...sale, paymentMethod: 'cash (old books)' as 'cash' } }),
       };
       const answers = Object.entries(tries).map(async ([name, run]) => [
         name,

@@ -126,7 +126,7 @@ export function registerAllIpc(
   registerErpIpc(
     bridge,
     services.erp,
-    { ...signedIn, mayImport },
+    { ...signedIn, mayImport, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
     missingReceipts,
     settings.getSettings,
     services.secrets,

@@ -1,14 +1,15 @@
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { isMet } from '#shared/permissions/needs';
-import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
+import { DEVICE_OWNER_SECRET, SESSION_SECRET, isPersonsSecret } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 import { tokenIn, type Tokens } from './staff/tokens';
 
 const NOT_THAT_SESSION = 'Somebody else is signed in. Sign out first, and then sign in again.';
 
-const isPersonsSecret = (name: string): boolean => name.startsWith('account.');
+/** In letters. A session with the rights of the largest role has some thousand. */
+const LONGEST = 100_000;
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
 const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSettingsSecret(name);
 
@@ -52,6 +53,7 @@ export function registerSecretsIpc(
     },
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
+      if (value && value.length > LONGEST) throw new Error('That is too long for a secret. Shorten it, then save.');
       let stored = value ?? null;
       if (name === DEVICE_OWNER_SECRET) {
         // Whose data is here follows from who is signed in, whatever a page says.

@@ -22,6 +22,7 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
   let handlers!: AreaHandlers<'drafts', Caller>;
   registerDraftsIpc({ register: (_area, served) => void (handlers = served as never) }, drafts, {
     rights: async () => ({ kind: 'limited', grid: resolveRole('salesman').permissions, why: '' }),
+    author: async () => ({ id: '2', name: 'Bilal' }),
   });
 
   expect((await handlers.waiting(page)).map(({ id }) => id)).toEqual(['sale']);
@@ -34,6 +35,9 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
     await handlers.keep(page, odd as never);
   expect(drafts.waiting()).toHaveLength(2);
   expect(await handlers.take(page, { place: 'checkout', authorId: '2' })).toMatchObject({ id: 'sale' });
+  // Whatever the page says, it is its own person's.
+  await handlers.keep(page, draft('sale', 'checkout'));
+  expect(drafts.find('sale')?.author).toEqual({ id: '2', name: 'Bilal' });
   await handlers.drop(page, 'sale');
   expect(drafts.find('sale')).toBeUndefined();
 });

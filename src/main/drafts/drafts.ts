@@ -61,7 +61,7 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
 export function registerDraftsIpc(
   bridge: Pick<BridgeServer, 'register'>,
   drafts: Drafts<Caller>,
-  signedIn: Pick<SignedIn, 'rights'>,
+  signedIn: Pick<SignedIn, 'rights' | 'author'>,
 ): void {
   const openPlaces = async (): Promise<(place: DraftPlace) => boolean> => {
     const now = await signedIn.rights();
@@ -75,7 +75,7 @@ export function registerDraftsIpc(
   bridge.register('drafts', {
     async keep(caller, draft) {
       if (isDraft(draft) && (await mayChange(draft.id)) && (await openPlaces())(draft.place))
-        drafts.keep(caller, draft);
+        drafts.keep(caller, { ...draft, author: await signedIn.author() });
     },
     async drop(_caller, id) {
       if (await mayChange(id)) drafts.drop(id);

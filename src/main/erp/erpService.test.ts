@@ -5,6 +5,7 @@ import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
@@ -221,20 +222,26 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 });
 
 /** What the host stores of a document that a page sends. */
-async function storedOf(draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> {
+const storedOf = async (draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> =>
+  (await sent({ kind: 'postLedgerTxn', draft } as never, { settings, mayImport })) as object;
+
+async function sent(
+  op: ErpWriteOp,
+  { settings = {}, mayImport = true, writeId }: { settings?: object; mayImport?: boolean; writeId?: string },
+): Promise<unknown> {
   const { till, service } = await openShop();
   let handlers: AreaHandlers<'erp', Caller> | undefined;
   const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
     service,
-    { userId: async () => 1, mayImport: async () => mayImport },
+    { userId: async () => 1, mayImport: async () => mayImport, isOpenDraft: (id) => id === 'open' },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
     { all: async () => new Map() },
   );
-  await handlers?.write(till, { kind: 'postLedgerTxn', draft } as never);
-  return (write.mock.lastCall?.[0] as { draft: object }).draft;
+  await handlers?.write(till, op, undefined, writeId);
+  return (write.mock.lastCall?.[0] as { draft?: object }).draft;
 }
 
 it.each([
@@ -256,16 +263,30 @@ it.each([
   ['what somebody may import is not', 'sale-invoices', true, false],
 ])('%s for the tax authority, whatever the page says', async (_what, docKey, mayImport, taxAuthorityPending) => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
-  const draft = { docKey, taxAuthorityPending: false };
+  const draft = { docKey, taxAuthorityPending: false, date: todayStr() };
   expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
 it('takes no number from a salesman after which none would be left for the next document', async () => {
-  const last = { docKey: 'sale-invoices', ref: `INV-${Number.MAX_SAFE_INTEGER - 1}` };
+  const last = { docKey: 'sale-invoices', ref: `INV-${Number.MAX_SAFE_INTEGER - 1}`, date: todayStr() };
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])
     await expect(storedOf({ ...last, docKey }, {}, false)).rejects.toThrow('far above');
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
   expect(await storedOf({ ...last, ref: 'INV-20250001' }, { docNumberFormats }, false)).toBeDefined();
+});
+
+it('hides no sale of a salesman in another year, unless the shop lets people choose the day', async () => {
+  const old = { docKey: 'sale-invoices', ref: 'INV-1', date: '10/03/2019' };
+  await expect(storedOf(old, {}, false)).rejects.toThrow('are of today');
+  expect(await storedOf(old, { toggles: { txn_backdate: true } }, false)).toMatchObject(old);
+  expect(await storedOf(old, {})).toMatchObject(old);
+});
+
+it('stores nothing else under the id of an open document, which would then pass for stored', async () => {
+  for (const writeId of ['open', 'x'.repeat(1000)])
+    await expect(sent(createParty('Asif'), { writeId })).rejects.toThrow('Nothing was saved');
+  await sent(createParty('Asif'), { writeId: 'own' });
+  await sent({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', {}) }, { writeId: 'open' });
 });
 
 it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {

@@ -6,6 +6,7 @@ import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { largestNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
@@ -52,6 +53,13 @@ export class ErpService extends Books<Caller> {
   };
 }
 
+interface Writers {
+  userId(): Promise<number | undefined>;
+  mayImport(): Promise<boolean>;
+  /** Whether a document that is being entered has this id. */
+  isOpenDraft(id: string): boolean;
+}
+
 /**
  * A page could say that anybody is writing, that the shop sells what it hasn't got, or that a sale is none for the tax
  * authority. So the host goes by what it knows.
@@ -59,7 +67,7 @@ export class ErpService extends Books<Caller> {
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, mayImport }: { userId(): Promise<number | undefined>; mayImport(): Promise<boolean> },
+  { userId, mayImport, isOpenDraft }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -69,7 +77,13 @@ export const registerErpIpc = (
     async write(page, asked, _claimed, writeId) {
       const settings = getSettings();
       const isImporter = await mayImport();
-      if (!isImporter) await assertNumberFollows(erp, asked, settings);
+      // Whoever goes on with an open document would hear that it is stored already.
+      if (writeId && (writeId.length > LONGEST_ID || (!('draft' in asked) && isOpenDraft(writeId))))
+        throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
+      if (!isImporter) {
+        assertOfToday(asked, settings);
+        await assertNumberFollows(erp, asked, settings);
+      }
       const reported = isImporter ? asked : withTaxRule(asked, settings);
       const op = withStockRule(reported, sellsWithoutStock(settings));
       const createdBy = await userId();
@@ -82,6 +96,18 @@ export const registerErpIpc = (
       return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own)));
     },
   });
+
+const LONGEST_ID = 100;
+
+/** A sale that is saved around midnight, or again after the program was closed for a night. */
+const DAYS_LATE = 2;
+
+/** Unless the shop lets people choose the day. What is converted keeps that of the offer. */
+function assertOfToday(op: ErpWriteOp, { toggles }: HostSettings): void {
+  if (toggles.txn_backdate || !('draft' in op) || op.source || op.converts) return;
+  if (Math.abs(parseDmy(op.draft.date) - Date.now()) > DAYS_LATE * 86_400_000)
+    throw new Error(`This shop's documents are of today, and this one is of ${op.draft.date}. Load the page anew.`);
+}
 
 /** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;

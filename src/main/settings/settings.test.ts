@@ -93,6 +93,21 @@ test('a damaged file gives the defaults and a warning, and makes room for the ne
   expect(await readFile(join(folder, 'settings.json.damaged'), 'utf8')).toBe('{"checks": ');
 });
 
+test('nobody makes the settings so long that every window waits for them', async () => {
+  const settings = open();
+  let set = async (_page: unknown, _patch: object): Promise<unknown> => expect.unreachable();
+  const bridge = { push: () => undefined, register: (_area: string, own: { set: typeof set }) => void ({ set } = own) };
+  registerSettingsIpc(bridge as never, settings, {
+    rights: async () => ({ kind: 'signedOut', why: '' }),
+    onChange: () => undefined,
+  });
+  const seen = { ['x'.repeat(2_000_000)]: true };
+  for (const tour of [{ seen }, { another: seen }])
+    await expect(async () => set(null, { tour })).rejects.toThrow('too long');
+  await set(null, { tour: { seen: { home: true } } });
+  expect(settings.getSettings()).toMatchObject({ tour: { seen: { home: true } } });
+});
+
 test.each([
   ['who may open their page', { sync: { view: true } }, ['0301', '0302']],
   ['who only sells', { sale: { add: true } }, ['']],

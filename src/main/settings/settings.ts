@@ -85,6 +85,15 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   };
 }
 
+/** In letters. Every window reads all groups at each change of one, and anybody may store how the program looks to them. */
+const LONGEST_GROUP = 1_000_000;
+
+function assertShort(next: HostSettings, patch: SettingsPatch<HostSettings>): void {
+  const changed = Object.entries(next).filter(([group]) => Object.hasOwn(patch, group));
+  if (changed.some(([, value]) => (JSON.stringify(value) ?? '').length > LONGEST_GROUP))
+    throw new Error('That is too long for a setting. Shorten it, then save.');
+}
+
 /** Pages get the settings without the staff, unless whoever is signed in may see them. */
 async function shownTo(signedIn: Pick<SignedIn, 'rights'>, document: HostSettings): Promise<HostSettings> {
   const { sync } = document;
@@ -118,7 +127,10 @@ export function registerSettingsIpc(
   };
   bridge.register('settings', {
     get: () => shown(settings.getSettings()),
-    set: (_caller, patch) => tellAll(settings.setSettingsJoined(patch)).then(shown),
+    set(_caller, patch) {
+      assertShort(mergeIn(settings.getSettings(), patch), patch);
+      return tellAll(settings.setSettingsJoined(patch)).then(shown);
+    },
     reset: () => tellAll(settings.resetSettings()).then(shown),
   });
 }

@@ -2,7 +2,7 @@ import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge
 import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
-import { ONLY_OWNER } from '#shared/permissions/signedIn';
+import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -80,7 +80,7 @@ const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOpti
     });
   },
   'secrets:set'(name) {
-    if (name.startsWith('account.')) return ['anybody'];
+    if (isPersonsSecret(name)) return ['anybody'];
     return [name.startsWith('taxIntegration.') ? SET_UP : 'owner'];
   },
   'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],

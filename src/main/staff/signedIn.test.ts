@@ -107,6 +107,7 @@ it('lets nobody store, read or send anything after a sign-out, also on pages tha
   expect(await readable()).toEqual([]);
   // Somebody may register a shop there.
   expect(await call('secrets:set', 'account.pendingProfile', '{}')).toBe('done');
+  expect(await call('secrets:set', 'account.other', '{}')).toContain('You are signed out');
 });
 
 it('takes a new role over, for whoever it belongs to', async () => {

@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
 import type { Secrets } from '#platform/secrets';
+import type { DraftAuthor } from '#shared/drafts/drafts';
 import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import {
   DEVICE_OWNER_SECRET,
@@ -34,6 +35,8 @@ export interface SignedIn {
   signOut(): Promise<void>;
   /** The id of whoever signed in last. None in a shop that has no account yet. */
   userId(): Promise<number | undefined>;
+  /** The same person, as the author of what is entered. */
+  author(): Promise<DraftAuthor>;
   /** The shop's name and address as the latest sign-in told them. */
   accountDetails(): Partial<Record<string, string>>;
   /** What the person may do now. It reads no disk. */
@@ -90,6 +93,7 @@ const id = z.union([z.string(), z.number()]).nullish();
 const USER = z.object({
   id,
   username: text,
+  first_name: text,
   tavo_owner_id: id,
   email: text,
   tavo_owner_username: text,
@@ -214,6 +218,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       await loaded;
       const id = Number(state?.user.id ?? NaN);
       return Number.isInteger(id) ? id : undefined;
+    },
+    async author() {
+      await loaded;
+      const { id, first_name, username } = state?.user ?? {};
+      return { id: String(id ?? ''), name: first_name || username || 'somebody else' };
     },
     accountDetails: () => details,
     async rights() {

@@ -7,8 +7,7 @@ import { DOC_KINDS } from '../rules/documentKinds';
 import { needsOfWrite } from './writeNeeds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
-type Documents =
-  'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'createDeposit' | 'deleteDeposit';
+type Documents = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc';
 
 const ADDS_ITEMS = ['createItem', 'createCategory', 'createUnit', 'createUnitConversion', 'createBrand'] as const;
 const EDITS_ITEMS = [
@@ -41,8 +40,9 @@ const ALLOWED: Record<string, readonly Exclude<ErpWriteKind, Documents>[]> = {
   stockkeeper: [...ITEMS, ...ADDS_EXPENSES, ...EDITS_EXPENSES],
   accountant: [...EDITS_EXPENSES, ...ADDS_MONEY, ...EDITS_MONEY],
 };
-// The tax authority's answer comes from no screen.
-const OTHER_KINDS = [...(ALLOWED.admin ?? []), 'setSaleTaxAuthorityStatus' as const];
+/** They come from no screen. */
+const OWNERS = ['setSaleTaxAuthorityStatus', 'createDeposit', 'deleteDeposit'] as const;
+const OTHER_KINDS = [...(ALLOWED.admin ?? []), ...OWNERS];
 
 const KINDS = Object.keys(DOC_KINDS) as DocKey[];
 /** The shop has one document of each kind, with the place of the kind as its key. */
@@ -90,7 +90,16 @@ it.each([
     } as ErpWriteOp,
     roles: 'admin',
   },
-  { does: 'takes a payment', op: post('payment-in'), roles: 'admin manager salesman cashier' },
+  ...[
+    { does: 'takes cash', paymentMethod: 'cash', roles: 'admin manager salesman cashier' },
+    { does: 'takes money that reaches no bank', paymentMethod: 'bank', roles: 'admin' },
+    { does: 'takes cash that is in no drawer', paymentMethod: 'cash (old books)', roles: 'admin' },
+    { does: 'sells on credit, and has nobody owe it', paymentMethod: 'credit', roles: 'admin' },
+  ].map(({ does, paymentMethod, roles }) => {
+    const draft = { docKey: 'payment-in', items: [], total: 250, partyId: 1, paymentMethod };
+    const sale = { docKey: 'sale-invoices', items: [{ qty: 1, price: 250 }], total: 250, balance: 250, paymentMethod };
+    return { does, op: { kind: 'postLedgerTxn', draft: paymentMethod === 'credit' ? sale : draft } as ErpWriteOp, roles };
+  }),
   {
     does: 'turns an estimate into a sale',
     op: post('sale-invoices', { converts: stored('estimate') }),

@@ -4,10 +4,8 @@ import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { addsUp } from '../rules/bill';
 import { DOC_KINDS } from '../rules/documentKinds';
+import { isAccountedFor } from './write/settlement';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
-
-/** `deposits.type` of money that the shop paid out. */
-const PAYMENT_OUT = 1;
 
 type Action = 'add' | 'edit' | 'delete';
 /** Answers which kind of document is stored there. None when it is gone. */
@@ -60,9 +58,9 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   updateExpenseCategory: ['purchase.edit'],
   clearExpenseCategory: ['purchase.delete'],
   deleteExpenseCategory: ['purchase.delete'],
-  // A deposit is stored as a payment in or out, and listed with those.
-  createDeposit: ({ form }) => [toDocuments('add', form.type !== PAYMENT_OUT)],
-  deleteDeposit: async ({ id }, kindOf) => [await toStored('delete', { table: 'deposits', pk: id }, kindOf)],
+  // The screens store and delete them as payments.
+  createDeposit: 'owner',
+  deleteDeposit: 'owner',
 
   createBankAccount: ['cashbank.add'],
   updateBankAccount: ['cashbank.edit'],
@@ -92,15 +90,18 @@ export async function needsOfWrite<Kind extends ErpWriteKind>(
 
 /** An edit replaces the stored document, and a conversion closes it: that needs a right to its own module as well. */
 async function needsOfDocument(
-  { draft, source, converts }: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>,
+  op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>,
   kindOf: KindOfStored,
 ): Promise<Need[]> {
+  const { draft, source, converts } = op;
   const { isSale } = DOC_KINDS[draft.docKey];
+  const isSound = (): boolean => addsUp(draft) && (op.kind !== 'postLedgerTxn' || isAccountedFor(op));
   return [
     source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit'],
     ...(source ? [await toStored('edit', source, kindOf)] : []),
-    // Only an import stores bills that leave stock and balances as they are, or whose total isn't that of their lines.
-    ...('keepsStock' in draft || 'keepsBalance' in draft || !(source || addsUp(draft))
+    // Only an import stores bills that leave stock and balances as they are, whose total isn't that of their lines, or whose
+    // money is nowhere.
+    ...('keepsStock' in draft || 'keepsBalance' in draft || !(source || isSound())
       ? [['utilities.edit'] as const]
       : []),
     ...(converts ? [await toStored('add', converts, kindOf)] : []),

@@ -5,6 +5,11 @@ export const SESSION_SECRET = 'account.session';
  * know that.
  */
 export const DEVICE_OWNER_SECRET = 'account.dataOwner';
+/** What was typed at a registration, for the shop's first sign-in. */
+export const REGISTRATION_SECRET = 'account.pendingProfile';
+/** What the sign-in screen stores, whoever is there. The host goes by none of it. */
+export const isPersonsSecret = (name: string): boolean =>
+  [SESSION_SECRET, DEVICE_OWNER_SECRET, REGISTRATION_SECRET].includes(name);
 
 /** What somebody of the staff reads once the service refuses their sign-in. It doesn't say why it does. */
 export const STAFF_SIGN_IN_ENDED =

@@ -78,7 +78,7 @@ function pendingProfileOf(session: Session | null | undefined): PendingBusinessP
   const pending = readPendingBusinessProfile();
   const typedEmail = pending.email?.trim().toLowerCase();
   const ownEmail = session?.user.email?.trim().toLowerCase();
-  return typedEmail && ownEmail && typedEmail !== ownEmail ? {} : pending;
+  return ownEmail && typedEmail !== ownEmail ? {} : pending;
 }
 
 function write(details: { [Key in keyof Details]: string | undefined }): void {

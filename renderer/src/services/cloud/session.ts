@@ -6,6 +6,7 @@ import { askWhetherSignedIn, onHostRestarted, takeLeft } from '#device/connectio
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import {
   DEVICE_OWNER_SECRET as OWNER,
+  REGISTRATION_SECRET as PROFILE,
   SESSION_SECRET as SESSION,
   STAFF_SIGN_IN_ENDED,
   isStaff,
@@ -16,6 +17,7 @@ import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
 import { adoptDataOwner, describeDataOwner, isOthersDevice, recordDataOwner } from './dataOwner';
+import { z } from './zod';
 
 /** The account that is signed in. */
 export interface Session {
@@ -48,7 +50,8 @@ export interface PendingBusinessProfile {
   email?: string;
 }
 
-const PROFILE = 'account.pendingProfile';
+/** Whoever was at the sign-in screen may have stored anything else. */
+const TYPED = z.record(z.string(), z.string());
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 const LEFT_ELSEWHERE = 'You signed out in another window.';
 
@@ -109,7 +112,7 @@ function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): v
   if (name === OWNER) {
     keptOwner = text ?? null;
     adoptDataOwner(stored ?? {});
-  } else if (name === PROFILE) pendingProfile = stored ?? {};
+  } else if (name === PROFILE) pendingProfile = TYPED.safeParse(stored).data ?? {};
   else
     session =
       stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;

@@ -7,6 +7,7 @@ import { num, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
+import type { WriteFields } from '../writeOp';
 import {
   accountPaidBy,
   legsOf,
@@ -50,6 +51,14 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
   method: draft.paymentMethod,
   account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
 });
+
+/** Whether an account gets or gives what a new document says is paid, and a party owes or gets the rest. */
+export function isAccountedFor({ draft, converts }: WriteFields['postLedgerTxn']): boolean {
+  const { paid, account } = settlementOf(draft);
+  // An offer to nobody in particular becomes a sale of which nobody knows yet how it is paid.
+  const hasDebtor = !!draft.partyId || converts !== undefined;
+  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
+}
 
 /**
  * The payment that is made when a document is saved, if any. An unpaid document for which a bank account was chosen gets
