@@ -18,7 +18,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { isOfSeveral } from '#shared/rules/unitNames';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
 import {
   Refusal,
@@ -33,8 +33,8 @@ import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, t
 import {
   isPackOf,
   ownUnitOf,
-  piecesIn,
   secondUnitOf,
+  sizeIn,
   storedSecondUnit,
   unitCalled,
   unitOfItem,
@@ -236,8 +236,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    const size = normLower(named) === normLower(unit) || isSameUnit(named, unit) ? 1 : piecesIn(named, unit);
-    if (!isFilled(named) || size) return { unitId: 0, size: size ?? 1 };
+    const size = sizeIn(named, undefined, unit);
+    if (size) return { unitId: 0, size };
     throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };
 

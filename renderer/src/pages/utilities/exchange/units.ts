@@ -7,12 +7,14 @@ import {
   getUnitShort,
   getUnitsByName,
   hasUnitConversion,
+  normLower,
   isBoxLikeUnit,
   packOf,
   type ItemInput,
   type ItemRow,
   type UnitRow,
 } from '#data/books';
+import { isFilled } from './cells';
 import { Refusal } from './domain';
 import { inverseOf } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
@@ -45,6 +47,12 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   if (isSameUnit(name, ownName)) return own;
   const pieces = piecesIn(name, ownName);
   return pieces ? { unitId: 0, size: pieces } : undefined;
+}
+
+/** How many of the unit that an item is counted in a unit holds. A new item is counted in what its list says. */
+export function sizeIn(name: string, item: ItemRow | undefined, own: string): number | undefined {
+  if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
+  return !isFilled(name) || normLower(name) === normLower(own) || isSameUnit(name, own) ? 1 : piecesIn(name, own);
 }
 
 /** Nobody has to tell the shop how many pieces a dozen is. */
