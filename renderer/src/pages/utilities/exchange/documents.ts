@@ -101,7 +101,6 @@ export const PURCHASES = makeLedgerDomain({
 
 function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
   const { txnTitle, isSale } = DOC_KINDS[docKey];
-  const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
     label: `${named}s`,
@@ -137,7 +136,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       },
       {
         key: 'paymentMethod',
-        label: `Payment Method (${methods.join('/')})`,
+        label: 'Payment Method (cash/bank/credit)',
         alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
       },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },

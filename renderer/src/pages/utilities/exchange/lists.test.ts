@@ -85,7 +85,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
       ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
     ),
-    { 'priced totals': 'records' },
+    { 'totals: priced': 'records' },
   ],
   [
     'sizes that are no units',
@@ -500,7 +500,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      '2 in the books are called “Rana”. Bills with that name are of? / [none of them, and stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
+      'In the books, “Rana” is? / [none, and its bills stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',

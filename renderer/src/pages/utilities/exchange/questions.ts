@@ -137,28 +137,29 @@ const QUESTIONS: readonly Question[] = [
       return [{ rows: longer, text, answers }];
     },
   },
-  ...[false, true].map((isPriced): Question => ({
-    id: isPriced ? 'priced totals' : 'totals',
+  {
+    id: 'totals',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
     doubts(rows, { namesake }, list) {
       // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
       if (namesake) return [];
-      const totals = rows.filter(({ cells }) => {
-        const name = cells.name ?? cells.item ?? '';
-        if (!TOTAL.test(comparable(name)) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
-          return false;
-        // “Colgate Total” is a toothpaste.
-        return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
+      const totals = rows.filter(({ cells: { name = '', item = name } }) => {
+        const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
+        return TOTAL.test(comparable(item)) && !isKnown;
       });
-      const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
       const answers = [
         { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
         { id: 'records', label: BILL_LISTS.includes(list) ? 'items' : list },
       ];
-      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
-      return [{ rows: totals, text, answers, usual: isPriced ? undefined : 'totals' }];
+      return [false, true].map((isPriced) => {
+        // “Colgate Total” is a toothpaste.
+        const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
+        const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
+        const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+        return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
+      });
     },
-  })),
+  },
   {
     id: 'headings',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS],
@@ -679,27 +680,6 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   ...(['party', 'item'] as const).map((key): Question => ({
-    id: `which ${key}`,
-    of: BILL_LISTS,
-    doubts(rows, _mapping, list) {
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const unclear =
-        key === 'party'
-          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
-          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
-      return wordsIn(unclear, ({ cells }) => cells[key] ?? '').map(([name, named]) => {
-        const answers = recordsOf(key, name);
-        return {
-          about: name,
-          rows: named,
-          text: `${answers.length} in the books are called “${name}”. Bills with that name are of`,
-          answers: [{ id: 'leave', label: 'none of them, and stay out' }, ...answers],
-          usual: 'leave',
-        };
-      });
-    },
-  })),
-  ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
     of: BILL_LISTS,
     doubts(rows, _mapping, list) {
@@ -725,26 +705,27 @@ const QUESTIONS: readonly Question[] = [
     },
   })),
   ...(['party', 'item'] as const).map((key): Question => ({
-    id: `renamed ${key}`,
+    id: `which ${key}`,
     of: BILL_LISTS,
-    doubts(rows) {
-      const renamed = wordsIn(
-        rows.filter(({ cells }) => cells[`renamed ${key}`]),
-        ({ cells }) => cells[key] ?? '',
-        50,
-      );
-      if (renamed.length === 0) return [];
-      const answers: Answer[] = [
-        { id: 'leave', label: 'None: leave out its bills' },
-        { id: 'add', label: `None: it is a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
-        ...recordsOf(key),
-      ];
-      return renamed.map(([about, named]) => ({
-        about,
-        rows: named,
-        text: `In the books, “${about}” is now`,
-        answers,
-      }));
+    doubts(rows, _mapping, list) {
+      const bills = billsIn(rows.filter(isNewIn(list)));
+      const ofSeveral =
+        key === 'party'
+          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
+          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
+      const renamed = rows.filter(({ cells }) => cells[`renamed ${key}`]);
+      const add = { id: 'add', label: `a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) };
+      const others = renamed.length > 0 ? [add, ...recordsOf(key)] : [];
+      return wordsIn([...ofSeveral, ...renamed], ({ cells }) => cells[key] ?? '', 50).map(([about, named]) => {
+        const called = recordsOf(key, about);
+        return {
+          about,
+          rows: named,
+          text: `In the books, “${about}” is`,
+          answers: [{ id: 'leave', label: 'none, and its bills stay out' }, ...(called.length > 0 ? called : others)],
+          usual: 'leave',
+        };
+      });
     },
   })),
   {

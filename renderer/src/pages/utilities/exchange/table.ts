@@ -238,21 +238,7 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set([
-  'rs',
-  'pkr',
-  'rupees',
-  'pcs',
-  'pc',
-  'piece',
-  'per',
-  'the',
-  'of',
-  'new',
-  'current',
-  'available',
-  'موجودہ',
-]);
+const IDLE_WORDS = new Set('rs pkr rupees pcs pc piece per the of new current available موجودہ'.split(' '));
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
