@@ -144,7 +144,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'total',
         label: 'Total',
         isExtra: true,
-        alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+        alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
       // Where a list has one beside the total of the bill.
       {
@@ -157,7 +157,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'discount',
         label: 'Discount',
         isExtra: true,
-        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, رعایت, ڈسکاؤنٹ',
+        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ',
       },
       {
         key: 'tax',

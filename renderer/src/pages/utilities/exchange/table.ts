@@ -68,7 +68,7 @@ function withLinesAbove({ headers, rows }: FileTable): FileTable {
     if (another === undefined && typeof text === 'string') above = text;
     return [above, ...line];
   });
-  return above === null ? { headers, rows } : { headers: [LINE_ABOVE, ...headers], rows: below };
+  return above === null || headers.length < 2 ? { headers, rows } : { headers: [LINE_ABOVE, ...headers], rows: below };
 }
 
 const LINE_ABOVE = 'Line above the rows';
