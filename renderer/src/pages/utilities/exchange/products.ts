@@ -19,6 +19,7 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
 import {
   Refusal,
@@ -30,16 +31,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import {
-  isPackOf,
-  ownUnitOf,
-  secondUnitOf,
-  sizeIn,
-  storedSecondUnit,
-  unitCalled,
-  unitOfItem,
-  type UnitOfItem,
-} from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 export const NO_STOCK = '—';
@@ -261,7 +253,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const before = item && secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
   if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))
-    Object.assign(said, storedSecondUnit({ unitId, size: second.size }));
+    Object.assign(said, { secondaryUnitId: unitId, conversionRate: inverseOf(second.size) });
   const [category] = getCategoriesByName(cells.category ?? '');
   if (category && !isAsExported(row, 'category', item)) said.categoryId = category.id;
   if (isService(row, item)) said.kind = said.stock === undefined ? 'service' : 'product';

@@ -128,20 +128,16 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  const findByWords = (isTold: (texts: string[], words: RegExp) => boolean): void => {
-    for (const { key, words } of columns.filter((column) => !(column.key in mapping))) {
-      const told = headers.find((header, place) => {
-        if (!words || Object.values(mapping).includes(header)) return false;
-        return isTold(
-          rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text)),
-          words,
-        );
+  for (const { key, words } of columns) {
+    // Cells tell more than a heading: a column "Type" may say whose debt a balance is.
+    const told =
+      words &&
+      headers.find((_, place) => {
+        const texts = rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text));
+        return texts.length > 0 && texts.filter((text) => words.test(text)).length >= texts.length / 2;
       });
-      if (told !== undefined) mapping[key] = told;
-    }
-  };
-  // They tell more than a heading: a column "Type" may say whose debt a balance is.
-  findByWords((texts, words) => texts.length > 0 && texts.every((text) => words.test(text)));
+    if (told !== undefined) mapping[key] = told;
+  }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
       .filter((header) => !Object.values(mapping).includes(header))
@@ -151,7 +147,6 @@ export function matchColumns(
     const [clearest, second] = named;
     if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
   }
-  findByWords((texts, words) => texts.some((text) => words.test(text)));
   return mapping;
 }
 

@@ -10,13 +10,11 @@ import {
   normLower,
   isBoxLikeUnit,
   packOf,
-  type ItemInput,
   type ItemRow,
   type UnitRow,
 } from '#data/books';
 import { isFilled } from './cells';
 import { Refusal } from './domain';
-import { inverseOf } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -83,12 +81,6 @@ export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
   const size = unitId && sizeOf(item, unitId);
   return size ? { unitId, size } : undefined;
 }
-
-/** How an item stores its second unit. */
-export const storedSecondUnit = ({ unitId, size }: UnitOfItem): Partial<ItemInput> => ({
-  secondaryUnitId: unitId,
-  conversionRate: inverseOf(size),
-});
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
