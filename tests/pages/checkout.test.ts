@@ -154,17 +154,26 @@ it('goes on to the quantity of an item that was picked in a row, also after it w
   await eventually(() => picker.locator(':focus').count()).toBe(1);
 });
 
-it('lets no box take a figure for which the sale has none', async () => {
+it('leads to the box that a sale has for a figure, and asks first where it has none yet', async () => {
   await open({ settings: { txnEntry: { itemWiseDiscount: true } } });
-  await scanFirst('soap');
+  await scanFirst('tea');
+  await scan('soap');
   await press('Control+d', '5', 'Enter');
-  await toast('Each item has its own discount');
-  await page.getByRole('combobox', { name: 'Payment Method' }).click();
+  await eventually(focused).toBe(SEARCH_BOX);
+  expect(
+    await page.getByLabel('Disc %').evaluateAll((boxes) => boxes.map((box) => (box as HTMLInputElement).value)),
+  ).toEqual(['', '5', '']);
+
+  await page.getByLabel('Party (by name)').focus();
+  await scan('BILAL');
+  const method = page.getByRole('combobox', { name: 'Payment Method' });
+  await method.click();
   await page.getByRole('option', { name: 'Credit' }).click();
-  await page.getByLabel('Qty').first().focus();
-  await press('F4', '5', 'Enter');
-  await toast('A credit sale receives no money');
-  expect([await rows(), await page.getByLabel(SEARCH_BOX).inputValue()]).toEqual([['1 Soap 10'], '']);
+  await press('F4', 'Escape');
+  await eventually(() => method.textContent()).toBe('Credit');
+  await press('F4', '1', '2', 'Enter', 'F2');
+  await toast('Sale completed');
+  expect(till.shop.db.prepare('SELECT grand_total, paid FROM sales').all()).toEqual([{ grand_total: 29.5, paid: 12 }]);
 });
 
 it('takes a figure for typed, also one that stood there already', async () => {

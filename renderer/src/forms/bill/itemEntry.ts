@@ -27,6 +27,7 @@ import {
   withAdded,
   withItem,
   withItemInRow,
+  withRow,
   withSerialsUnshared,
   withWaitingQty,
   withoutWaitingQty,
@@ -117,12 +118,18 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (isThere) services.notify(addedToast(item, 'unit', true));
     });
 
-  /** The item box of a row was left: a name that an item has picks that item, and no name empties the row. */
+  /**
+   * The item box of a row was left: a name that an item has picks that item, and no name empties the row. A number in a
+   * new row is the quantity of what comes next, as in the search box.
+   */
   const leaveItem = (key: string): void => {
     const row = rowOf(key);
     const item = typedItemOf(row);
-    if (item) setRowToItem(key, item);
-    else if (row?.typedOver) change((draft) => withoutCleared(draft, key));
+    if (item) return setRowToItem(key, item);
+    if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
+    if (!row || row.itemId !== null || !isQtyFirst(row.item)) return;
+    change((draft) => withRow(draft, key, { item: '' }));
+    letQtyWait(row.item.trim());
   };
 
   /**

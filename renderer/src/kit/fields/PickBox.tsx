@@ -163,7 +163,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const pick = (option: Option | undefined): void => {
     close();
-    if (!option) return;
+    if (!option) return onLeave?.();
     // At once, since the next key may follow at any moment. It replaces the name, or the figure that the choice led to.
     flushSync(() => onPick(option));
     const { activeElement: box } = document;

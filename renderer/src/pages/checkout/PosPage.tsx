@@ -7,7 +7,7 @@ import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
-import { CartTable, focusLastQty, focusedRow } from '#forms/bill/views/CartTable';
+import { CartTable, focusLastQty, focusRowDiscount, focusedRow } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
@@ -16,6 +16,7 @@ import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { useBoxKeys } from '#forms/bill/views/useBoxKeys';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf, writeAnew } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
@@ -129,12 +130,12 @@ function Till({
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
   useKeyboardShortcut('sale.payment', () =>
-    goToFigure(received, 'A credit sale receives no money', 'Choose another payment method to take some now'),
+    isOnCredit(checkout.getState().draft.paymentMethod) ? setOpened('payment') : focusOn(received.current),
   );
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef.current));
   useKeyboardShortcut('sale.applyDiscount', () =>
-    goToFigure(discount, 'Each item has its own discount', 'Enter it in the row of the item, under "Disc %"'),
+    discount.current ? focusOn(discount.current) : focusRowDiscount(checkout.getState().draft),
   );
   useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current));
   useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
@@ -202,16 +203,6 @@ function Till({
       {question}
     </div>
   );
-}
-
-/**
- * Goes to a box for a figure. If this sale has none, it says why, and the cursor leaves the box where it is, which would
- * take the figure for something else.
- */
-function goToFigure({ current: box }: RefObject<HTMLInputElement | null>, title: string, body: string): void {
-  if (box && !box.disabled) return focusOn(box);
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  notify({ title, body, intent: 'warning' });
 }
 
 /** The shortcut and the menu entry exist, so they say what to do instead. */

@@ -13,7 +13,9 @@ import type { Checkout } from './core';
 const PosItemFormDialog = onFirstUse(
   async () => (await import('#forms/item/quick/PosItemFormDialog')).PosItemFormDialog,
 );
-const PosOutOfStockDialog = onFirstUse(async () => (await import('#forms/bill/views/saleNotices')).PosOutOfStockDialog);
+const notices = () => import('#forms/bill/views/saleNotices');
+const PosOutOfStockDialog = onFirstUse(async () => (await notices()).PosOutOfStockDialog);
+const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 
 interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' | 'onAllClosed'> {
   checkout: Checkout;
@@ -23,9 +25,13 @@ interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' |
 export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   const itemName = useBill((state) => state.outOfStockItemName);
   const outOfStockOpen = itemName !== null;
+  const paidNowOpen = dialogs.opened === 'payment';
   return (
     <>
       <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />
+      <WhenOpened open={paidNowOpen}>
+        <PosPaidNowDialog open={paidNowOpen} onOpenChange={dialogs.onClose} onTake={checkout.takeSomeNow} />
+      </WhenOpened>
       <WhenOpened open={outOfStockOpen}>
         <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
       </WhenOpened>

@@ -20,7 +20,7 @@ const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerial
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
 /** A dialog that the user opened with a button or in a picker. The others open because of the bill's state. */
-export type OpenDialog = 'settings' | 'party' | 'bank' | { taxAddRowKey: string | null } | null;
+export type OpenDialog = 'settings' | 'party' | 'bank' | 'payment' | { taxAddRowKey: string | null } | null;
 
 /** A form that stores a new record, and hands it to `onSaved` before it closes. */
 export interface NewRecordForm<Row> {

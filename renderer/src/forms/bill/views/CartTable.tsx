@@ -218,6 +218,7 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
 const PRICE = '[data-price] input';
+const DISCOUNT = 'input[aria-label="Disc %"]';
 
 /**
  * The arrow keys up and down move from quantity to quantity. Tab goes on to the price in every row, whether its unit can be
@@ -246,16 +247,19 @@ export const focusedRow = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
 /** Goes to the quantity of the item that was scanned last. */
-export function focusLastQty(draft: Rows): void {
-  focusQty(lastAddedRow(draft) ?? draft.rows.at(-1));
-}
+export const focusLastQty = (draft: Rows): void => focusIn(lastRow(draft), QTY);
+
+/** Goes to the discount of the row in which the cursor is, or else of the item that was scanned last. */
+export const focusRowDiscount = (draft: Rows): void => focusIn(focusedRow() ?? lastRow(draft), DISCOUNT);
+
+const lastRow = (draft: Rows): string | undefined => (lastAddedRow(draft) ?? draft.rows.at(-1))?.key;
 
 /** Goes to the quantity of an item that was picked in a row, or in the row that took it. It may still be held back. */
 function focusQtyOfPicked(draft: Rows, key: string, item: ItemRow): void {
   const own = draft.rows.find((row) => row.key === key);
-  focusQty([own, lastAddedRow(draft)].find((row) => row?.itemId === item.id));
+  focusIn([own, lastAddedRow(draft)].find((row) => row?.itemId === item.id)?.key, QTY);
 }
 
-function focusQty(row: CartRow | undefined): void {
-  if (row) focusOn(document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`));
+function focusIn(row: string | undefined, box: string): void {
+  if (row) focusOn(document.querySelector<HTMLInputElement>(`${rowOf(row)} ${box}`));
 }

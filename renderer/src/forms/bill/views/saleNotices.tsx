@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { focusOn, DialogFrame, ReasonButton } from '#kit';
+import { ActionDialog, focusOn, DialogFrame, ReasonButton } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -136,6 +136,32 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
     >
       {itemName ? <b>{itemName}</b> : 'This item'} {OUT_OF_STOCK}
     </Notice>
+  );
+}
+
+const PAID_NOW = [
+  { key: 'received', label: 'Received', type: 'number', prefix: 'Rs', noNegative: true, required: true },
+] as const;
+
+interface PosPaidNowDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  onTake: (received: string) => void;
+}
+
+/** A credit sale has no box for money. Who takes some all the same types it here. */
+export function PosPaidNowDialog({ onTake, ...frame }: PosPaidNowDialogProps) {
+  return (
+    <ActionDialog
+      {...frame}
+      maxWidth={420}
+      title="What is paid in cash now?"
+      subtitle="This sale is on credit. The rest stays owed."
+      fields={PAID_NOW}
+      primaryLabel="Take"
+      noSuccess
+      onSubmit={({ received = '' }) => onTake(received)}
+    />
   );
 }
 

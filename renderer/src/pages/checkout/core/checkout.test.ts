@@ -277,8 +277,13 @@ describe('scanning', () => {
     expect(till.fault()).toContain('no item was chosen for this');
     for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
     expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
+    const key = till.checkout.getState().draft.rows.at(-1)?.key ?? '';
+    till.checkout.typeItem(key, '4');
+    till.checkout.leaveItem(key);
+    till.checkout.applyBarcode('eggs');
+    expect(till.rows().at(-1)).toBe('4 Piece Eggs 5');
     enter('1009');
-    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '1009' }]);
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([4, { pendingBarcodeValue: '1009' }]);
   });
 
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {

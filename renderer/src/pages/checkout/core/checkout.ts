@@ -181,6 +181,9 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => withPaymentMethod(draft, paymentMethod)),
+    /** Some of a credit sale is paid at once, in cash. */
+    takeSomeNow: (received: string): void =>
+      change((draft) => ({ ...withPaymentMethod(draft, 'cash'), received, receivedTouched: true })),
 
     // Saving
 
