@@ -1,7 +1,10 @@
 import { str } from '../records/values';
 
 /** A name as it is stored. Who types two blanks in it, or one behind it, means one or none. */
-export const tidyName = (typed: string): string => typed.trim().replace(/\s+/g, ' ');
+export const tidyName = (typed: string): string => withoutMarks(typed).trim().replace(/\s+/g, ' ');
+
+/** A text without the unseen marks for the direction of writing that come along when Urdu, or a phone number, is copied. */
+export const withoutMarks = (text: string): string => text.replace(/\p{Bidi_Control}/gu, '');
 
 /** The form in which the names of two records are compared: neither letter case nor blanks count. */
 const nameKey = (name: unknown): string => str(name).replace(/\s+/g, '').toLowerCase();

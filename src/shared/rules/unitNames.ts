@@ -19,6 +19,7 @@ const UP_TO_A_KILO: readonly KnownUnit[] = [
   { kind: 'piece', names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد', 'دانہ'] },
   { kind: 'piece', names: ['btl', 'bottle'] },
   { kind: 'piece', names: ['can'] },
+  { kind: 'measure', names: ['yd', 'yard', 'gaz', 'gz', 'گز'] },
   { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre', 'میٹر'] },
   { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter', 'لیٹر'] },
   { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram', 'کلو'] },

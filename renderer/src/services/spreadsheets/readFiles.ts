@@ -64,7 +64,7 @@ function openCsv(text: string): WorkBook {
   return workbook;
 }
 
-const SEPARATORS = [',', ';', '\t'];
+const SEPARATORS = [',', ';', '\t', '|'];
 
 /**
  * The first line decides: a semicolon or a tab in somebody's address is no separator. Below a title without any, it is the

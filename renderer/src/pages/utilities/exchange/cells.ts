@@ -8,7 +8,7 @@ export const isFilled = (text = ''): boolean =>
   /[\p{Letter}\p{Number}]/u.test(text) && !/^\s*(n\/?a|none|null)\s*$/i.test(text);
 
 const NUMBER =
-  /^(?<before>[-−–(+]?)\s*(?<number>\d{1,3}(?: \d{3})+(?:\.\d+)?|\d[\d,]*(?:\.\d+)?(?:e[-+]?\d+)?|\.\d+)\s*(?<behind>[-−–)]?)$/i;
+  /^(?<before>[-−–(+]?)\s*(?<number>\d{1,3}(?:\s\d{3})+(?:\.\d+)?|\d[\d,]*(?:\.\d+)?(?:e[-+]?\d+)?|\.\d+)\s*(?<behind>[-−–)]?)$/i;
 /** "Rs", and the dash of "1500/-". */
 const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|₨|\/[-=]/giu;
 
@@ -26,7 +26,7 @@ export function figureIn(text = ''): number | undefined {
   // "95,50" may stand for 95.50.
   if (!number || (before === '(') !== (behind === ')') || (number.includes(',') && figureProblem(typedFigure(number))))
     return undefined;
-  const amount = Number(number.replace(/[, ]/g, ''));
+  const amount = Number(number.replace(/[,\s]/g, ''));
   return behind || /[^+]/.test(before) ? -amount : amount;
 }
 

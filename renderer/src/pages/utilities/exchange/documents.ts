@@ -101,7 +101,6 @@ export const PURCHASES = makeLedgerDomain({
 
 function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
   const { txnTitle, isSale } = DOC_KINDS[docKey];
-  const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
     label: `${named}s`,
@@ -137,7 +136,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       },
       {
         key: 'paymentMethod',
-        label: `Payment Method (${methods.join('/')})`,
+        label: 'Payment Method (cash/bank/credit)',
         alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
       },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
@@ -145,7 +144,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'total',
         label: 'Total',
         isExtra: true,
-        alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+        alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
       // Where a list has one beside the total of the bill.
       {
@@ -158,7 +157,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'discount',
         label: 'Discount',
         isExtra: true,
-        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, رعایت, ڈسکاؤنٹ',
+        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ',
       },
       {
         key: 'tax',

@@ -237,7 +237,7 @@ describe('old sales', () => {
 
   it('name items that have another name now, also when they come again', async () => {
     const list = ['Date,Item,Qty,Rate', '25/10/2025,Chai,2,200'];
-    const answers = { 'new item': 'renamed', 'renamed item: chai': `${TEA}` };
+    const answers = { 'new item': 'renamed', 'which item: chai': `${TEA}` };
     expect(await imported('sales', list, answers)).toMatchObject({ created: 1 });
     expect(SAMPLE_TXNS.at(-1)?.items).toMatchObject([{ itemId: TEA, qty: 2 }]);
     expect(await imported('sales', list, answers)).toMatchObject({ created: 0 });

@@ -85,7 +85,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
       ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
     ),
-    { 'priced totals': 'records' },
+    { 'totals: priced': 'records' },
   ],
   [
     'sizes that are no units',
@@ -362,9 +362,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'typed figures with commas',
     [
-      'Row 1 has “15” beyond the last heading, as happens where a typed list has a comma in 13,400. Such rows? / [stay out] / are right, and come in without it',
+      'Row 1 has “15” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows? / [stay out] / are right, and come in without it',
       'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
-      'Row 1: it has more columns than the headings. Write 13400 without a comma',
+      'Row 1: it has more columns than the others. Write 13400 without a comma',
     ],
     'products',
     csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
@@ -500,7 +500,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      '2 in the books are called “Rana”. Bills with that name are of? / [none of them, and stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
+      'In the books, “Rana” is? / [none, and its bills stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -861,6 +861,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
       'Sale Price 60 of “Fanta” means? / [60 a Pcs] / 60 a Ctn',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
@@ -869,6 +870,50 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
-    { stock: 'set' },
+    { 'stock beside': 'all', stock: 'set' },
+  ],
+  [
+    'cartons in one row and what is left beside them in another',
+    [
+      'Sale Price 1400 of “Fanta” means? / 1400 a Pcs / [1400 a Ctn]',
+      'Stock 2 of “Fanta” means? / 2 Pcs / [2 Ctn]',
+      '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
+      "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
+    { 'several rows': 'together', stock: 'set' },
+  ],
+  [
+    'headings that name a measure, and last month',
+    [
+      'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+      'create Lawn: sells at Rs 280 a Yard · 120.25 in stock',
+    ],
+    'products',
+    csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('takes the names above the rows of a ledger for those of its customers', () => {
+  const ledger = csvOf(
+    ...[
+      'Date,Details,Debit,Credit,Balance',
+      'Haji Sharif,,,,',
+      '1/12/2026,Opening,,,5000 Dr',
+      '9/12/2026,Cash,,1600,3400 Dr',
+    ],
+    ...['\u200fنسیم,,,,', '5/12/2026,Bill 107,1800,,1800 Dr'],
+  );
+  const answers = { 'same name': 'one', 'several rows': 'last' };
+  expect(shownOf('parties', ledger, answers, { name: 'Line above the rows' })).toEqual([
+    'Rows with nothing but a name, such as “Haji Sharif”, are? / [headings] / parties',
+    '“Haji Sharif” stands in 2 rows, which are? / [one party] / different parties of that name',
+    '“Haji Sharif” stands in several rows, with 5000 Dr and 3400 Dr. It has? / Rs 8,400 Dr, all together / [Rs 3,400 Dr, the last of them]',
+    'create Haji Sharif: owes Rs 3,400',
+    'create نسیم: owes Rs 1,800',
+    'Row 1: it has nothing but a name, like the heading of a group',
+    'Row 4: it has nothing but a name, like the heading of a group',
+  ]);
+});

@@ -183,8 +183,8 @@ function recordAmong(party: ListedParty, namesakes: readonly ListedParty[]): Pic
 
 /** Whether a list gives a party other numbers than it has. */
 export function isOtherParty(party: PartyRow, cells: Cells): boolean {
-  const [own, listed] = [marksOf(party), marksIn(cells)];
-  return own.length > 0 && listed.length > 0 && !own.some((mark) => listed.includes(mark));
+  const listed = marksIn(cells);
+  return listed.length > 0 && marksOf(party).length > 0 && !isSameParty(party, listed);
 }
 
 /** A phone in Urdu digits could not be found by typing it. */

@@ -18,7 +18,8 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { isOfSeveral } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
 import {
   Refusal,
@@ -30,16 +31,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import {
-  isPackOf,
-  ownUnitOf,
-  piecesIn,
-  secondUnitOf,
-  storedSecondUnit,
-  unitCalled,
-  unitOfItem,
-  type UnitOfItem,
-} from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 export const NO_STOCK = '—';
@@ -236,8 +228,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    const size = normLower(named) === normLower(unit) || isSameUnit(named, unit) ? 1 : piecesIn(named, unit);
-    if (!isFilled(named) || size) return { unitId: 0, size: size ?? 1 };
+    const size = sizeIn(named, undefined, unit);
+    if (size) return { unitId: 0, size };
     throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };
 
@@ -261,7 +253,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const before = item && secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
   if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))
-    Object.assign(said, storedSecondUnit({ unitId, size: second.size }));
+    Object.assign(said, { secondaryUnitId: unitId, conversionRate: inverseOf(second.size) });
   const [category] = getCategoriesByName(cells.category ?? '');
   if (category && !isAsExported(row, 'category', item)) said.categoryId = category.id;
   if (isService(row, item)) said.kind = said.stock === undefined ? 'service' : 'product';

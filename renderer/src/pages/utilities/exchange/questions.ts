@@ -34,8 +34,8 @@ import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { NAMESAKE, balanceIn, isOtherParty, marksIn, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
-import { isNamedBy, type Mapping } from './table';
-import { piecesIn, unitCalled, unitIn } from './units';
+import { isSameFigure, unitNamedBy, type Mapping } from './table';
+import { piecesIn, sizeIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -114,7 +114,6 @@ export function askAbout(
   return { rows, questions };
 }
 
-const STOCK = FIGURES.find(({ key }) => key === 'stock');
 const PRODUCT_LISTS = ['products'];
 const PARTY_LISTS = ['parties'];
 const BILL_LISTS = ['sales', 'purchases'];
@@ -126,40 +125,41 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const longer = rows.filter(({ beyond }) => beyond);
       const [first] = longer;
-      const text = `Row ${first?.number} has “${first?.beyond}” beyond the last heading, as happens where a typed list has a comma in 13,400. Such rows`;
+      const text = `Row ${first?.number} has “${first?.beyond}” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows`;
       const answers = [
         {
           id: 'leave',
           label: 'stay out',
-          leftOut: 'it has more columns than the headings. Write 13400 without a comma',
+          leftOut: 'it has more columns than the others. Write 13400 without a comma',
         },
         { id: 'note', label: 'are right, and come in without it' },
       ];
       return [{ rows: longer, text, answers }];
     },
   },
-  ...[false, true].map((isPriced): Question => ({
-    id: isPriced ? 'priced totals' : 'totals',
+  {
+    id: 'totals',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
     doubts(rows, { namesake }, list) {
       // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
       if (namesake) return [];
-      const totals = rows.filter(({ cells }) => {
-        const name = cells.name ?? cells.item ?? '';
-        if (!TOTAL.test(comparable(name)) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
-          return false;
-        // “Colgate Total” is a toothpaste.
-        return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
+      const totals = rows.filter(({ cells: { name = '', item = name } }) => {
+        const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
+        return TOTAL.test(comparable(item)) && !isKnown;
       });
-      const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
       const answers = [
         { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
         { id: 'records', label: BILL_LISTS.includes(list) ? 'items' : list },
       ];
-      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
-      return [{ rows: totals, text, answers, usual: isPriced ? undefined : 'totals' }];
+      return [false, true].map((isPriced) => {
+        // “Colgate Total” is a toothpaste.
+        const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
+        const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
+        const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+        return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
+      });
     },
-  })),
+  },
   {
     id: 'headings',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS],
@@ -208,19 +208,20 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'counted in',
     of: PRODUCT_LISTS,
-    doubts(rows) {
+    doubts(rows, mapping) {
       const without = rows.filter((row) => {
         const name = textIn([row], 'name');
         return isFilled(name) && !itemOf(row) && !isService(row) && !ownUnitIn([row], undefined);
       });
-      const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
-      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter((one) =>
-        isFilled(one),
+      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
+        (unit) => !isOfSeveral(unit),
       );
+      const [first = '', ...others] = [...named, 'Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
+      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
       const answers: Answer[] = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
       answers.push({ id: 'none', label: 'no unit' });
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: pieces }];
+      return [{ rows: without, text, answers, usual: first }];
     },
   },
   {
@@ -258,39 +259,40 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'stock beside',
     of: PRODUCT_LISTS,
-    doubts(rows, { stock }) {
-      // One column has the dozens or cartons, and another one what is left beside them.
-      const [heading = ''] = Object.keys(rows[0]?.others ?? {}).filter(
-        (other) => stock && STOCK && unitNamedBy(other) && isNamedBy(other, STOCK),
-      );
-      const unit = unitNamedBy(heading) ?? '';
+    doubts(rows, { stock = '' }) {
+      const own = unitNamedBy(stock);
+      const isBeside = (other: string): boolean =>
+        isSameFigure(other, stock) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
+      const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
+      const unit = unitNamedBy(heading);
       const withPacks = rows.filter(({ others }) => figureIn(others?.[heading]));
       const inAll = (row: ListRow): Cells => {
         const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
-        const item = itemOf(row);
-        const own = ownUnitIn([row], item);
-        const size = item ? unitIn(unit, item)?.size : piecesIn(unit, own);
-        const figure = isFilled(single) ? figureIn(single) : 0;
+        const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
         // Nobody has said what a carton of something new holds. So its row is refused.
-        if (!size || figure === undefined) return { stock: `${packs} ${unit} ${single}` };
-        return { stock: `${withoutDust((figureIn(packs) ?? 0) * size + figure)}`, [inUnitKey('stock')]: own };
+        if (inPacks === undefined || beside === undefined) return { stock: `${packs} ${unit} ${single}` };
+        return { stock: `${withoutDust(inPacks + beside)}`, [inUnitKey('stock')]: ownUnitIn([row], itemOf(row)) };
       };
-      return [{ rows: withPacks, text: '', answers: [{ id: 'all', label: '', cells: inAll }] }];
+      const [packs, single] = [`${withPacks[0]?.others?.[heading]} ${unit}`, textIn(withPacks, 'stock') || '0'];
+      const text = `“${textIn(withPacks, 'name')}” has ${packs} in one column and ${single} in another. In stock are`;
+      const answers = [
+        { id: 'all', label: 'both together', cells: inAll },
+        { id: 'one', label: `${single}, which is the same stock in another unit` },
+      ];
+      return [{ rows: withPacks, text, answers }];
     },
   },
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
+    after: `${key} beside`,
     of: PRODUCT_LISTS,
     doubts(rows, { [key]: heading = '' }) {
       const named = unitNamedBy(heading);
-      if (named)
-        return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
-      const unclear = rows.filter(
-        (row) =>
-          otherUnitOf(row) &&
-          !row.cells[inUnitKey(key)] &&
-          isFilled(textIn([row], key)) &&
-          !isAsExported(row, key, itemOf(row)),
+      const open = rows.filter(({ cells }) => !cells[inUnitKey(key)]);
+      const inNamed = () => ({ [inUnitKey(key)]: named });
+      if (named) return [{ rows: open, text: '', answers: [{ id: 'named', label: '', cells: inNamed }] }];
+      const unclear = open.filter(
+        (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
       );
       const [first] = unclear;
       const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
@@ -426,11 +428,13 @@ const QUESTIONS: readonly Question[] = [
         const balances = list === 'products' ? [] : filled.map(({ cells }) => balanceIn(cells));
         // Without a word on whose debt they are, all of them are the same one's.
         const areSided = balances.length > 0 && !balances.includes(undefined);
-        const amounts = areSided ? balances : filled.map(({ cells }) => figureIn(cells[key]));
-        const units = new Set(filled.map(({ cells }) => `${cells.unit} ${cells[inUnitKey(key)]} ${cells.side}`));
-        if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined) || (units.size > 1 && !areSided))
+        const amounts = areSided ? balances : filled.map((row) => stockIn(row.cells[key], stockUnitIn(row), ofRecord));
+        const sides = new Set(filled.map(({ cells }) => cells.side));
+        if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined) || (sides.size > 1 && !areSided))
           return false;
-        const said = (amount = 0): Cells => (areSided ? { [key]: sided(amount), side: '' } : { [key]: `${amount}` });
+        const unit = ownUnitIn(ofRecord, ofRecord[0] && itemOf(ofRecord[0]));
+        const said = (amount = 0): Cells =>
+          areSided ? { [key]: sided(amount), side: '' } : { [key]: `${amount}`, [inUnitKey(key)]: unit };
         const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
         // The first row says it, as a later one is left out if it says something else of the record, such as another price.
         figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
@@ -455,11 +459,10 @@ const QUESTIONS: readonly Question[] = [
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
         if (!item || item.stock === null || isAsExported(row, 'stock', item)) return [];
-        const figure = figureIn(row.cells.stock);
-        const size = unitIn(row.cells[inUnitKey('stock')] ?? row.cells.unit ?? '', item)?.size;
-        if (figure === undefined || !size) return [];
-        const stock = withoutDust(figure * size);
-        return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
+        const stock = stockIn(row.cells.stock, stockUnitIn(row), [row]);
+        return stock === undefined || stock === item.stock
+          ? []
+          : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
       });
       const unclear = other.map(({ row }) => row);
       const text = `The list has another stock than the books: ${other[0]?.text} for “${textIn(unclear, 'name')}”`;
@@ -677,27 +680,6 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   ...(['party', 'item'] as const).map((key): Question => ({
-    id: `which ${key}`,
-    of: BILL_LISTS,
-    doubts(rows, _mapping, list) {
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const unclear =
-        key === 'party'
-          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
-          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
-      return wordsIn(unclear, ({ cells }) => cells[key] ?? '').map(([name, named]) => {
-        const answers = recordsOf(key, name);
-        return {
-          about: name,
-          rows: named,
-          text: `${answers.length} in the books are called “${name}”. Bills with that name are of`,
-          answers: [{ id: 'leave', label: 'none of them, and stay out' }, ...answers],
-          usual: 'leave',
-        };
-      });
-    },
-  })),
-  ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
     of: BILL_LISTS,
     doubts(rows, _mapping, list) {
@@ -723,26 +705,27 @@ const QUESTIONS: readonly Question[] = [
     },
   })),
   ...(['party', 'item'] as const).map((key): Question => ({
-    id: `renamed ${key}`,
+    id: `which ${key}`,
     of: BILL_LISTS,
-    doubts(rows) {
-      const renamed = wordsIn(
-        rows.filter(({ cells }) => cells[`renamed ${key}`]),
-        ({ cells }) => cells[key] ?? '',
-        50,
-      );
-      if (renamed.length === 0) return [];
-      const answers: Answer[] = [
-        { id: 'leave', label: 'None: leave out its bills' },
-        { id: 'add', label: `None: it is a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
-        ...recordsOf(key),
-      ];
-      return renamed.map(([about, named]) => ({
-        about,
-        rows: named,
-        text: `In the books, “${about}” is now`,
-        answers,
-      }));
+    doubts(rows, _mapping, list) {
+      const bills = billsIn(rows.filter(isNewIn(list)));
+      const ofSeveral =
+        key === 'party'
+          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
+          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
+      const renamed = rows.filter(({ cells }) => cells[`renamed ${key}`]);
+      const add = { id: 'add', label: `a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) };
+      const others = renamed.length > 0 ? [add, ...recordsOf(key)] : [];
+      return wordsIn([...ofSeveral, ...renamed], ({ cells }) => cells[key] ?? '', 50).map(([about, named]) => {
+        const called = recordsOf(key, about);
+        return {
+          about,
+          rows: named,
+          text: `In the books, “${about}” is`,
+          answers: [{ id: 'leave', label: 'none, and its bills stay out' }, ...(called.length > 0 ? called : others)],
+          usual: 'leave',
+        };
+      });
     },
   })),
   {
@@ -1024,9 +1007,6 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
     },
   );
 
-/** "Rate per Dozen" leaves no doubt. */
-const unitNamedBy = (heading: string): string | undefined => heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
-
 /** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
 function otherUnitOf(row: ListRow): string {
   const item = itemOf(row);
@@ -1034,6 +1014,15 @@ function otherUnitOf(row: ListRow): string {
   if (!item) return '';
   if (!isFilled(unit)) return getItemPack(item)?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : '';
   return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
+}
+
+const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
+
+/** A stock in the unit that its item is counted in; nothing where that can't be told. */
+function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
+  const item = ofItem[0] && itemOf(ofItem[0]);
+  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item))];
+  return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
 
 const LEAVE_BALANCE: Answer = {

@@ -8,7 +8,6 @@ export interface Choices {
 }
 
 const KEY = 'tavo.importChoices';
-const MOST_LISTS = 50;
 
 type Remembered = Partial<Record<string, Choices>>;
 
@@ -23,10 +22,8 @@ function remembered(): Remembered {
 export const choicesFor = (list: string): Choices => ({ mapping: {}, answers: {}, ...remembered()[list] });
 
 export function rememberChoices(list: string, choices: Choices): void {
-  const { [list]: _before, ...others } = remembered();
-  const latest = [...Object.entries(others), [list, choices] as const].slice(-MOST_LISTS);
   try {
-    localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(latest)));
+    localStorage.setItem(KEY, JSON.stringify({ ...remembered(), [list]: choices }));
   } catch {
     // Without room for them, the questions are asked again.
   }

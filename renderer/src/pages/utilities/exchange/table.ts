@@ -2,7 +2,8 @@
 import { comparable } from '#basics/comparable';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
-import { isOfSeveral } from '#shared/rules/unitNames';
+import { withoutMarks } from '#shared/rules/sameName';
+import { areSpellings, isSameUnit } from '#shared/rules/unitNames';
 import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
@@ -48,11 +49,29 @@ export function tableOf(
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   if (!hasHeader) return { headers: letters, rows: grid };
   const { headings, end } = headingsIn(grid, columns);
-  return belowEachOther({
-    headers: letters.map((letter, place) => headings[place]?.trim() || letter),
-    rows: grid.slice(end),
-  });
+  return withLinesAbove(
+    belowEachOther({
+      headers: letters.map((letter, place) => headings[place]?.trim() || letter),
+      rows: grid.slice(end),
+    }),
+  );
 }
+
+/**
+ * A line with a single text may say what those below it are about, as the name of a customer does in a ledger. It can feed
+ * a field as a column does.
+ */
+function withLinesAbove({ headers, rows }: FileTable): FileTable {
+  let above: Line[number] = null;
+  const below = rows.map((line) => {
+    const [text = null, another] = line.filter((cell) => cell !== null);
+    if (another === undefined && typeof text === 'string') above = text;
+    return [above, ...line];
+  });
+  return above === null || headers.length < 2 ? { headers, rows } : { headers: [LINE_ABOVE, ...headers], rows: below };
+}
+
+const LINE_ABOVE = 'Line above the rows';
 
 /** Whether a column has no heading, and is called by its letter. */
 const isLetter = (header: string): boolean => /^Column .$/.test(header);
@@ -109,20 +128,16 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  const findByWords = (isTold: (texts: string[], words: RegExp) => boolean): void => {
-    for (const { key, words } of columns.filter((column) => !(column.key in mapping))) {
-      const told = headers.find((header, place) => {
-        if (!words || Object.values(mapping).includes(header)) return false;
-        return isTold(
-          rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text)),
-          words,
-        );
+  for (const { key, words } of columns) {
+    // Cells tell more than a heading: a column "Type" may say whose debt a balance is.
+    const told =
+      words &&
+      headers.find((_, place) => {
+        const texts = rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text));
+        return texts.length > 0 && texts.filter((text) => words.test(text)).length >= texts.length / 2;
       });
-      if (told !== undefined) mapping[key] = told;
-    }
-  };
-  // They tell more than a heading: a column "Type" may say whose debt a balance is.
-  findByWords((texts, words) => texts.length > 0 && texts.every((text) => words.test(text)));
+    if (told !== undefined) mapping[key] = told;
+  }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
       .filter((header) => !Object.values(mapping).includes(header))
@@ -132,12 +147,8 @@ export function matchColumns(
     const [clearest, second] = named;
     if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
   }
-  findByWords((texts, words) => texts.some((text) => words.test(text)));
   return mapping;
 }
-
-/** Whether a heading can mean a field. */
-export const isNamedBy = (heading: string, column: ImportColumn): boolean => clearness(heading, column) >= 0;
 
 /** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
 function clearness(heading: string, column: ImportColumn): number {
@@ -155,12 +166,25 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
-  const withoutUnit = heading.replace(/\p{Letter}+/gu, (word) => (isOfSeveral(word) ? ' ' : word));
-  if (!column.namesUnit || withoutUnit === heading) return -1;
-  const place = clearness(withoutUnit, column);
+  if (!column.namesUnit || !unitNamedBy(heading)) return -1;
+  const place = clearness(withoutUnit(heading), column);
   // Beside "Price", "Price / Dzn" is another one.
   return place < 0 ? place : names.length + place;
 }
+
+const WORDS = /\p{Letter}+/gu;
+
+/** The unit that a heading names for its figures, as "Rate per Dozen" does. "Price / Piece" is any price, and "M.R.P." too. */
+export const unitNamedBy = (heading: string): string | undefined =>
+  heading.match(WORDS)?.find((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
+
+/** What a heading says beside the unit of its figures. */
+const withoutUnit = (heading: string): string =>
+  heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
+
+/** Whether two headings name the same figure, in whatever units: "Stock Ctn" and "Stock (Pcs)". */
+export const isSameFigure = (heading: string, other: string): boolean =>
+  wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
 
 const known = new Map<ImportColumn, readonly string[]>();
 
@@ -209,21 +233,7 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set([
-  'rs',
-  'pkr',
-  'rupees',
-  'pcs',
-  'pc',
-  'piece',
-  'per',
-  'the',
-  'of',
-  'new',
-  'current',
-  'available',
-  'موجودہ',
-]);
+const IDLE_WORDS = new Set('rs pkr rupees pcs pc piece per the of new current available موجودہ'.split(' '));
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
@@ -231,12 +241,15 @@ export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[
   const fields = Object.entries(mapping).map(([key, header]) => [key, headers.indexOf(header)] as const);
   const others = headers.flatMap((header, place) => (used.includes(header) ? [] : [[header, place] as const]));
   const textsOf = (line: Line, columns: typeof fields): Cells =>
-    Object.fromEntries(columns.map(([key, place]) => [key, String(line[place] ?? '')]));
-  const last = headers.findLastIndex((header) => !isLetter(header) || used.includes(header));
+    Object.fromEntries(columns.map(([key, place]) => [key, withoutMarks(String(line[place] ?? ''))]));
+  // Without headings, the first row shows how many columns there are.
   const areNamed = !headers.every(isLetter);
+  const isColumn = (header: string, place: number): boolean =>
+    used.includes(header) || (areNamed ? !isLetter(header) : (rows[0]?.[place] ?? null) !== null);
+  const last = headers.findLastIndex(isColumn);
   return rows.map((line, index) => ({
     number: index + 1,
-    beyond: areNamed ? String(line.slice(last + 1).find((cell) => cell !== null) ?? '') : '',
+    beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
     cells: textsOf(line, fields),
     others: textsOf(line, others),
   }));

@@ -4,7 +4,7 @@ import { LABELS, getDomain } from './domains';
 import { planImport } from './planImport';
 import type { Answers } from './questions';
 import { runImport } from './runImport';
-import { matchColumns, tableOf } from './table';
+import { matchColumns, tableOf, type Mapping } from './table';
 
 type Cell = string | number | null;
 
@@ -17,16 +17,16 @@ export function workbookOf(lines: readonly (readonly Cell[])[], ...merged: strin
 
 export const csvOf = (...lines: string[]): string => Buffer.from(lines.join('\n')).toString('base64');
 
-/** What the page shows of a file before it is imported, with the columns that match by themselves. */
-function planOf(key: string, file: string, answers: Answers = {}) {
+/** What the page shows of a file before it is imported, with the columns that match by themselves or were chosen. */
+function planOf(key: string, file: string, answers: Answers = {}, chosen: Mapping = {}) {
   const domain = getDomain(key);
   const table = tableOf(readWorkbook(file, 'list'), true, domain, LABELS);
-  return planImport(domain, table, matchColumns(domain.dbColumns, table), answers);
+  return planImport(domain, table, { ...matchColumns(domain.dbColumns, table), ...chosen }, answers);
 }
 
 /** The same as texts: each question with its answers, each record, and each row that is left out. */
-export function shownOf(key: string, file: string, answers?: Answers): string[] {
-  const { questions, records, leftOut } = planOf(key, file, answers);
+export function shownOf(key: string, file: string, answers?: Answers, chosen?: Mapping): string[] {
+  const { questions, records, leftOut } = planOf(key, file, answers, chosen);
   return [
     ...questions.map(({ text, answers: choices, answer }) =>
       [`${text}?`, ...choices.map(({ id, label }) => (id === answer ? `[${label}]` : label))].join(' / '),

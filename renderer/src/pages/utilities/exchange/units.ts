@@ -7,14 +7,14 @@ import {
   getUnitShort,
   getUnitsByName,
   hasUnitConversion,
+  normLower,
   isBoxLikeUnit,
   packOf,
-  type ItemInput,
   type ItemRow,
   type UnitRow,
 } from '#data/books';
+import { isFilled } from './cells';
 import { Refusal } from './domain';
-import { inverseOf } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -47,6 +47,12 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   return pieces ? { unitId: 0, size: pieces } : undefined;
 }
 
+/** How many of the unit that an item is counted in a unit holds. A new item is counted in what its list says. */
+export function sizeIn(name: string, item: ItemRow | undefined, own: string): number | undefined {
+  if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
+  return !isFilled(name) || normLower(name) === normLower(own) || isSameUnit(name, own) ? 1 : piecesIn(name, own);
+}
+
 /** Nobody has to tell the shop how many pieces a dozen is. */
 export const piecesIn = (name: string, unit: string): number | undefined =>
   areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined;
@@ -75,12 +81,6 @@ export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
   const size = unitId && sizeOf(item, unitId);
   return size ? { unitId, size } : undefined;
 }
-
-/** How an item stores its second unit. */
-export const storedSecondUnit = ({ unitId, size }: UnitOfItem): Partial<ItemInput> => ({
-  secondaryUnitId: unitId,
-  conversionRate: inverseOf(size),
-});
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {

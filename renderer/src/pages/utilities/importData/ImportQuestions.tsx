@@ -1,9 +1,8 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
-import { ChoiceBox, OptionDropdown } from '#kit';
+import { ChoiceBox } from '#kit';
 import type { Asked } from '../exchange/questions';
 
 const MOST_BESIDE_EACH_OTHER = 4;
-const MOST_IN_MENU = 20;
 
 const useStyles = makeStyles({ answers: { flexWrap: 'wrap' } });
 
@@ -22,15 +21,9 @@ export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
       validationState={answer === undefined ? 'warning' : 'none'}
       validationMessage={answer === undefined ? 'Choose what the list means' : undefined}
     >
-      {answers.length > MOST_IN_MENU ? (
+      {answers.length > MOST_BESIDE_EACH_OTHER ? (
         <ChoiceBox
           choices={answers.map((one) => ({ value: one.id, label: one.label }))}
-          value={answer ?? ''}
-          onChange={(chosen) => onAnswer(id, chosen)}
-        />
-      ) : answers.length > MOST_BESIDE_EACH_OTHER ? (
-        <OptionDropdown
-          options={answers.map((one) => ({ value: one.id, label: one.label }))}
           value={answer ?? ''}
           onChange={(chosen) => onAnswer(id, chosen)}
         />
