@@ -6,7 +6,6 @@ import {
   getCategoryName,
   getItemsByName,
   getUnitShort,
-  normLower,
   takenCode,
   type ItemInput,
   type ItemRow,
