@@ -896,6 +896,25 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
 
+it('takes over packets and strips of new medicines', () => {
+  const stock = csvOf(
+    'Medicine,Strips/Pkt,Packet Price,Strip Price,Stock (Pkt),Stock (Strips)',
+    ...['Panadol,20,560,30,3,4', 'Syrup,,110,,14,'],
+  );
+  const columns = {
+    salePrice: 'Strip Price',
+    stock: 'Stock (Strips)',
+    secondSize: 'Strips/Pkt',
+    boxPrice: 'Packet Price',
+  };
+  expect(shownOf('products', stock, { 'stock beside': 'all' }, columns)).toEqual([
+    'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+    '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
+    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Box · 64 in stock · 1 Packet = 20 Strip',
+    "Row 2: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
+  ]);
+});
+
 it('takes the names above the rows of a ledger for those of its customers', () => {
   const ledger = csvOf(
     ...[

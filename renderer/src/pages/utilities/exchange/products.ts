@@ -227,7 +227,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    const size = sizeIn(named, undefined, unit);
+    const size = sizeIn(named, undefined, unit, cells);
     if (size) return { unitId: 0, size };
     throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };

@@ -178,6 +178,21 @@ const QUESTIONS: readonly Question[] = [
       return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
     },
   },
+  // Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
+  ...(
+    [
+      ['qty', 'unit', 'qty'],
+      ['boxPrice', 'secondUnit', 'secondSize'],
+    ] as const
+  ).map(([key, unit, figure]): Question => ({
+    id: `${key} for`,
+    of: [...PRODUCT_LISTS, ...BILL_LISTS],
+    doubts(rows, { [key]: heading = '' }) {
+      const named = unitNamedBy(heading);
+      const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
+      return [{ rows: without, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [unit]: named }) }] }];
+    },
+  })),
   {
     id: 'sizes',
     of: PRODUCT_LISTS,
@@ -216,7 +231,9 @@ const QUESTIONS: readonly Question[] = [
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
         (unit) => !isOfSeveral(unit),
       );
-      const [first = '', ...others] = [...named, 'Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
+      const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
+        (name) => unitCalled(name)?.short ?? name,
+      );
       const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
       const answers: Answer[] = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
       answers.push({ id: 'none', label: 'no unit' });
@@ -581,15 +598,6 @@ const QUESTIONS: readonly Question[] = [
           ],
         },
       ];
-    },
-  },
-  {
-    id: 'quantity for',
-    of: BILL_LISTS,
-    doubts(rows, { qty = '' }) {
-      const named = unitNamedBy(qty);
-      const answers = [{ id: 'named', label: '', cells: () => ({ unit: named }) }];
-      return named ? [{ rows: rows.filter((row) => !textIn([row], 'unit')), text: '', answers }] : [];
     },
   },
   {
@@ -1021,7 +1029,7 @@ const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey(
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */
 function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
   const item = ofItem[0] && itemOf(ofItem[0]);
-  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item))];
+  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
 

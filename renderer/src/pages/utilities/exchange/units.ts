@@ -13,8 +13,8 @@ import {
   type ItemRow,
   type UnitRow,
 } from '#data/books';
-import { isFilled } from './cells';
-import { Refusal } from './domain';
+import { figureIn, isFilled } from './cells';
+import { Refusal, type Cells } from './domain';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -47,10 +47,12 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   return pieces ? { unitId: 0, size: pieces } : undefined;
 }
 
-/** How many of the unit that an item is counted in a unit holds. A new item is counted in what its list says. */
-export function sizeIn(name: string, item: ItemRow | undefined, own: string): number | undefined {
+/** How many of the unit that an item is counted in another one holds: as the shop has said or, for a new item, its list. */
+export function sizeIn(name: string, item: ItemRow | undefined, own: string, listed: Cells = {}): number | undefined {
   if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
-  return !isFilled(name) || normLower(name) === normLower(own) || isSameUnit(name, own) ? 1 : piecesIn(name, own);
+  const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
+  if (!isFilled(name) || isCalled(own)) return 1;
+  return isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : piecesIn(name, own);
 }
 
 /** Nobody has to tell the shop how many pieces a dozen is. */
