@@ -98,7 +98,11 @@ it.each([
   ].map(({ does, paymentMethod, roles }) => {
     const draft = { docKey: 'payment-in', items: [], total: 250, partyId: 1, paymentMethod };
     const sale = { docKey: 'sale-invoices', items: [{ qty: 1, price: 250 }], total: 250, balance: 250, paymentMethod };
-    return { does, op: { kind: 'postLedgerTxn', draft: paymentMethod === 'credit' ? sale : draft } as ErpWriteOp, roles };
+    return {
+      does,
+      op: { kind: 'postLedgerTxn', draft: paymentMethod === 'credit' ? sale : draft } as ErpWriteOp,
+      roles,
+    };
   }),
   {
     does: 'turns an estimate into a sale',
