@@ -220,6 +220,13 @@ describe('signing in', () => {
     ]);
   });
 
+  it('lets the owner in whatever somebody has left at the sign-in screen', async () => {
+    computer.secrets.set('account.pendingProfile', '{"email":5}');
+    const { auth, isIn } = await open();
+    await auth.login({ name: amna.email, password: amna.password });
+    expect(isIn()).toBe(true);
+  });
+
   it('never fails because the computer does not know itself', async () => {
     const { auth, isIn } = await open();
     computer.api.device.describe = () => Promise.reject(new Error('no'));
