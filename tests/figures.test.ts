@@ -313,7 +313,10 @@ it('takes what is marked in a list however it is left, and shows a total that it
 
 it('sells what is typed after a choice, after a scan that came instead of a name, and by its code in a row', async () => {
   await shop.write({ kind: 'createItem', form: { name: 'Patty', itemCode: '15', salePrice: 90, stock: 10 } });
-  await shop.write({ kind: 'createItem', form: { name: 'Cake', itemCode: '8964000000062', salePrice: 500, stock: 10 } });
+  await shop.write({
+    kind: 'createItem',
+    form: { name: 'Cake', itemCode: '8964000000062', salePrice: 500, stock: 10 },
+  });
   const till = await shop.openTill();
   const enter = async (text: string): Promise<void> => {
     await till.keyboard.type(text, { delay: 60 });

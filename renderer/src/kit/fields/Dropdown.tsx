@@ -131,7 +131,9 @@ export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps)
 
 /** Whether somebody took the line, and didn't just leave the list. A finger goes nowhere: that would open the keyboard. */
 const isTaken = (event: Event): boolean =>
-  event instanceof KeyboardEvent ? event.key === 'Enter' : event instanceof PointerEvent && event.pointerType === 'mouse';
+  event instanceof KeyboardEvent
+    ? event.key === 'Enter'
+    : event instanceof PointerEvent && event.pointerType === 'mouse';
 
 type Line = ReturnType<typeof Children.toArray>[number];
 
