@@ -96,7 +96,7 @@ it('keeps a new bank account in its form at the till until the books take it', a
   const till = await openTill();
   await till.getByLabel('Payment Method').click();
   await till.getByRole('option', { name: 'Bank' }).click();
-  await till.getByLabel('Bank Selection').click();
+  await till.getByRole('combobox', { name: 'Bank Selection' }).click();
   await till.getByRole('option', { name: '+ Add Bank Account' }).click();
   const form = till.getByRole('dialog', { name: 'Add Bank Account' });
   await form.getByLabel('Account Display Name').fill('Meezan');

@@ -145,7 +145,7 @@ it('leaves the rows their room whatever the bank account is called', async () =>
   const before = await table();
   await page.getByLabel('Payment Method').click();
   await page.getByRole('option', { name: 'Bank' }).click();
-  await page.getByLabel('Bank Selection').click();
+  await page.getByRole('combobox', { name: 'Bank Selection' }).click();
   await page.getByRole('option', { name: LONG_NAME }).click();
   await expect.poll(() => page.getByLabel('Bank Selection').first().textContent()).toBe(LONG_NAME);
   expect(await table()).toEqual(before);

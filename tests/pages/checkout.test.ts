@@ -342,7 +342,7 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   await page.getByLabel('Price/Unit').first().fill('12');
   await page.getByLabel('Payment Method').click();
   await page.getByRole('option', { name: 'Bank' }).click();
-  await page.getByLabel('Bank Selection').click();
+  await page.getByRole('combobox', { name: 'Bank Selection' }).click();
   await page.getByRole('option', { name: '+ Add Bank Account' }).click();
   const form = page.getByRole('dialog', { name: 'Add Bank Account' });
   await form.getByRole('button', { name: 'Save Details' }).click();
