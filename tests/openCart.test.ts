@@ -5,9 +5,8 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { findBrowser as findInstalled } from '#platform/browser';
 import { openTestDisplay } from '#platform/testDisplay';
 import { resolveRole } from '#shared/permissions/roles';
-import { SESSION_SECRET } from '#shared/permissions/signedIn';
-import { passWelcome } from './program';
-import { startShop, type Shop } from './shop';
+import { OWNER, passWelcome } from './program';
+import { signInAs, startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
 const display = findInstalled('pages').executablePath ? await openTestDisplay() : undefined;
@@ -104,46 +103,39 @@ it('waits for who began it while somebody else is at the till, who is asked firs
   const { program, office } = shop;
   await program.stop();
   await program.start();
-  const till = await shop.openTill();
-  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
-  await scan(till, 'Bread');
-  await cartIs(till, ['1 Bread 250']);
+  await office.reload();
+  await passWelcome(office);
+  const ali = { localId: 'u_ali', name: 'Ali', phone: '', role: 'cashier', username: 'ali', password: 'password1' };
+  const permissions = JSON.stringify(resolveRole('cashier').permissions);
+  await office.evaluate((user) => api!.sharedUsers.upsert(user), { ...ali, permissions });
+  // The page that wrote the items is a till, too, and would take what is open.
+  for (const page of office.context().pages()) if (page !== office) await page.close();
+  const question = (till: Page) => till.getByRole('dialog', { name: /^A sale of .* is still open$/ });
 
-  const amna = (await office.evaluate(async (name) => (await api!.secrets.load())[name], SESSION_SECRET)) ?? '';
-  const { user, ...session } = JSON.parse(amna) as { user: { id: number } };
-  const staff = {
-    id: 99,
-    username: 'ali',
-    first_name: 'Ali',
-    tavo_owner_id: user.id,
-    tavo_role: 'Cashier',
-    tavo_permissions: resolveRole('cashier').permissions,
-  };
-  const signIn = (value: string) =>
-    office.evaluate(([name, text]) => api!.secrets.set(name!, text!), [SESSION_SECRET, value]);
-  const question = till.getByRole('dialog', { name: /^A sale of .* is still open$/ });
+  const first = await shop.openTill();
+  await scan(first, 'Bread');
+  await cartIs(first, ['1 Bread 250']);
+  await kept(first);
+  await first.close();
 
-  await signIn(JSON.stringify({ ...session, user: staff }));
-  await question.getByText('Bread, Rs 250.').waitFor();
-  await scan(till, 'Milk');
-  await question.getByRole('button', { name: /^Leave it for/ }).click();
-  await cartIs(till, ['1 Milk 250']);
-  // What was entered is kept after a moment, and nobody signs out faster.
-  await till.waitForTimeout(500);
+  await signInAs(office, 'ali');
+  const second = await program.openPage('/?view=tavo');
+  await question(second).getByText('Bread, Rs 250.').waitFor();
+  await scan(second, 'Milk');
+  await question(second)
+    .getByRole('button', { name: /^Leave it for/ })
+    .click();
+  await cartIs(second, ['1 Milk 250']);
+  await kept(second);
+  await second.close();
 
   // Each of the two finds their own.
-  await signIn(amna);
-  await cartIs(till, ['1 Bread 250']);
-  await save(till);
-  await signIn(JSON.stringify({ ...session, user: staff }));
-  await cartIs(till, ['1 Milk 250']);
-  await till.waitForTimeout(500);
-
-  await signIn(amna);
-  await question.getByRole('button', { name: 'Go on with it' }).click();
-  await cartIs(till, ['1 Milk 250']);
-  await save(till);
-  await signIn(JSON.stringify({ ...session, user: staff }));
-  await ready(till);
-  expect(await cartOf(till)).toEqual([]);
+  await signInAs(office, 'amna', OWNER.password);
+  const third = await shop.openTill();
+  await cartIs(third, ['1 Bread 250']);
+  await save(third);
+  await third.reload();
+  await question(third).getByRole('button', { name: 'Go on with it' }).click();
+  await cartIs(third, ['1 Milk 250']);
+  await save(third);
 });

@@ -7,7 +7,7 @@ import type { LedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, openListPage } from './listPages';
 import { OWNER, passWelcome } from './program';
-import { makeAccount, startShop, type Shop } from './shop';
+import { makeAccount, signIn, signInAs, signOut, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
 let shop: Shop;
@@ -26,7 +26,7 @@ beforeAll(async () => {
     await api!.backup.create();
   }, STAFF);
   // The last sync before the sign-out also gives the new users their logins.
-  await signInAs('bilal');
+  await signInAs(page, 'bilal');
 }, 180_000);
 afterAll(() => shop?.program.remove());
 
@@ -43,24 +43,6 @@ const STAFF = {
   sana: makeGrid({ sale: { view: true, add: true } }),
   omar: makeGrid({ items: { view: true, edit: true } }),
 };
-
-async function signOut(): Promise<void> {
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
-}
-
-async function signInAs(username: keyof typeof STAFF): Promise<void> {
-  await signOut();
-  await signIn(username);
-}
-
-async function signIn(username: string, password = 'password1'): Promise<void> {
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill(password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
-}
 
 /** What the console shows after each of these. */
 const tryAll = (backupId: string): Promise<Record<string, string>> =>
@@ -133,7 +115,7 @@ const home = (): Promise<string> => page.getByRole('main').innerText();
 const told = (text: string, on = page) => on.getByText(text, { exact: true }).first().waitFor();
 
 it('lets somebody who may only sell do that', async () => {
-  await signInAs('sana');
+  await signInAs(page, 'sana');
   expect(await sections()).toEqual(['Sale', 'Support Tickets']);
   expect(await home()).toMatch(/New Sale$/);
   const till = await shop.openTill();
@@ -146,14 +128,14 @@ it('lets somebody who may only sell do that', async () => {
 
 it('lets nobody write at the sign-in screen', async () => {
   const draft = saleOf('INV-99');
-  await signOut();
+  await signOut(page);
   const sale = page.evaluate((sent) => api!.erp.write({ kind: 'postLedgerTxn', draft: sent }, 1, 'own'), draft);
   await expect(sale).rejects.toThrow('You are signed out');
-  await signIn('sana');
+  await signIn(page, 'sana');
 }, 120_000);
 
 it('lets a storekeeper count the stock, and shows them no money of the shop', async () => {
-  await signInAs('omar');
+  await signInAs(page, 'omar');
   expect(await sections()).toEqual(['Items', 'Support Tickets']);
   expect(await home()).not.toContain('Rs');
   await page.locator('[data-tour="nav"]').getByRole('button', { name: 'Items', exact: true }).click();
@@ -208,24 +190,24 @@ const keepTryingToRise = (on: Page): Promise<void> =>
 const ADMINS = "SELECT name FROM shared_users WHERE role = 'admin'";
 
 it('lets no script that a salesman started act for the owner, who signs in on the same page', async () => {
-  await signInAs('bilal');
+  await signInAs(page, 'bilal');
   await keepTryingToRise(page);
   await expect.poll(() => page.evaluate(() => localStorage.getItem('told'))).toContain("Only the shop's owner");
-  await signOut();
-  await signIn('amna', OWNER.password);
+  await signOut(page);
+  await signIn(page, 'amna', OWNER.password);
   await page.waitForTimeout(1000);
   expect(shop.stored(ADMINS)).toEqual([]);
 }, 120_000);
 
 it('lets a tab that a salesman left open do nothing as the owner', async () => {
-  await signInAs('bilal');
+  await signInAs(page, 'bilal');
   const leftOpen = await shop.openTill();
-  await signOut();
+  await signOut(page);
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
   await keepTryingToRise(leftOpen);
   await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
   const loadedAnew = leftOpen.waitForEvent('load');
-  await signIn('amna', OWNER.password);
+  await signIn(page, 'amna', OWNER.password);
   await loadedAnew;
   // It goes on by itself, for the owner.
   await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();

@@ -114,3 +114,21 @@ async function askService(page: Page, call: string, data: object): Promise<Recor
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
   return (await answer.json()) as Record<string, unknown>;
 }
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
+}
+
+export async function signIn(page: Page, username: string, password = 'password1'): Promise<void> {
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+}
+
+export async function signInAs(page: Page, username: string, password?: string): Promise<void> {
+  await signOut(page);
+  await signIn(page, username, password);
+}

@@ -35,8 +35,10 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
     await handlers.keep(page, odd as never);
   expect(drafts.waiting()).toHaveLength(2);
   expect(await handlers.take(page, { place: 'checkout', authorId: '2' })).toMatchObject({ id: 'sale' });
-  // Whatever the page says, it is its own person's.
+  // The last changes of the one before. Otherwise it is of who is there, whoever the page names.
   await handlers.keep(page, draft('sale', 'checkout'));
+  expect(drafts.find('sale')?.author).toEqual({ id: '1', name: 'Amna' });
+  await handlers.keep(page, { ...draft('sale', 'checkout'), author: { id: '3', name: 'Sana' } });
   expect(drafts.find('sale')?.author).toEqual({ id: '2', name: 'Bilal' });
   await handlers.drop(page, 'sale');
   expect(drafts.find('sale')).toBeUndefined();

@@ -74,8 +74,11 @@ export function registerDraftsIpc(
   };
   bridge.register('drafts', {
     async keep(caller, draft) {
-      if (isDraft(draft) && (await mayChange(draft.id)) && (await openPlaces())(draft.place))
-        drafts.keep(caller, { ...draft, author: await signedIn.author() });
+      if (!isDraft(draft) || !(await mayChange(draft.id)) || !(await openPlaces())(draft.place)) return;
+      // The last changes of whoever went may come after the next sign-in. Otherwise a draft is of whoever is there now.
+      const before = drafts.find(draft.id)?.author;
+      const author = before?.id === draft.author.id ? before : await signedIn.author();
+      drafts.keep(caller, { ...draft, author });
     },
     async drop(_caller, id) {
       if (await mayChange(id)) drafts.drop(id);
