@@ -3,7 +3,7 @@ import type { LedgerLine } from '../../records/documents';
 import { withoutDust } from '../../rules/amounts';
 import { unitFactor } from '../../rules/units';
 import { unitsForSale, type SoldInUnits } from '../../rules/unitsForSale';
-import { conversionsOfShop } from '../write/stock';
+import { conversionsOfShop } from './stock';
 
 /**
  * Lets new lines say what they move: a page could sell "1 Pkt" and take four off the stock. A number of packets that its
