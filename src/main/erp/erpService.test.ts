@@ -5,6 +5,7 @@ import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
@@ -223,14 +224,18 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 
 /** What the host stores of a document that a page sends. */
 const storedOf = async (draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> =>
-  (await sent({ kind: 'postLedgerTxn', draft } as never, { settings, mayImport })) as object;
+  (await sent({ kind: 'postLedgerTxn', draft: mayImport ? draft : { items: [], ...draft } } as never, {
+    settings,
+    mayImport,
+  })) as object;
 
 async function sent(
   op: ErpWriteOp,
   { settings = {}, mayImport = true, writeId }: { settings?: object; mayImport?: boolean; writeId?: string },
 ): Promise<unknown> {
-  const { till, service } = await openShop();
+  const { till, service, open } = await openShop();
   let handlers: AreaHandlers<'erp', Caller> | undefined;
+  open.db.exec(SOAP_IN_PACKETS);
   const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
@@ -273,6 +278,28 @@ it('takes no number from a salesman after which none would be left for the next 
     await expect(storedOf({ ...last, docKey }, {}, false)).rejects.toThrow('far above');
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
   expect(await storedOf({ ...last, ref: 'INV-20250001' }, { docNumberFormats }, false)).toBeDefined();
+});
+
+const SOAP_IN_PACKETS = `
+  INSERT INTO units (id, code, name) VALUES (501, 'Pkt', 'Packet'), (502, 'Dzn', 'Dozen');
+  INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (502, 501, 12);
+  INSERT INTO products (id, code, name, price, unit, pack_quantity) VALUES (900, 'soap', 'Soap', 10, 501, 24);`;
+
+it.each([
+  ['1 packet, and takes 4', { qty: 4, soldQty: 1, soldUnit: 'Pkt' }, '4 Pkt'],
+  ['4 packets, and takes 1', { qty: 1, soldQty: 4, soldUnit: 'Pkt' }, '1 Pkt'],
+  ['1 packet, and takes a box', { qty: 24, soldQty: 1, soldUnit: 'Pkt' }, '1 Box'],
+  ['1 packet, and takes a dozen', { qty: 1, unitId: 502, soldUnit: 'Pkt' }, '1 Dzn'],
+  ['2 boxes, and takes them', { qty: 48, soldQty: 2, soldUnit: 'Box' }, '2 Box'],
+  ['1 box that was corrected meanwhile', { qty: 20, soldQty: 1, soldUnit: 'Box' }, '20 Pkt'],
+])('a salesman’s bill says what leaves the shelf, whatever the page calls it: %s', async (_said, line, stored) => {
+  const items = [{ itemId: 900, unitId: 501, price: 10, ...line }];
+  const draft = { docKey: 'sale-invoices', ref: 'INV-1', date: todayStr(), items };
+  const lineOf = async (mayImport: boolean) => ((await storedOf(draft, {}, mayImport)) as LedgerDraft).items[0];
+  const { qty = 0, soldQty = qty, soldUnit } = (await lineOf(false)) ?? {};
+  expect(`${soldQty} ${soldUnit}`).toBe(stored);
+  expect(qty).toBe(line.qty);
+  expect(await lineOf(true)).toEqual(items[0]);
 });
 
 it('hides no sale of a salesman in another year, unless the shop lets people choose the day', async () => {

@@ -5,6 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
+import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
@@ -84,8 +85,8 @@ export const registerErpIpc = (
         assertOfToday(asked, settings);
         await assertNumberFollows(erp, asked, settings);
       }
-      const reported = isImporter ? asked : withTaxRule(asked, settings);
-      const op = withStockRule(reported, sellsWithoutStock(settings));
+      const said = isImporter ? asked : await withUnitRule(erp, withTaxRule(asked, settings));
+      const op = withStockRule(said, sellsWithoutStock(settings));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
@@ -156,6 +157,13 @@ const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp 
 function withTaxRule(op: ErpWriteOp, { taxIntegration }: HostSettings): ErpWriteOp {
   const isNewSale = op.kind === 'postLedgerTxn' && op.draft.docKey === 'sale-invoices' && !op.source && !op.converts;
   return isNewSale ? { ...op, draft: { ...op.draft, taxAuthorityPending: reportsSales(taxIntegration) } } : op;
+}
+
+/** Stored lines keep the units that they were entered in. Only an import brings units that the items have no more. */
+async function withUnitRule({ executor }: ErpService, op: ErpWriteOp): Promise<ErpWriteOp> {
+  if (!('draft' in op) || op.source || op.converts) return op;
+  const items = await calledByWhatTheyMove(executor, op.draft.items);
+  return { ...op, draft: { ...op.draft, items } } as typeof op;
 }
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */

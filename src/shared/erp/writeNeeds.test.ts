@@ -105,6 +105,14 @@ it.each([
     };
   }),
   {
+    does: 'makes up a cheque that pays a proforma, and would be cleared one day',
+    op: {
+      kind: 'postNonLedgerDoc',
+      draft: { docKey: 'proforma', items: [{ qty: 1, price: 9 }], total: 9, balance: 0, paymentMethod: 'cheque' },
+    } as unknown as ErpWriteOp,
+    roles: 'admin',
+  },
+  {
     does: 'turns an estimate into a sale',
     op: post('sale-invoices', { converts: stored('estimate') }),
     roles: 'admin manager salesman cashier',

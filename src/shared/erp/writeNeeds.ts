@@ -4,6 +4,7 @@ import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { addsUp } from '../rules/bill';
 import { DOC_KINDS } from '../rules/documentKinds';
+import { saleOfOffer } from './write/sales';
 import { isAccountedFor } from './write/settlement';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
@@ -95,7 +96,9 @@ async function needsOfDocument(
 ): Promise<Need[]> {
   const { draft, source, converts } = op;
   const { isSale } = DOC_KINDS[draft.docKey];
-  const isSound = (): boolean => addsUp(draft) && (op.kind !== 'postLedgerTxn' || isAccountedFor(op));
+  const isOffer = op.kind === 'postNonLedgerDoc';
+  const isSound = (): boolean =>
+    addsUp(draft) && isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || converts !== undefined);
   return [
     source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit'],
     ...(source ? [await toStored('edit', source, kindOf)] : []),

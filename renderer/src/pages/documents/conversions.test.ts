@@ -73,6 +73,19 @@ it.each([
   },
 );
 
+it.each([
+  { what: 'goods', lie: { items: [{ itemId: EGGS, qty: 5, unitId: PIECE, price: 200 }] } },
+  { what: 'sums', lie: { discount: 900, total: 190 } },
+  { what: 'day', lie: { date: '10/03/2019' } },
+])('makes no invoice of an order for other $what than it says', async ({ lie }) => {
+  const { shop, store } = await openShop();
+  const { __src: converts, partyId } = await store('sale-order');
+  const paid = { docKey: 'sale-invoices', type: '', ref: 'INV-1', paymentMethod: 'cash' } as const;
+  const draft = { ...CONTENT, ...paid, partyId };
+  await expect(shop.write({ kind: 'postLedgerTxn', draft: { ...draft, ...lie }, converts })).rejects.toThrow('changed');
+  await shop.write({ kind: 'postLedgerTxn', draft, converts });
+});
+
 it('names on the invoice the batch that goes out, with its date, of which an estimate knows nothing', async () => {
   const { books, store, convert } = await openShop();
   const labels = { expiryDate: '2027-06-30', batches: [{ batchNo: 'B1', qty: 5 }] };
@@ -222,6 +235,6 @@ it.each<[NonLedgerDocKey, Target]>([
       : { kind: 'postLedgerTxn', draft: { ...draft, ...payment, docKey: target, type: '' }, converts: source.__src },
   );
   expect(await convert({ source, target })).toBe(false);
-  expect(toasts.at(-1)?.body).toMatch(/^This document has been converted or deleted in the meantime/);
+  expect(toasts.at(-1)?.body).toMatch(/^This document has been converted, changed or deleted in the meantime/);
   expect(made()).toEqual([{ reference_no: 'NEW-1' }]);
 });

@@ -10,7 +10,7 @@ import {
   type ReceiptToPrint,
 } from '../../records/documents';
 import { LARGEST_NUMBER } from '../../rules/amounts';
-import { isPayment } from '../../rules/documentKinds';
+import { DOC_KINDS, isPayment } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
@@ -91,7 +91,10 @@ export const ledgerDraft = record('document', {
   keepsBalance: flag('choice for the balance'),
   taxAuthorityPending: flag('setting for the tax authority'),
   isFromTill: flag('place of the sale'),
-} satisfies Fields<LedgerDraft>).refine(hasNumber, NO_NUMBER);
+} satisfies Fields<LedgerDraft>)
+  .refine(hasNumber, NO_NUMBER)
+  // The cash book names its entry by it, and a page could call a return what it likes.
+  .transform((draft) => ({ ...draft, type: DOC_KINDS[draft.docKey].txnTitle }));
 
 export const nonLedgerDraft = record('document', {
   docKey: choice('kind of document', NON_LEDGER_DOC_KEYS),

@@ -13,33 +13,6 @@ export async function openBusyShop() {
     await shop.write(op);
     return shop.number(`SELECT max(rowid) FROM ${table}`);
   };
-  const order = { ...draftOf('sale-invoices'), docKey: 'sale-order', partyId: CUSTOMER } as const;
-  const expenseForm = { categoryId: RENT, date, ref: 'EXP-1', item: 'March', total: 50, ...byBank };
-  const chequeFields = { date, ref: '77', amount: 5, direction: 'in', partyId: CUSTOMER } as const;
-  const cashFields = { amount: 9, direction: 'in', txnType: 'Add Cash', desc: 'Float' } as const;
-  const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1', date };
-  const bankFields = { accountId: BANK, amount: 7, direction: 'out', txnType: 'Fee', ref: 'F-1' } as const;
-  const ids = {
-    sale: await add(
-      { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', taxAuthorityPending: true }) },
-      'sales',
-    ),
-    paymentOfSale: shop.number('SELECT max(id) FROM payments'),
-    cashAccount: shop.number('SELECT max(a_id) FROM accounts'),
-    proforma: await add({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } }, 'sales'),
-    purchase: await add({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills') }, 'purchases'),
-    deposit: await add({ kind: 'postLedgerTxn', draft: draftOf('payment-in') }, 'deposits'),
-    quote: await add({ kind: 'postNonLedgerDoc', draft: order }, 'quotes'),
-    category: await add({ kind: 'createCategory', name: 'Gifts' }, 'categories'),
-    brand: await add({ kind: 'createBrand', name: 'Acme' }, 'brands'),
-    conversion: shop.number('SELECT max(id) FROM unit_conversions'),
-    expense: await add({ kind: 'createExpense', form: expenseForm }, 'expenses'),
-    cheque: await add({ kind: 'createCheque', ...chequeFields }, 'payments'),
-    bankEntry: await add({ kind: 'postBankTxn', ...bankFields }, 'bank_go'),
-    loan: await add({ kind: 'createLoanAccount', ...loanFields }, 'accounts'),
-    loanEntry: shop.number('SELECT max(id) FROM bank_go'),
-  };
-
   const line: Required<LedgerLine> = {
     itemId: SOAP,
     qty: 2,
@@ -72,6 +45,33 @@ export async function openBusyShop() {
     total: 198,
     balance: 98,
   };
+  const order = { ...document, ref: 'SO-1', docKey: 'sale-order' } as const;
+  const expenseForm = { categoryId: RENT, date, ref: 'EXP-1', item: 'March', total: 50, ...byBank };
+  const chequeFields = { date, ref: '77', amount: 5, direction: 'in', partyId: CUSTOMER } as const;
+  const cashFields = { amount: 9, direction: 'in', txnType: 'Add Cash', desc: 'Float' } as const;
+  const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1', date };
+  const bankFields = { accountId: BANK, amount: 7, direction: 'out', txnType: 'Fee', ref: 'F-1' } as const;
+  const ids = {
+    sale: await add(
+      { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', taxAuthorityPending: true }) },
+      'sales',
+    ),
+    paymentOfSale: shop.number('SELECT max(id) FROM payments'),
+    cashAccount: shop.number('SELECT max(a_id) FROM accounts'),
+    proforma: await add({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } }, 'sales'),
+    purchase: await add({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills') }, 'purchases'),
+    deposit: await add({ kind: 'postLedgerTxn', draft: draftOf('payment-in') }, 'deposits'),
+    quote: await add({ kind: 'postNonLedgerDoc', draft: order }, 'quotes'),
+    category: await add({ kind: 'createCategory', name: 'Gifts' }, 'categories'),
+    brand: await add({ kind: 'createBrand', name: 'Acme' }, 'brands'),
+    conversion: shop.number('SELECT max(id) FROM unit_conversions'),
+    expense: await add({ kind: 'createExpense', form: expenseForm }, 'expenses'),
+    cheque: await add({ kind: 'createCheque', ...chequeFields }, 'payments'),
+    bankEntry: await add({ kind: 'postBankTxn', ...bankFields }, 'bank_go'),
+    loan: await add({ kind: 'createLoanAccount', ...loanFields }, 'accounts'),
+    loanEntry: shop.number('SELECT max(id) FROM bank_go'),
+  };
+
   const item: Required<ItemInput> = {
     name: 'Gift box',
     kind: 'product',

@@ -1,8 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import type { LedgerDraft, LedgerSource, NonLedgerDocRow, NonLedgerDraft } from '../../records/documents';
+import { calendarDay, todayStr } from '../../rules/dates';
 import { COMPLETED, DOC_KINDS } from '../../rules/documentKinds';
-import { SALE_STATUS } from '../codes';
+import { QUOTES, SALES } from '../read/documents';
+import { read } from '../read/reading';
 import { madeFrom, originOf, partyDisplayName } from './documentRows';
 import { quotedTo } from './quotes';
 import { updateRow } from './rowStatements';
@@ -18,16 +19,10 @@ export async function closeConverted(
   made: LedgerDraft | NonLedgerDraft,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  if (table === 'sales') {
-    const [proforma] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>(
-      'SELECT sale_status FROM sales WHERE id = ?',
-      [pk],
-    );
-    if (proforma?.sale_status?.toLowerCase() !== SALE_STATUS.proforma) throw new Error(CONVERTED_BEFORE);
-    return buildSaleDelete(exec, { table, pk }, createdBy);
-  }
-  const [quote] = await exec.query<Pick<Row<'quotes'>, 'status'>>('SELECT status FROM quotes WHERE id = ?', [pk]);
-  if (!quote || quote.status === COMPLETED) throw new Error(CONVERTED_BEFORE);
+  const [offer] =
+    table === 'sales' ? (await read(exec, SALES, [pk])).proformas : (await read(exec, QUOTES, [pk])).quotes;
+  if (!offer || offer.status === COMPLETED || !isOffered(made, offer)) throw new Error(CONVERTED_BEFORE);
+  if (table === 'sales') return buildSaleDelete(exec, { table, pk }, createdBy);
   return [
     updateRow('quotes', pk, {
       // A new party may have taken the place of a deleted one.
@@ -37,6 +32,22 @@ export async function closeConverted(
     }),
   ];
 }
+
+/**
+ * Whether a document is what its offer says, of the same day, or of today if that year is closed. Who wants to sell
+ * something else edits the offer first.
+ */
+const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): boolean =>
+  [calendarDay(offer.date), todayStr()].includes(made.date) && dealOf(made) === dealOf(offer);
+
+const dealOf = ({ items, total, discount = 0, tax = 0 }: LedgerDraft | NonLedgerDocRow | NonLedgerDraft): string =>
+  JSON.stringify([
+    ...[total, discount, tax],
+    ...items.map((line, place) => {
+      const { itemId, qty, unitId, price, soldQty, soldUnit, storedLine = place } = line;
+      return [itemId, qty, unitId, price, soldQty, soldUnit, storedLine];
+    }),
+  ]);
 
 /** Opens the estimate or order again that became a document which is deleted, unless another till's is left. */
 export async function reopenConverted(exec: ErpExecutor, edited: LedgerSource): Promise<SqlStatement[]> {
@@ -52,4 +63,4 @@ export async function reopenConverted(exec: ErpExecutor, edited: LedgerSource): 
 }
 
 const CONVERTED_BEFORE =
-  'This document has been converted or deleted in the meantime, so nothing was saved. Look at the list again.';
+  'This document has been converted, changed or deleted in the meantime, so nothing was saved. Look at the list again.';

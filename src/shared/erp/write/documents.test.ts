@@ -711,3 +711,9 @@ it('refuses a sale of the till for which there isn’t enough by now, and none o
   await sell('INV-2');
   expect(shop.number('SELECT count(*) FROM sales')).toBe(2);
 });
+
+it('names an entry of the cash book after its document, whatever a page calls that', async () => {
+  const shop = openTestShop();
+  await shop.post(draftOf('sale-return', { type: 'Taken by the owner' }));
+  expect(shop.rows("SELECT notes ->> 't' AS name FROM bank_go")).toEqual([{ name: 'Sale Return' }]);
+});

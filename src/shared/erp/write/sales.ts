@@ -147,7 +147,7 @@ export function buildProformaInsert(
   createdBy: number,
   madeFrom: MadeFrom,
 ): Promise<SqlStatement[]> {
-  const sale = performaDraftToLedgerDraft(draft);
+  const sale = saleOfOffer(draft);
   const { paid, payments } = paymentsOfNew(sale);
   return buildSaleInsert(exec, sale, customerName, createdBy, {
     paid,
@@ -157,8 +157,8 @@ export function buildProformaInsert(
   });
 }
 
-/** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
-const performaDraftToLedgerDraft = (draft: NonLedgerDraft): LedgerDraft => ({
+/** The sale that a proforma is stored as, and that other offers become: unpaid and on credit unless it says otherwise. */
+export const saleOfOffer = (draft: NonLedgerDraft): LedgerDraft => ({
   ...draft,
   docKey: 'sale-invoices',
   type: 'Proforma Invoice',

@@ -7,7 +7,6 @@ import { num, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
-import type { WriteFields } from '../writeOp';
 import {
   accountPaidBy,
   legsOf,
@@ -52,11 +51,13 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
   account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
 });
 
-/** Whether an account gets or gives what a new document says is paid, and a party owes or gets the rest. */
-export function isAccountedFor({ draft, converts }: WriteFields['postLedgerTxn']): boolean {
+/**
+ * Whether an account gets or gives what a new document says is paid, and a party owes or gets the rest. Of an offer to
+ * nobody in particular, and of the sale that it becomes, nobody knows yet who pays.
+ */
+export function isAccountedFor(draft: LedgerDraft, isOffered: boolean): boolean {
   const { paid, account } = settlementOf(draft);
-  // An offer to nobody in particular becomes a sale of which nobody knows yet how it is paid.
-  const hasDebtor = !!draft.partyId || converts !== undefined;
+  const hasDebtor = !!draft.partyId || isOffered;
   return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
 }
 

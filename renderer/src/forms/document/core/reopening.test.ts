@@ -6,6 +6,7 @@ import {
   PARTIES,
   getItemById,
   getItemsByText,
+  getNonLedgerDocs,
   getPartyById,
   getTxnByRef,
   removeLedgerTxnAction,
@@ -388,9 +389,9 @@ it('does not bring back a proforma that was sold meanwhile', async () => {
     editor.enter(SOAP);
   });
   const editor = reopen('proforma');
-  const [proforma] = DOC_CONFIG.proforma.records;
-  const converts = proforma && '__src' in proforma ? proforma.__src : undefined;
-  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices'), converts });
+  const [{ date, items, total, __src } = expect.unreachable()] = getNonLedgerDocs('proforma');
+  const draft = draftOf('sale-invoices', { date, items, total });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft, converts: __src });
   await editor.save(false);
   expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining('converted, changed or deleted')]);
   expect([editor.calls.saved, DOC_CONFIG.proforma.records]).toEqual([0, []]);

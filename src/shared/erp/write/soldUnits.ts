@@ -1,0 +1,35 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { LedgerLine } from '../../records/documents';
+import { withoutDust } from '../../rules/amounts';
+import { unitFactor } from '../../rules/units';
+import { unitsForSale, type SoldInUnits } from '../../rules/unitsForSale';
+import { conversionsOfShop } from './stock';
+
+/**
+ * Lets new lines say what they move: a page could sell "1 Pkt" and take four off the stock. A number of packets that its
+ * item has no unit for, such as a carton that was corrected while the bill was open, is called packets.
+ */
+export async function calledByWhatTheyMove(exec: ErpExecutor, lines: readonly LedgerLine[]): Promise<LedgerLine[]> {
+  const [items, units, conversions] = await Promise.all([
+    exec.query<SoldInUnits & { id: number }>(
+      `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate,
+          pack_quantity AS packQty
+        FROM products WHERE id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(lines.map(({ itemId }) => itemId))],
+    ),
+    exec.query<{ id: number; name: string }>('SELECT id, code AS name FROM units'),
+    conversionsOfShop(exec),
+  ]);
+  const nameOf = (unitId: number | null): string => units.find(({ id }) => id === unitId)?.name ?? '';
+  return lines.map((line) => {
+    const item = items.find(({ id }) => id === line.itemId);
+    if (!item) return line;
+    const { qty, unitId, soldQty = qty, soldUnit } = line;
+    const size = (qty * unitFactor(item, unitId, conversions)) / soldQty;
+    const ofSize = unitsForSale(item, nameOf, conversions).filter(({ factor }) => withoutDust(factor / size) === 1);
+    const unit = ofSize.find(({ short }) => short === soldUnit) ?? ofSize[0];
+    return unit
+      ? { ...line, soldUnit: unit.short }
+      : { ...line, soldQty: undefined, soldUnit: nameOf(unitId || item.unitId) };
+  });
+}
