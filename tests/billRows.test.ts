@@ -104,7 +104,7 @@ it.each(places)('sells at the %s what was typed over a row, and refuses half a n
 });
 
 it.each(places)(
-  'adds to a sale at the %s the item that the list marks, which an arrow key moves once the list shows',
+  'adds to a sale at the %s the item beside the marked one after an arrow key, also before the list shows',
   async (place) => {
     const { page, save } = await PLACES[place]();
     await typeInto(page, SEARCH_BOX, 'tea');
@@ -114,17 +114,14 @@ it.each(places)(
     await page.getByLabel('Item', { exact: true }).nth(1).focus();
     // So soon that no list can have shown.
     await page.evaluate(() => {
-      document.execCommand('insertText', false, 'soa');
+      document.execCommand('insertText', false, 'tea');
       const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true, cancelable: true });
       document.activeElement?.dispatchEvent(down);
     });
     await press(page, 'Enter');
-    await cartIs(page, ['1 Green Tea 50', '1 Soap 100']);
+    await cartIs(page, ['2 Green Tea 50']);
     await save();
-    expect(lastLines()).toEqual([
-      ['Green Tea', 1, 50],
-      ['Soap', 1, 100],
-    ]);
+    expect(lastLines()).toEqual([['Green Tea', 2, 50]]);
   },
 );
 

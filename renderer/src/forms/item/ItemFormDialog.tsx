@@ -154,6 +154,8 @@ function ItemForm(props: ItemFormDialogProps) {
           {isProduct && <CodeRows of={of} itemCodeRef={itemCodeRef} />}
           <TabList
             aria-label="Parts of the form"
+            // Or an arrow key would mark a tab, and Tab lead to the boxes of the other one.
+            selectTabOnFocus
             selectedValue={tab}
             onTabSelect={(_, { value }) => {
               if (refusesFigure(panel.current)) return;

@@ -162,7 +162,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     opening.current = setTimeout(() => input.current?.value === text && setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
-    close();
+    // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
+    flushSync(close);
     if (!option) return onLeave?.();
     // At once, since the next key may follow at any moment. It replaces the name, or the figure that the choice led to.
     flushSync(() => onPick(option));
@@ -175,9 +176,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     if (!open && !sought && !asDropdown) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
-    // The press that opens the list already leads to the line beside the chosen one.
-    const isBeside = open || (!sought && from >= 0);
-    // Who presses an arrow key before the list shows hasn't seen that a line is marked already, and means the best match.
+    // From the marked line, or the chosen one. A list that is about to show marks a line already, as a quick typist knows.
+    const isBeside = open || opening.current !== undefined || (!sought && from >= 0);
     const best = all.findIndex(({ isAction }) => !isAction);
     const beside = Math.min(all.length - 1, Math.max(0, isBeside ? from + by : best));
     // Who presses an arrow key and Enter after typing means a line that matches, and no form.

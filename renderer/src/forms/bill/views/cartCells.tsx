@@ -5,6 +5,7 @@ import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
+import { useHandledShortcut } from '#services/shortcuts/useShortcuts';
 import type { ItemRow } from '#shared/records/items';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasBatchChoice, hasSerials } from '../itemLabels';
@@ -246,6 +247,8 @@ export function DeleteCell({ figures: { row }, entry }: CellProps) {
       appearance="subtle"
       icon={<DeleteRegular />}
       aria-label="Remove row"
+      // Where a shortcut removes rows, Tab leads past this button: Enter would take a new price's item off the bill.
+      tabIndex={useHandledShortcut('sale.deleteLastRow') && -1}
       onClick={() => entry.requestRemoveRow(row)}
     />
   );

@@ -6,19 +6,15 @@ import { focusOn } from '#kit';
  */
 export function focusWhenFree({ current: box }: { current: HTMLInputElement | null }): void {
   if (!box || document.activeElement === box) return;
-  const waiting = new AbortController();
-  const dialogs = new MutationObserver(() => tryToFocus());
-  waiting.signal.addEventListener('abort', () => dialogs.disconnect());
-  box.addEventListener('focus', () => waiting.abort(), { signal: waiting.signal });
-  const tryToFocus = (): void => {
-    if (isCovered(box) && box.isConnected) return;
-    waiting.abort();
+  // At once if it can be, because the cashier may have gone on to another field a moment later.
+  if (!isCovered(box)) return focusOn(box, { preventScroll: true });
+  const dialogs = new MutationObserver(() => {
+    if (isCovered(box)) return;
+    dialogs.disconnect();
     focusOn(box, { preventScroll: true });
-  };
-  // A dialog fades out before it leaves the page.
+  });
   dialogs.observe(document.body, { childList: true, subtree: true });
-  // The first try is made at once, because the cashier may have gone on to another field a moment later.
-  tryToFocus();
+  box.addEventListener('focus', () => dialogs.disconnect(), { once: true });
 }
 
 /** The editor is a dialog too, but doesn't cover its own boxes. */

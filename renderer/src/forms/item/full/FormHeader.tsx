@@ -146,6 +146,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
         className={styles.twoColumns}
         required
         placeholder="Required"
+        onFocus={({ target }) => target.select()}
         ref={itemCodeRef}
         contentAfter={<Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />}
       />

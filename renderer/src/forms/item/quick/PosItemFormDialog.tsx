@@ -153,6 +153,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
           <Field label="Item Code" validationMessage={problemAt('code')}>
             <Input
               placeholder="Required"
+              onFocus={({ target }) => target.select()}
               value={form.itemCode}
               contentAfter={
                 <Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />
@@ -205,6 +206,8 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
         </div>
         <TabList
           aria-label="Parts of the form"
+          // Or an arrow key would mark a tab, and Tab lead to the boxes of the other one.
+          selectTabOnFocus
           selectedValue={form.tab}
           onTabSelect={(_, { value }) => !refusesFigure(panel.current) && change({ tab: String(value) })}
         >
