@@ -41,7 +41,8 @@ describe('a list of documents', () => {
     expect(await page.locator('[data-tour=summary]').innerText()).not.toBe(total);
     await button('Delete selected').click();
     await button('Delete').click();
-    await page.getByText(`${ref} would be deleted`).first().waitFor();
+    await page.getByText(ref, { exact: true }).waitFor({ state: 'detached' });
+    await textOfRow(0).toContain('INV-20001');
   });
 
   it('opens the menu of the row at Enter', async () => {
@@ -122,7 +123,7 @@ it('filters a master list by several choices, once they are applied', async () =
   const box = (name: string): Locator => page.getByRole('checkbox', { name });
   const ticks = () => Promise.all(['All', 'To Receive', 'To Pay'].map((name) => box(name).isChecked()));
   const signs = async (): Promise<string[]> => {
-    const texts = await page.locator('[data-index]').allTextContents();
+    const texts = await page.locator('[data-tour=list-items] [data-index]').allTextContents();
     return [
       ...new Set(texts.map((text) => (/Rs 0(\.00)?$/.test(text) ? '0' : text.includes('-Rs') ? '-' : '+'))),
     ].sort();

@@ -1,16 +1,14 @@
 // Every piece of the kit on one page, to look at while working on it and for the browser tests. The address sets how it
-// looks: `kit.html?page=grid&theme=dark&size=lg&language=ur&rows=10000`.
+// looks: `kit.html?page=sales&theme=dark&size=lg&language=ur&rows=10000`.
 import { useState, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { FluentProvider, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { DialogPage } from '#app/gallery/DialogPage';
-import { GridPage } from '#app/gallery/GridPage';
-import { PartsPage } from '#app/gallery/PartsPage';
-import { MADE_UP_SALES } from '#app/gallery/madeUpSales';
 import { PrintAndExport } from '#app/gallery/PrintAndExport';
 import { ChartsPage } from '#app/gallery/ChartsPage';
 import { QuickAddPage } from '#app/gallery/QuickAddPage';
 import { LongPartyList, LongSaleList } from '#app/gallery/LongLists';
+import { SALES } from '#app/gallery/longBooks';
 import { lookOf } from '#app/theme/appearance';
 import { CaptionButtons, ToastHost, useWindowControls } from '#kit';
 import '#app/theme/page.css';
@@ -18,11 +16,9 @@ import '#app/theme/page.css';
 const address = new URLSearchParams(location.search);
 
 const PAGES: Record<string, { label: string; page: ReactNode }> = {
-  grid: { label: 'Grid', page: <GridPage /> },
   dialogs: { label: 'Dialogs and toasts', page: <DialogPage /> },
-  parts: { label: 'List and detail', page: <PartsPage /> },
-  print: { label: 'Print and export', page: <PrintAndExport count={MADE_UP_SALES.length} /> },
-  charts: { label: 'Charts', page: <ChartsPage count={MADE_UP_SALES.length} /> },
+  print: { label: 'Print and export', page: <PrintAndExport count={SALES.length} /> },
+  charts: { label: 'Charts', page: <ChartsPage count={SALES.length} /> },
   sales: { label: 'Sale list', page: <LongSaleList /> },
   parties: { label: 'Party list', page: <LongPartyList /> },
   quickAdd: { label: 'Quick-add', page: <QuickAddPage /> },
@@ -54,7 +50,7 @@ const look = lookOf(
 
 function Gallery() {
   const styles = useStyles();
-  const [page, setPage] = useState(address.get('page') ?? 'grid');
+  const [page, setPage] = useState(address.get('page') ?? 'sales');
   return (
     <FluentProvider theme={look.theme} dir={look.dir}>
       <div className={styles.frame}>

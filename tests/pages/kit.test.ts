@@ -34,29 +34,29 @@ const firstCells = (column: number): Promise<string[]> =>
 
 describe('the grid', () => {
   it('has nothing to scroll sideways while its columns fit', async () => {
-    await open('page=parts');
+    await open('page=parties');
     expect(await page.locator('[data-tour=data-grid]').evaluate((grid) => grid.scrollWidth - grid.clientWidth)).toBe(0);
   });
 
   it('draws only the rows in view, and sorts all of them', async () => {
-    await open('page=grid&rows=10000');
+    await open('page=sales&rows=10000');
     expect(await page.locator('[data-index]').count()).toBeLessThan(60);
-    await page.getByRole('columnheader', { name: 'Amount' }).click();
-    expect(await firstCells(5)).toEqual(['Rs 120.50', 'Rs 124.50', 'Rs 128.50']);
+    await page.getByRole('columnheader', { name: 'Total' }).click();
+    expect(await firstCells(4)).toEqual(['Rs 124.5', 'Rs 128.5', 'Rs 132.5']);
     await page.getByRole('columnheader', { name: 'Date' }).click();
-    expect((await firstCells(2))[0]).toBe('01/01/2023');
+    expect((await firstCells(1))[0]).toMatch(/\/12\/2022$/);
     await page.getByRole('columnheader', { name: 'Date' }).click();
-    expect((await firstCells(2))[0]).toMatch(/\/12\/2025$/);
+    expect((await firstCells(1))[0]).toMatch(/\/09\/2025$/);
   });
 
   it('is walked with the keyboard, past the rows that are drawn', async () => {
-    await open('page=grid&rows=5000');
+    await open('page=sales&rows=5000');
     await page.locator('[data-index="0"]').focus();
     await page.keyboard.press('ArrowDown');
     await page.keyboard.press(' ');
     expect(await page.getByText('1 sale selected').isVisible()).toBe(true);
     await page.keyboard.press('End');
-    await eventually(focusedText).toContain('INV-5000');
+    await eventually(focusedText).toContain('INV-4');
     await page.keyboard.press('ArrowRight');
     await page.keyboard.press('ArrowRight');
     await page.keyboard.press('Enter');
@@ -66,11 +66,11 @@ describe('the grid', () => {
     await page.keyboard.press('Enter');
     await page.getByRole('menuitem', { name: 'Delete' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-    await eventually(focusedText).toContain('INV-4999');
+    await eventually(focusedText).toContain('INV-14');
   });
 
   it('does not move the focus later after an arrow key at the edge of the grid', async () => {
-    await open('page=grid');
+    await open('page=sales');
     await page.locator('[data-index="0"]').focus();
     // Pressed twice, because the first press may still redraw the grid.
     for (const key of ['ArrowUp', 'ArrowUp']) await page.keyboard.press(key);
@@ -80,7 +80,7 @@ describe('the grid', () => {
   });
 
   it("closes a row's menu with the button that opened it", async () => {
-    await open('page=grid');
+    await open('page=sales');
     await button('Row actions').first().click();
     await page.getByRole('menu').waitFor();
     await button('Row actions').first().click();
@@ -91,7 +91,7 @@ describe('the grid', () => {
     ['left to right', 'en', 1],
     ['right to left', 'ur', -1],
   ])('lets a column be dragged wider, %s', async (_, language, outwards) => {
-    await open(`page=grid&language=${language}`);
+    await open(`page=sales&language=${language}`);
     const header = page.getByRole('columnheader').nth(1);
     const before = await header.boundingBox();
     if (!before) throw new Error('no header');
@@ -105,7 +105,7 @@ describe('the grid', () => {
   });
 
   it('deletes the ticked rows that are still listed, and says which stayed and why', async () => {
-    await open('page=grid');
+    await open('page=sales');
     const boxes = page.getByRole('checkbox', { name: 'Select row' });
     for (const row of [0, 1, 2]) await boxes.nth(row).click();
     await button('Search').click();
@@ -115,15 +115,15 @@ describe('the grid', () => {
     await button('Delete selected').click();
     await button('Delete').click();
     await page.getByText('2 sales deleted, 1 not deleted', { exact: true }).waitFor();
-    await page.getByText('INV-2 is used by a sale return. Delete that one first.', { exact: true }).waitFor();
-    expect(await firstCells(1)).toEqual(['INV-2', 'INV-4', 'INV-5']);
+    await page.getByText('INV-199 is used by a sale return. Delete that one first.', { exact: true }).waitFor();
+    expect(await firstCells(2)).toEqual(['INV-199', 'INV-197', 'INV-196']);
     expect(await page.getByRole('dialog').count()).toBe(0);
     await page.locator('[role=row]:focus').waitFor();
   });
 
   it('becomes a list of cards on a phone', async () => {
-    await open('page=grid&rows=10000', { width: 400, height: 800 });
-    await page.getByText('INV-1', { exact: true }).waitFor();
+    await open('page=sales&rows=10000', { width: 400, height: 800 });
+    await page.getByText(/^INV-/).first().waitFor();
     expect(await page.getByRole('columnheader').count()).toBe(0);
     expect(await page.getByText(/^INV-/).count()).toBeLessThan(30);
   });
@@ -260,25 +260,25 @@ it('draws the window buttons that the system leaves out, as the host reports the
 
 describe('list and detail', () => {
   it('shows one pane at a time on a phone', async () => {
-    await open('page=parts', { width: 400, height: 800 });
+    await open('page=parties', { width: 400, height: 800 });
     await button('Back').waitFor({ state: 'detached' });
-    await page.getByText('Ahmed Traders 1', { exact: true }).click();
-    expect((await page.locator('header').getByText('Ahmed Traders 1').boundingBox())?.width).toBeGreaterThan(90);
+    await page.getByText('Ahmed & Sons 13', { exact: true }).click();
+    expect((await page.locator('header').getByText('Ahmed & Sons 13').boundingBox())?.width).toBeGreaterThan(90);
     await button('Back').click();
-    await page.getByPlaceholder('Search parties…').waitFor();
+    await page.getByPlaceholder('Search Party Name').waitFor();
   });
 
   it('is one stop for Tab, and is walked to its end with the other keys', async () => {
-    await open('page=parts&rows=5000');
-    await button('Balance').first().focus();
+    await open('page=parties&rows=5000');
+    await button('Amount').first().focus();
     for (const key of ['Tab', 'ArrowDown']) await page.keyboard.press(key);
-    expect(await focusedText()).toMatch(/^Ahmed Traders 8Rs/);
+    expect(await focusedText()).toMatch(/^Ahmed & Sons 1091Rs/);
     for (const key of ['End', 'Enter', 'Tab']) await page.keyboard.press(key);
-    expect(await focusedName()).toBe('Show the picture of عائشہ بیکرز 4998');
+    expect(await focusedName()).toBe('Show the picture of عائشہ Traders 995');
   });
 
   it("keeps the focus in a phone's detail page, and returns it afterwards", async () => {
-    await open('page=parts', { width: 400, height: 800 });
+    await open('page=parties', { width: 400, height: 800 });
     await button('Party settings').press('Enter');
     await eventually(focusedName).toBe('Back');
     await page.keyboard.press('Shift+Tab');
@@ -288,7 +288,7 @@ describe('list and detail', () => {
   });
 
   it('narrows the list on a tablet, and opens and closes the picture', async () => {
-    await open('page=parts', { width: 900, height: 800 });
+    await open('page=parties', { width: 900, height: 800 });
     expect((await page.locator('[data-tour=list-pane]').boundingBox())?.width).toBeCloseTo(260, -1);
     await page.getByRole('button', { name: /^Show the picture/ }).click();
     await button('Close').click();

@@ -84,6 +84,7 @@ export { DetailHeader } from './lists/DetailHeader';
 export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
 export { usePageMenu, type PageMenuItem } from './page/pageMenu';
 export { usePhoneMenu } from './page/usePhoneMenu';
+export { useLoaded } from './page/useLoaded';
 export { useToday } from './page/useToday';
 
 // Colours

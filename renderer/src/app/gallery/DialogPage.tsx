@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, MoneyRegular } from '@fluentui/react-icons';
 import { ActionDialog, ConfirmDialog, FeedbackDialog, notify, type ActionDialogField, type ToastIntent } from '#kit';
-import { later } from './madeUpSales';
+import { later } from './longBooks';
 
 const FIELDS: ActionDialogField[] = [
   { key: 'party', label: 'Party', type: 'readonly', value: 'Ahmed Traders' },

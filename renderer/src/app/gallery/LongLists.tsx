@@ -1,21 +1,28 @@
 import { useMemo, useState } from 'react';
-import { Button, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowDownloadRegular, DeleteRegular, PrintRegular } from '@fluentui/react-icons';
 import { setNavIntent, useNavIntent } from '#data/navigation/intent';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import {
   ActionDialog,
+  ConfirmDialog,
+  DeletableGrid,
   DetailHeader,
   ListDetailLayout,
   MasterListPane,
+  MobileDetailOverlay,
   Page,
   PageActionHeader,
   SummaryCard,
+  TavoDataGrid,
+  TxnListToolbar,
   notify,
   useListRows,
   useListSort,
+  useResponsiveLayout,
+  useTarget,
   type GridSort,
   type ListTable,
-  DeletableGrid,
 } from '#kit';
 import { rupees as formatRupees } from '#shared/rules/amounts';
 import {
@@ -23,12 +30,15 @@ import {
   SALES,
   addSale,
   partyName,
+  removeSale,
   renameParty,
   useLongBooks,
   usePartyNames,
   type Party,
   type Sale,
 } from './longBooks';
+
+const RED = tokens.colorStatusDangerForeground1;
 
 const rupees = (amount: number): string => formatRupees(amount, false);
 
@@ -42,7 +52,7 @@ const amountColumn = <T,>(key: string, label: string, amountOf: (record: T) => n
     sortBy: amountOf,
   }) as const;
 
-const saleTable = (names: readonly string[]): ListTable<Sale> => ({
+const saleTable = (names: readonly string[], askToDelete?: (sale: Sale) => void): ListTable<Sale> => ({
   columns: [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: (sale) => sale.date },
     { key: 'ref', label: 'Invoice No', value: (sale) => sale.ref },
@@ -52,12 +62,14 @@ const saleTable = (names: readonly string[]): ListTable<Sale> => ({
   ],
   id: (sale) => sale.id,
   searchText: (sale) => `${sale.ref} ${names[sale.partyId - 1]} ${sale.date}`,
-  menu: ({ partyId }) => [
+  strike: ({ id }) => id % 11 === 5,
+  menu: (sale) => [
     {
       label: 'Rename party',
-      onClick: () => renameParty(partyId, 'The Quetta Dry Fruit and General Merchants Company'),
+      onClick: () => renameParty(sale.partyId, 'The Quetta Dry Fruit and General Merchants Company'),
     },
-    { label: 'Show party next', onClick: () => setNavIntent({ type: 'party', id: partyId }) },
+    { label: 'Show party next', onClick: () => setNavIntent({ type: 'party', id: sale.partyId }) },
+    ...(askToDelete ? [{ label: 'Delete', color: RED, onClick: () => askToDelete(sale) }] : []),
   ],
 });
 
@@ -67,7 +79,8 @@ const NEWEST_FIRST: GridSort = { key: 'date', direction: 'descending' };
 export function LongSaleList() {
   useLongBooks();
   const names = usePartyNames();
-  const table = useMemo(() => saleTable(names), [names]);
+  const { target: deleted, show: askToDelete, dialog } = useTarget<Sale>();
+  const table = useMemo(() => saleTable(names, askToDelete), [names, askToDelete]);
   const [search, setSearch] = useState('');
   const rows = useListRows(SALES, table, { search, sort: NEWEST_FIRST });
   const { total, balance } = useMemo(() => totalsOf(rows.records), [rows.records]);
@@ -99,7 +112,18 @@ export function LongSaleList() {
         columns={table.columns}
         rows={rows}
         entityLabel="sale"
-        remove={(id) => notify(`${rows.recordOf(id)?.ref} would be deleted`)}
+        remove={async (id) => {
+          const sale = rows.recordOf(id);
+          if (sale) await removeSale(sale);
+        }}
+      />
+      <ConfirmDialog
+        {...dialog}
+        icon="trash"
+        title={`Delete ${deleted?.ref}?`}
+        message="Its stock and its payment are taken back."
+        confirmLabel="Delete"
+        onConfirm={() => deleted && removeSale(deleted)}
       />
     </Page>
   );
@@ -130,12 +154,27 @@ const FILTERS = [
   { value: 'to_pay', label: 'To Pay', keeps: ({ balance }: Party) => balance < 0 },
 ];
 
-/** A master list with several filters, and a dialog that chooses among all its records. */
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400"><rect width="600" height="400" fill="teal"/><circle cx="300" cy="200" r="120" fill="gold"/></svg>')}`;
+
+const useStyles = makeStyles({
+  pane: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    minHeight: 0,
+    padding: tokens.spacingHorizontalM,
+  },
+});
+
+/** A master list with several filters beside its detail, and a dialog that chooses among all its records. */
 export function LongPartyList() {
   useLongBooks();
+  const isPhone = useResponsiveLayout().layout === 'phone';
   const [search, setSearch] = useState('');
   const [applied, setApplied] = useState<readonly string[]>(['all']);
   const [selected, setSelected] = useState(1);
+  const [detailOpen, setDetailOpen] = useState(false);
+  const [settingsOpen, setSettingsOpen] = useState(false);
   const [choosing, setChoosing] = useState(false);
   const { sort, sortButton } = useListSort('name');
   const filters = FILTERS.filter(({ value }) => applied.includes(value));
@@ -154,9 +193,23 @@ export function LongPartyList() {
   const options = choosing ? PARTIES.map(({ id, name }) => ({ value: String(id), label: name })) : [];
   return (
     <Page>
-      <PageActionHeader title="Parties" extraActions={<Button onClick={() => setChoosing(true)}>Go to</Button>} />
+      <PageActionHeader
+        title="Parties"
+        addLabel="Add party"
+        onAdd={() => notify('Party added')}
+        onGear={() => setSettingsOpen(true)}
+        gearTitle="Party settings"
+        menuItems={[{ label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => notify('Exported') }]}
+        extraActions={
+          <>
+            <Button icon={<PrintRegular />}>Print</Button>
+            <Button onClick={() => setChoosing(true)}>Go to</Button>
+          </>
+        }
+      />
       <ListDetailLayout
         attachedTop
+        detailOpen={detailOpen}
         list={
           <MasterListPane
             search={search}
@@ -170,14 +223,43 @@ export function LongPartyList() {
               id,
               name,
               right: rupees(balance),
-              rightColor: balance < 0 ? tokens.colorStatusDangerForeground1 : undefined,
+              rightColor: balance < 0 ? RED : undefined,
               selected: id === selected,
-              onClick: () => setSelected(id),
+              onClick: () => {
+                setSelected(id);
+                setDetailOpen(true);
+              },
             }))}
+            noSelectedState={isPhone}
           />
         }
-        detail={<DetailHeader title={partyName(selected)} />}
+        detail={
+          <>
+            <DetailHeader
+              title={partyName(selected)}
+              image={PICTURE}
+              showBack={isPhone}
+              onBack={() => setDetailOpen(false)}
+              actions={<Button size="small">Edit</Button>}
+              meta={<span>Balance {rupees(1250)}</span>}
+            />
+            <SalesTo partyId={selected} />
+          </>
+        }
       />
+      {settingsOpen && (
+        <MobileDetailOverlay
+          title="Party settings"
+          subtitle="What the party form asks for"
+          image={PICTURE}
+          onBack={() => setSettingsOpen(false)}
+          menu={[
+            { key: 'delete', label: 'Delete', icon: <DeleteRegular />, color: RED, onClick: () => notify('Deleted') },
+          ]}
+        >
+          The body of a phone's detail page.
+        </MobileDetailOverlay>
+      )}
       <ActionDialog
         open={choosing}
         onOpenChange={setChoosing}
@@ -190,5 +272,18 @@ export function LongPartyList() {
         onSubmit={({ party }) => goTo({ id: Number(party) })}
       />
     </Page>
+  );
+}
+
+function SalesTo({ partyId }: { partyId: number }) {
+  const styles = useStyles();
+  const names = usePartyNames();
+  const table = useMemo(() => saleTable(names), [names]);
+  const sales = useMemo(() => SALES.filter((sale) => sale.partyId === partyId), [partyId]);
+  return (
+    <div className={styles.pane}>
+      <TxnListToolbar onExport={() => notify('Exported')} />
+      <TavoDataGrid name="Sales" columns={table.columns} rows={useListRows(sales, table)} />
+    </div>
   );
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { AddCategoryDialog, AddTaxDialog, AddUnitDialog, BankAccountFormDialog } from '#forms/quickAdd/smallForms';
+import { later } from './longBooks';
 
 const OVERDRAWN = { id: 7, name: 'Meezan', accountNo: 'PK36', opening: -250.5, balance: 900 };
 
@@ -12,7 +13,7 @@ export function QuickAddPage() {
     open: open === name,
     onOpenChange: () => setOpen(undefined),
     onSave: async (record: unknown) => {
-      await new Promise((resolve) => setTimeout(resolve, 150));
+      await later();
       const text = JSON.stringify(record);
       if (text.includes('twice')) throw new Error('That one is there already.');
       setSaved(text);

@@ -80,7 +80,7 @@ function changed(): void {
 }
 
 export function addSale(): void {
-  const id = SALES.length + 1;
+  const id = (SALES.at(-1)?.id ?? 0) + 1;
   const sale = saleOf(id, DAYS + id - COUNT);
   SALES.push(sale);
   const party = PARTIES[sale.partyId - 1];
@@ -94,3 +94,17 @@ export function renameParty(id: number, name: string): void {
   partyNames = partyNames.with(id - 1, name);
   changed();
 }
+
+/** Some can't be deleted. */
+export async function removeSale({ id, ref }: Sale): Promise<void> {
+  await later();
+  if (id % 10 === 9) throw new Error(`${ref} is used by a sale return. Delete that one first.`);
+  SALES.splice(
+    SALES.findIndex((sale) => sale.id === id),
+    1,
+  );
+  changed();
+}
+
+/** Waits about as long as the host takes to store something. */
+export const later = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 150));

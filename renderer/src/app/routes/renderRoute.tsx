@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import type { FunctionComponent, ReactElement } from 'react';
 import { pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
 import { mayOpen, moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
@@ -12,70 +12,52 @@ import { PermissionLockedNotice } from './PermissionLockedNotice';
 import { PlaceholderPage } from './PlaceholderPage';
 
 interface Route {
-  key: NavKey;
+  pageKey: NavKey;
   /** The page's name on the menu entry or link that opened it. */
   label: string;
   onNavigate: Navigate;
 }
 
-const PartiesPage = onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage);
-const LoyaltyPage = onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage);
 const DocumentListPage = onFirstUse(async () => (await import('#pages/documents/DocumentListPage')).DocumentListPage);
-const ItemsPage = onFirstUse(async () => (await import('#pages/items/ItemsPage')).ItemsPage);
-const ExpensesPage = onFirstUse(async () => (await import('#pages/money/expenses/ExpensesPage')).ExpensesPage);
-const BankAccountsPage = onFirstUse(async () => (await import('#pages/money/bank/BankAccountsPage')).BankAccountsPage);
-const CashInHandPage = onFirstUse(async () => (await import('#pages/money/cash/CashInHandPage')).CashInHandPage);
-const ChequesPage = onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage);
-const LoanAccountsPage = onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage);
-const SyncShare = onFirstUse(async () => (await import('#pages/sync/SyncShare')).SyncShare);
-const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
-const ProfilePage = onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage);
-const TicketsPage = onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage);
 const GrowPage = onFirstUse(async () => (await import('#pages/profile/GrowPage')).GrowPage);
-const Home = onFirstUse(async () => (await import('#pages/home/Home')).Home);
-const ReportsPage = onFirstUse(async () => (await import('#pages/reports/ReportsPage')).ReportsPage);
-const AutoBackup = onFirstUse(async () => (await import('#pages/backup/AutoBackup')).AutoBackup);
-const BackupComputer = onFirstUse(async () => (await import('#pages/backup/BackupComputer')).BackupComputer);
-const BackupDrive = onFirstUse(async () => (await import('#pages/backup/BackupDrive')).BackupDrive);
-const RestoreBackup = onFirstUse(async () => (await import('#pages/backup/RestoreBackup')).RestoreBackup);
 const UtilitiesPage = onFirstUse(async () => (await import('#pages/utilities/UtilitiesPage')).UtilitiesPage);
-const utilitiesPage = ({ key, label }: Route) => <UtilitiesPage utilKey={key} title={label} />;
-const growPage = ({ key, label }: Route) => <GrowPage growKey={key} title={label} />;
+const Utility = ({ pageKey, label }: Route) => <UtilitiesPage utilKey={pageKey} title={label} />;
+const Growth = ({ pageKey, label }: Route) => <GrowPage growKey={pageKey} title={label} />;
 
 /** The page of each key. All but the checkout load on first use. A key without an entry shows a placeholder. */
-const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
-  home: ({ onNavigate }) => <Home onNavigate={onNavigate} />,
+const PAGES: Partial<Record<NavKey, FunctionComponent<Route>>> = {
+  home: onFirstUse(async () => (await import('#pages/home/Home')).Home),
   tavo: () => <CheckoutPage />,
-  'party-details': ({ onNavigate }) => <PartiesPage onNavigate={onNavigate} />,
-  loyalty: () => <LoyaltyPage />,
+  'party-details': onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage),
+  loyalty: onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage),
   ...Object.fromEntries(
     [...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS].map((docKey) => [docKey, () => <DocumentListPage docKey={docKey} />]),
   ),
-  items: () => <ItemsPage />,
-  expenses: () => <ExpensesPage />,
-  'bank-accounts': () => <BankAccountsPage />,
-  'cash-in-hand': () => <CashInHandPage />,
-  cheques: () => <ChequesPage />,
-  'loan-accounts': () => <LoanAccountsPage />,
-  'profile-manager': growPage,
-  marketing: growPage,
-  'online-store': growPage,
-  'whatsapp-bot': growPage,
-  profile: () => <ProfilePage />,
-  tickets: () => <TicketsPage />,
-  reports: () => <ReportsPage />,
-  'sync-share': () => <SyncShare />,
-  'auto-backup': () => <AutoBackup />,
-  'backup-computer': () => <BackupComputer />,
-  'backup-drive': () => <BackupDrive />,
-  'restore-backup': () => <RestoreBackup />,
-  'import-data': utilitiesPage,
-  'barcode-gen': utilitiesPage,
-  'update-bulk': utilitiesPage,
-  'export-data': utilitiesPage,
-  'verify-data': utilitiesPage,
-  'close-year': utilitiesPage,
-  settings: () => <SettingsPage />,
+  items: onFirstUse(async () => (await import('#pages/items/ItemsPage')).ItemsPage),
+  expenses: onFirstUse(async () => (await import('#pages/money/expenses/ExpensesPage')).ExpensesPage),
+  'bank-accounts': onFirstUse(async () => (await import('#pages/money/bank/BankAccountsPage')).BankAccountsPage),
+  'cash-in-hand': onFirstUse(async () => (await import('#pages/money/cash/CashInHandPage')).CashInHandPage),
+  cheques: onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage),
+  'loan-accounts': onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage),
+  'profile-manager': Growth,
+  marketing: Growth,
+  'online-store': Growth,
+  'whatsapp-bot': Growth,
+  profile: onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage),
+  tickets: onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage),
+  reports: onFirstUse(async () => (await import('#pages/reports/ReportsPage')).ReportsPage),
+  'sync-share': onFirstUse(async () => (await import('#pages/sync/SyncShare')).SyncShare),
+  'auto-backup': onFirstUse(async () => (await import('#pages/backup/AutoBackup')).AutoBackup),
+  'backup-computer': onFirstUse(async () => (await import('#pages/backup/BackupComputer')).BackupComputer),
+  'backup-drive': onFirstUse(async () => (await import('#pages/backup/BackupDrive')).BackupDrive),
+  'restore-backup': onFirstUse(async () => (await import('#pages/backup/RestoreBackup')).RestoreBackup),
+  'import-data': Utility,
+  'barcode-gen': Utility,
+  'update-bulk': Utility,
+  'export-data': Utility,
+  'verify-data': Utility,
+  'close-year': Utility,
+  settings: onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage),
 };
 
 /** The pages that read nothing of the history, and so never wait for it. */
@@ -117,10 +99,12 @@ export function renderRoute(
       />
     );
   }
-  const page =
-    PAGES[resolved] ??
-    (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
-  const content = page({ key: resolved, label, onNavigate });
+  const Page = PAGES[resolved];
+  const content = Page ? (
+    <Page pageKey={resolved} label={label} onNavigate={onNavigate} />
+  ) : (
+    <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />
+  );
   const mayRestore = isDesktopBuild() && (permissions?.can('sync', 'edit') ?? true);
   const toBackups = mayRestore ? () => onNavigate('restore-backup', 'Restore Backup') : undefined;
   // With a `key` of its own, no page takes over the search and selection of another one that shares its component.

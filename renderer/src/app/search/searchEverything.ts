@@ -161,7 +161,6 @@ const documents = (docKey: DocKey) => {
 const SOURCES: readonly IndexedSource[] = [
   source({
     navKey: 'party-details',
-    navLabel: 'Party Details',
     group: 'Parties',
     rows: () => PARTIES,
     keyOf: idOf,
@@ -174,7 +173,6 @@ const SOURCES: readonly IndexedSource[] = [
   }),
   source({
     navKey: 'items',
-    navLabel: 'Items',
     group: 'Items',
     rows: () => ITEMS,
     keyOf: idOf,
@@ -185,7 +183,6 @@ const SOURCES: readonly IndexedSource[] = [
   }),
   source({
     navKey: 'items',
-    navLabel: 'Items',
     group: 'Items',
     rows: () => ITEM_CATEGORIES,
     keyOf: idOf,
@@ -197,7 +194,6 @@ const SOURCES: readonly IndexedSource[] = [
   ...(Object.keys(DOC_KINDS) as DocKey[]).map(documents),
   source({
     navKey: 'expenses',
-    navLabel: 'Expenses',
     group: 'Expenses',
     rows: () => EXPENSE_CATEGORIES,
     keyOf: idOf,
@@ -209,7 +205,6 @@ const SOURCES: readonly IndexedSource[] = [
   }),
   source({
     navKey: 'bank-accounts',
-    navLabel: 'Bank Accounts',
     group: 'Cash & Bank',
     rows: () => BANK_ACCOUNTS,
     keyOf: idOf,
@@ -220,7 +215,6 @@ const SOURCES: readonly IndexedSource[] = [
   }),
   source({
     navKey: 'loan-accounts',
-    navLabel: 'Loan Accounts',
     group: 'Cash & Bank',
     rows: () => LOAN_ACCOUNTS,
     keyOf: idOf,
@@ -232,7 +226,6 @@ const SOURCES: readonly IndexedSource[] = [
   }),
   source({
     navKey: 'cheques',
-    navLabel: 'Cheques',
     group: 'Cash & Bank',
     isHistory: true,
     rows: () => CHEQUES.toReversed(),

@@ -1,6 +1,6 @@
 import { subscribe } from '#data/books';
 import type { NavIntent } from '#data/navigation/intent';
-import type { NavKey } from '#data/navigation/nav';
+import { findLabel, type NavKey } from '#data/navigation/nav';
 import { createBlocks } from './blocks';
 import { namingsOf, type NameFinder, type Naming } from './names';
 import { byLabel, type createRanking } from './ranking';
@@ -23,7 +23,8 @@ export type Ranking = ReturnType<typeof createRanking<() => SearchHit>>;
 /** One kind of record that can be found. All its hits lead to one page. */
 interface Source<Row extends object> {
   navKey: NavKey;
-  navLabel: string;
+  /** What the page is called, if not as in the navigation. */
+  navLabel?: string;
   group: string;
   /** Whether its records are part of the history, which loads after the master data. */
   isHistory?: true;
@@ -54,7 +55,7 @@ export interface IndexedSource {
 }
 
 export function source<Row extends object>(kind: Source<Row>): IndexedSource {
-  const { navKey, navLabel, group, rows, keyOf, texts, names, label, sub, figure, intent } = kind;
+  const { navKey, navLabel = findLabel(navKey), group, rows, keyOf, texts, names, label, sub, figure, intent } = kind;
   const [namingOf, namesLess = 0] = names ?? [];
   const textsOf = texts.map(([text]) => text);
   const textsLess = texts.map(([, less]) => less);

@@ -17,7 +17,7 @@ import {
 } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ReturnFocus, useBack, useOpener } from '#kit';
+import { ReturnFocus, useBack, useOpener, type DialogState } from '#kit';
 import type { Select } from './select';
 import { NavEntry } from './NavEntry';
 
@@ -38,9 +38,7 @@ const PHONE_NAV: readonly NavItem[] = MAIN_NAV.map((entry) =>
   entry.submenu ? { ...entry, submenu: entry.submenu.filter(({ key }) => key !== 'tavo') } : entry,
 );
 
-interface MobileDrawerProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface MobileDrawerProps extends DialogState {
   activeKey: NavKey;
   onSelect: Select;
 }

@@ -1,6 +1,6 @@
 import { Button, Caption1, Subtitle2, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { PlainDialog } from '#kit';
+import { PlainDialog, type DialogState } from '#kit';
 import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -32,7 +32,7 @@ const KEYS_IN_SALE = [
 ];
 
 /** All keyboard shortcuts at a glance, as they are set now. Pages that the user may not view are left out. */
-export function ShortcutHelp({ open, onOpenChange }: { open: boolean; onOpenChange: (open: boolean) => void }) {
+export function ShortcutHelp({ open, onOpenChange }: DialogState) {
   const styles = useStyles();
   const { canForNavKey } = usePermissions();
   const isAtTill = useHandledShortcut('sale.new') !== undefined;

@@ -1,36 +1,14 @@
 import { PERMISSION_MODULES, type PermissionAction, type PermissionModuleKey } from '#shared/permissions/permissions';
-import type { NavItem, NavKey } from '../navigation/nav';
+import { findParentCategoryKey, type NavItem } from '../navigation/nav';
 
-/** The pages and sections of each module. Those that no module lists are open to everybody. */
-const MODULE_PAGES: Readonly<Record<PermissionModuleKey, readonly NavKey[]>> = {
-  dashboard: ['home'],
-  parties: ['parties', 'party-details', 'loyalty'],
-  items: ['items'],
-  sale: [
-    'sale',
-    'sale-invoices',
-    'estimate',
-    'proforma',
-    'payment-in',
-    'sale-order',
-    'delivery-challan',
-    'sale-return',
-    'tavo',
-  ],
-  purchase: ['purchase', 'purchase-bills', 'payment-out', 'expenses', 'purchase-order', 'purchase-return'],
-  grow: ['grow', 'profile-manager', 'marketing', 'online-store', 'whatsapp-bot'],
-  cashbank: ['cashbank', 'bank-accounts', 'cash-in-hand', 'cheques', 'loan-accounts'],
-  reports: ['reports'],
-  sync: ['sync', 'sync-share', 'auto-backup', 'backup-computer', 'backup-drive', 'restore-backup'],
-  utilities: ['utilities', 'import-data', 'barcode-gen', 'update-bulk', 'export-data', 'verify-data', 'close-year'],
-  settings: ['settings'],
-};
-
-const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
-  PERMISSION_MODULES.flatMap(({ key }) => MODULE_PAGES[key].map((page): [string, PermissionModuleKey] => [page, key])),
-);
-
-export const moduleForNavKey = (key?: string): PermissionModuleKey | undefined => NAV_KEY_MODULE.get(key ?? '');
+/**
+ * The module that a page, a document kind or a section belongs to: each section of the navigation has one of its own, and so has
+ * each page outside of them. Those without one are open to everybody.
+ */
+export function moduleForNavKey(key = ''): PermissionModuleKey | undefined {
+  const section = findParentCategoryKey(key) ?? key;
+  return PERMISSION_MODULES.find((module) => module.key === (section === 'home' ? 'dashboard' : section))?.key;
+}
 
 type Can = (module: PermissionModuleKey, action: PermissionAction) => boolean;
 

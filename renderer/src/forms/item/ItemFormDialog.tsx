@@ -3,7 +3,7 @@ import { Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByCode, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
-import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo } from '#kit';
+import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo, type DialogState } from '#kit';
 import { useScans } from '#services/scanning';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -34,9 +34,7 @@ import { OpeningStockAdvice } from './parts/OpeningStockAdvice';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
 
-interface ItemFormDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface ItemFormDialogProps extends DialogState {
   /** The item to change; absent for a new one. */
   editing?: ItemRow | null;
   /** The kind of a new item; a product when absent. */

@@ -1,7 +1,16 @@
 import { Fragment, type ReactElement } from 'react';
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { PARTIES, createPartyAction, formatRs, getPartyById, newestOf, updatePartyAction } from '#data/books';
-import { DOUBTFUL, DecimalBox, FormDialog, afterSign, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import {
+  DOUBTFUL,
+  DecimalBox,
+  FormDialog,
+  afterSign,
+  useFreshForm,
+  windowUpTo,
+  ONE_LINE,
+  type DialogState,
+} from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES, type PartyField, type PartyRow } from '#shared/records/parties';
 import { isOvertaken, overtaken } from '../overtaken';
@@ -18,9 +27,7 @@ import {
   type PartyMessages,
 } from './partyFields';
 
-interface PartyFormDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PartyFormDialogProps extends DialogState {
   /** The party to change; a new one is added without it. */
   editing?: PartyRow;
   /** The first texts of a new party. */

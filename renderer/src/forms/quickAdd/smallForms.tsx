@@ -1,13 +1,11 @@
-import { ActionDialog, type ActionDialogField, type SaveRecord } from '#kit';
+import { ActionDialog, type ActionDialogField, type SaveRecord, type DialogState } from '#kit';
 import { tidyName } from '#shared/rules/sameName';
 import type { TaxRate } from '#shared/settings/settings';
 import { takenName } from '../takenNames';
 
 // Small forms for something that is missing in the middle of a bill.
 
-interface SmallFormProps<Record> {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface SmallFormProps<Record> extends DialogState {
   onSave: SaveRecord<Record>;
 }
 

@@ -1,9 +1,8 @@
 import { Button } from '@fluentui/react-components';
 import { PlainDialog } from '../dialogs/PlainDialog';
+import type { DialogState } from '../dialogs/useTarget';
 
-interface SimplePlaceholderDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface SimplePlaceholderDialogProps extends DialogState {
   title: string;
   description: string;
 }

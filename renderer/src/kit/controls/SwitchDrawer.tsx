@@ -18,6 +18,7 @@ import { Chevron } from './chevrons';
 import { BARE_BUTTON } from '../theme/bareButton';
 import { useBack } from '../window/backButton';
 import { Tip } from './Tip';
+import type { DialogState } from '../dialogs/useTarget';
 
 const useStyles = makeStyles({
   drawer: { width: '410px', maxWidth: '100cqi' },
@@ -63,9 +64,7 @@ const useStyles = makeStyles({
   },
 });
 
-interface SwitchDrawerProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface SwitchDrawerProps extends DialogState {
   title: string;
   /** Leads back to the drawer's first screen, from any other. */
   onBack?: () => void;

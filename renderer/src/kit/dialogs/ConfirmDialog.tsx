@@ -3,10 +3,9 @@ import { DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, toke
 import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
 import { ActionButtons, ActionFrame, Failure, type ActionButtonsProps } from './ActionFrame';
 import type { Action, ActionOutcome } from './runAction';
+import type { DialogState } from './useTarget';
 
-export interface ConfirmDialogProps extends Pick<ActionButtonsProps, 'onStop'> {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+export interface ConfirmDialogProps extends Pick<ActionButtonsProps, 'onStop'>, DialogState {
   icon?: 'warning' | 'trash' | 'none';
   title: ReactNode;
   message?: ReactNode;

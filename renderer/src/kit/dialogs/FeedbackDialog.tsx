@@ -2,6 +2,7 @@ import { ChatRegular } from '@fluentui/react-icons';
 import { notify } from '../toasts/notify';
 import { ActionDialog } from './ActionDialog';
 import type { ActionDialogField, FieldValues } from './actionFields';
+import type { DialogState } from './useTarget';
 
 const FEEDBACK_TYPES = [
   { value: 'suggestion', label: 'Suggestion' },
@@ -16,9 +17,7 @@ interface FeedbackTicket {
   message: string;
 }
 
-interface FeedbackDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface FeedbackDialogProps extends DialogState {
   /** Files the ticket. The dialog waits for it, and stays open with the reason when it throws. */
   send: (ticket: FeedbackTicket) => Promise<unknown>;
 }

@@ -21,12 +21,11 @@ import { useFormClosing } from './discarding';
 import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
 import type { Action, ActionOutcome } from './runAction';
+import type { DialogState } from './useTarget';
 
 export type DialogAccent = 'blue' | 'green' | 'red' | 'amber';
 
-export interface FormDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+export interface FormDialogProps extends DialogState {
   title: string;
   subtitle?: ReactNode;
   icon?: ReactElement;

@@ -1,10 +1,9 @@
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular } from '@fluentui/react-icons';
 import { DialogFrame } from './DialogFrame';
+import type { DialogState } from './useTarget';
 
-interface ImagePreviewDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface ImagePreviewDialogProps extends DialogState {
   /** Without an image nothing shows. */
   src: string | null | undefined;
   alt?: string;

@@ -12,10 +12,9 @@ import {
 import { DismissRegular } from '@fluentui/react-icons';
 import { ActionFrame } from './ActionFrame';
 import { firstField } from './dialogFocus';
+import type { DialogState } from './useTarget';
 
-interface PlainDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PlainDialogProps extends DialogState {
   title: string;
   /** Widest the dialog gets, in pixels. */
   maxWidth?: number;

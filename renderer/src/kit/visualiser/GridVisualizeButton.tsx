@@ -5,6 +5,7 @@ import { loadCode } from '#device/connection';
 import { Tip } from '../controls/Tip';
 import { useOpener } from '../dialogs/dialogFocus';
 import type { VisualizedList } from './Visualizer';
+import type { DialogState } from '../dialogs/useTarget';
 
 const Visualizer = lazy(async () => ({ default: (await loadCode(() => import('./Visualizer'))).Visualizer }));
 
@@ -28,10 +29,7 @@ export function GridVisualizeButton({ size = 'small', ...list }: VisualizedList 
   );
 }
 
-interface DataVisualizerDialogProps extends VisualizedList {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-}
+interface DataVisualizerDialogProps extends VisualizedList, DialogState {}
 
 /** A list as a chart. While it is closed it loads nothing, asks for no rows and remembers no choices. */
 export function DataVisualizerDialog({ open, onOpenChange, ...list }: DataVisualizerDialogProps) {

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
 import { lastSegment } from '#basics/lastSegment';
@@ -10,6 +10,7 @@ import {
   TavoDataGrid,
   formatDateTime,
   notify,
+  useAction,
   useTarget,
   type GridColumn,
   type GridRow,
@@ -80,14 +81,13 @@ export function BackupComputer() {
 function BackupNow({ settings, list: [newest], change, reload }: Backups) {
   const styles = useStyles();
   const mayChange = usePermissions().can('sync', 'edit');
-  const [isRunning, setRunning] = useState(false);
+  const { busy, run } = useAction();
 
   const browse = async (): Promise<void> => {
     const folder = await pickBackupFolder();
     if (folder && (await change({ folder }))) notify('Backup folder updated');
   };
   const backUp = async (): Promise<void> => {
-    setRunning(true);
     try {
       await createBackup();
       await reload();
@@ -95,7 +95,6 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
     } catch (error) {
       notifyFailure(error, { title: 'Backup failed' });
     }
-    setRunning(false);
   };
 
   return (
@@ -119,8 +118,8 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
             {newest && ` · ${formatBytes(newest.sizeBytes)}`}
           </Caption>
         </div>
-        <Button appearance="primary" icon={<SaveRegular />} disabledFocusable={isRunning} onClick={() => void backUp()}>
-          {isRunning ? 'Backing up…' : 'Backup Now'}
+        <Button appearance="primary" icon={<SaveRegular />} disabledFocusable={busy} onClick={() => void run(backUp)}>
+          {busy ? 'Backing up…' : 'Backup Now'}
         </Button>
       </Row>
     </Panel>

@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ArrowUploadRegular } from '@fluentui/react-icons';
 import { waitingDrafts } from '#data/drafts/drafts';
-import { ActionDialog, notify, type DialogState } from '#kit';
+import { ActionDialog, notify, useLoaded, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { describeBackup, restoreBackup, type RestoreSource } from './backups';
@@ -24,8 +24,9 @@ const DONE = { title: 'Backup Restored', body: 'TAVO is restarting to load the r
 export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps) {
   const [question, setQuestion] = useState<LaterChangesQuestion>();
   const [isAsking, setAsking] = useState(false);
-  const unsaved = useUnsaved(open);
-  const books = useBooksOf(open ? target : undefined);
+  // A shop that is damaged may tell neither.
+  const unsaved = useLoaded(open && target, readUnsaved);
+  const books = useLoaded(open && target, readBooks);
 
   const begin = async (): Promise<void | false> => {
     const asked = target && (await restoreBackup(target.source));
@@ -54,7 +55,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
           ...(books ? [`Your books afterwards: ${books}.`] : []),
           'Restoring replaces your current data and restarts TAVO. This cannot be undone.',
           KEPT_COPY,
-          ...(unsaved.length > 0 ? [`What was left open and never saved is lost: ${unsaved.join(', ')}.`] : []),
+          ...(unsaved ? [`What was left open and never saved is lost: ${unsaved}.`] : []),
         ].join(' ')}
         noteIntent="warning"
         primaryLabel="Restore"
@@ -74,32 +75,11 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
   );
 }
 
-/** What a backup holds. Empty until it is read, and for one that can't be read: the restore then says why. */
-function useBooksOf(target: RestoreTarget | undefined): string {
-  const [books, setBooks] = useState('');
-  useEffect(() => {
-    setBooks('');
-    if (!target) return;
-    let isShown = true;
-    describeBackup(target.source).then(
-      (described) => isShown && setBooks(booksOf(described)),
-      () => undefined,
-    );
-    return () => void (isShown = false);
-  }, [target]);
-  return books;
-}
+/** What a backup holds. Of one that can't be read, the restore says why. */
+const readBooks = async ({ source }: RestoreTarget): Promise<string> => booksOf(await describeBackup(source));
 
-/** What was being entered in windows that have closed since. None if that can't be read: the shop may be damaged. */
-function useUnsaved(open: boolean): string[] {
-  const [kinds, setKinds] = useState<string[]>([]);
-  useEffect(() => {
-    if (!open) return;
-    waitingDrafts().then(
-      (drafts) =>
-        setKinds([...new Set(drafts.map(({ place }) => (place === 'checkout' ? 'Sale' : DOC_KINDS[place].txnTitle)))]),
-      () => setKinds([]),
-    );
-  }, [open]);
-  return kinds;
+/** What was being entered in windows that have closed since. */
+async function readUnsaved(): Promise<string> {
+  const kinds = (await waitingDrafts()).map(({ place }) => (place === 'checkout' ? 'Sale' : DOC_KINDS[place].txnTitle));
+  return [...new Set(kinds)].join(', ');
 }

@@ -1,13 +1,11 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, formatRs, useFromBooks } from '#data/books';
-import { ActionDialog, type ActionDialogField, type FieldValues } from '#kit';
+import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from './conversions';
 
-interface ConversionDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface ConversionDialogProps extends DialogState {
   conversion: Conversion;
 }
 

@@ -1,13 +1,11 @@
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, SubtractRegular } from '@fluentui/react-icons';
-import { PlainDialog, WINDOW_HEIGHT } from '#kit';
+import { PlainDialog, WINDOW_HEIGHT, type DialogState } from '#kit';
 import { Row } from '#kit/page/cards';
 import { wholeRs } from './amounts';
 import type { DashboardWidget } from './widgets';
 
-interface AddWidgetDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface AddWidgetDialogProps extends DialogState {
   /** The widgets that the user's role may see. */
   offered: readonly DashboardWidget[];
   /** The widgets that the pane shows. */

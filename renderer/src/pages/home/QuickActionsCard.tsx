@@ -8,7 +8,7 @@ import {
   PeopleRegular,
   ReceiptMoneyRegular,
 } from '@fluentui/react-icons';
-import type { NavKey, Navigate } from '#data/navigation/nav';
+import { findLabel, type NavKey, type Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useT } from '#data/translations/useT';
 import { Panel, Title } from '#kit/page/cards';
@@ -17,18 +17,17 @@ interface QuickAction {
   label: string;
   icon: ReactElement;
   navKey: NavKey;
-  navLabel: string;
   /** What the action is for, beside looking at the page. */
   right: 'add' | 'view';
 }
 
 const QUICK_ACTIONS: readonly QuickAction[] = [
-  { label: 'New Sale', icon: <ReceiptMoneyRegular />, navKey: 'tavo', navLabel: 'TAVO', right: 'add' },
-  { label: 'New Item', icon: <CubeRegular />, navKey: 'items', navLabel: 'Items', right: 'add' },
-  { label: 'New Party', icon: <PeopleRegular />, navKey: 'party-details', navLabel: 'Party Details', right: 'add' },
-  { label: 'Reports', icon: <DataBarVerticalRegular />, navKey: 'reports', navLabel: 'Reports', right: 'view' },
-  { label: 'Cash', icon: <AddRegular />, navKey: 'cash-in-hand', navLabel: 'Cash In Hand', right: 'view' },
-  { label: 'Bank', icon: <BuildingBankRegular />, navKey: 'bank-accounts', navLabel: 'Bank Accounts', right: 'view' },
+  { label: 'New Sale', icon: <ReceiptMoneyRegular />, navKey: 'tavo', right: 'add' },
+  { label: 'New Item', icon: <CubeRegular />, navKey: 'items', right: 'add' },
+  { label: 'New Party', icon: <PeopleRegular />, navKey: 'party-details', right: 'add' },
+  { label: 'Reports', icon: <DataBarVerticalRegular />, navKey: 'reports', right: 'view' },
+  { label: 'Cash', icon: <AddRegular />, navKey: 'cash-in-hand', right: 'view' },
+  { label: 'Bank', icon: <BuildingBankRegular />, navKey: 'bank-accounts', right: 'view' },
 ];
 
 const useStyles = makeStyles({
@@ -53,8 +52,13 @@ export function QuickActionsCard({ onNavigate }: { onNavigate: Navigate }) {
     <Panel>
       <Title>{t('Quick Actions')}</Title>
       <div className={styles.grid}>
-        {actions.map(({ label, icon, navKey, navLabel }) => (
-          <Button key={navKey} className={styles.action} icon={icon} onClick={() => onNavigate(navKey, navLabel)}>
+        {actions.map(({ label, icon, navKey }) => (
+          <Button
+            key={navKey}
+            className={styles.action}
+            icon={icon}
+            onClick={() => onNavigate(navKey, findLabel(navKey))}
+          >
             {t(label)}
           </Button>
         ))}

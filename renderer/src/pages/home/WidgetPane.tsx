@@ -47,7 +47,7 @@ export function WidgetPane() {
   const { layout } = useResponsiveLayout();
   const rights = usePermissions();
   const offered = useMemo(() => widgetsFor(rights), [rights]);
-  const [chosen, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
+  const [chosen, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ isExtra }) => !isExtra));
   const added = useMemo(() => chosen.filter((widget) => offered.includes(widget)), [chosen, offered]);
   const widgets = useFromBooks(
     () => computeWidgets(added),

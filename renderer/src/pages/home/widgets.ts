@@ -22,8 +22,8 @@ export interface DashboardWidget {
   /** The modules whose records it counts. Who may not view them all doesn't get it. */
   of: readonly PermissionModuleKey[];
   figure: () => number;
-  /** Whether the pane shows it until the user says otherwise. */
-  byDefault: boolean;
+  /** The pane shows it only once the user asks for it. */
+  isExtra?: true;
 }
 
 const expenses = (): number => EXPENSE_CATEGORIES.reduce((sum, { total }) => sum + total, 0);
@@ -35,79 +35,29 @@ function netProfit(): number {
 
 /** In the order of the pane. */
 export const WIDGETS: readonly DashboardWidget[] = [
-  {
-    key: 'sales',
-    label: 'Sales',
-    of: ['sale'],
-    meta: 'All Time',
-    figure: () => totalBetween('sale-invoices', {}),
-    byDefault: true,
-  },
+  { key: 'sales', label: 'Sales', of: ['sale'], meta: 'All Time', figure: () => totalBetween('sale-invoices', {}) },
   {
     key: 'purchases',
     label: 'Purchases',
     of: ['purchase'],
     meta: 'All Time',
     figure: () => totalBetween('purchase-bills', {}),
-    byDefault: true,
   },
-  { key: 'cash', label: 'Cash In Hand', of: ['cashbank'], meta: 'As of Now', figure: getCashInHand, byDefault: true },
-  {
-    key: 'bank',
-    label: 'Total Bank Balance',
-    of: ['cashbank'],
-    meta: 'As of Now',
-    figure: getTotalBankBalance,
-    byDefault: true,
-  },
-  {
-    key: 'stock',
-    label: 'Stock Value',
-    of: ['items', 'purchase'],
-    meta: 'As of Now',
-    figure: getTotalStockValue,
-    byDefault: true,
-  },
-  { key: 'expenses', label: 'Expenses', of: ['purchase'], meta: 'All Time', figure: expenses, byDefault: true },
-  {
-    key: 'receivable',
-    label: 'Total Receivable',
-    of: ['parties'],
-    meta: 'As of Now',
-    figure: getTotalReceivable,
-    byDefault: true,
-  },
-  {
-    key: 'payable',
-    label: 'Total Payable',
-    of: ['parties'],
-    meta: 'As of Now',
-    figure: getTotalPayable,
-    byDefault: true,
-  },
-  {
-    key: 'profit',
-    label: 'Net Profit',
-    of: ['sale', 'purchase'],
-    meta: 'All Time',
-    figure: netProfit,
-    byDefault: false,
-  },
-  {
-    key: 'invoices',
-    label: 'Unpaid Invoices',
-    of: ['sale'],
-    meta: 'As of Now',
-    figure: getUnpaidSales,
-    byDefault: false,
-  },
+  { key: 'cash', label: 'Cash In Hand', of: ['cashbank'], meta: 'As of Now', figure: getCashInHand },
+  { key: 'bank', label: 'Total Bank Balance', of: ['cashbank'], meta: 'As of Now', figure: getTotalBankBalance },
+  { key: 'stock', label: 'Stock Value', of: ['items', 'purchase'], meta: 'As of Now', figure: getTotalStockValue },
+  { key: 'expenses', label: 'Expenses', of: ['purchase'], meta: 'All Time', figure: expenses },
+  { key: 'receivable', label: 'Total Receivable', of: ['parties'], meta: 'As of Now', figure: getTotalReceivable },
+  { key: 'payable', label: 'Total Payable', of: ['parties'], meta: 'As of Now', figure: getTotalPayable },
+  { key: 'profit', label: 'Net Profit', of: ['sale', 'purchase'], meta: 'All Time', figure: netProfit, isExtra: true },
+  { key: 'invoices', label: 'Unpaid Invoices', of: ['sale'], meta: 'As of Now', figure: getUnpaidSales, isExtra: true },
   {
     key: 'topcustomer',
     label: 'Top Customer',
     of: ['sale', 'parties'],
     meta: 'All Time',
     figure: getTopCustomerSales,
-    byDefault: false,
+    isExtra: true,
   },
 ];
 

@@ -41,8 +41,6 @@ export function usePointedRow(body: RefObject<HTMLElement | null>, request: Focu
  * innermost counts.
  */
 function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
-  const named = body.querySelector<HTMLElement>(`[data-found-as="${CSS.escape(label)}"]`);
-  if (named) return named;
   const wanted = label.trim().toLowerCase();
   let best: Element | undefined;
   let shortest = wanted.length + MOST_EXTRA_TEXT;

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { ShieldRegular } from '@fluentui/react-icons';
-import { FormDialog, useFreshForm, windowUpTo, Tip } from '#kit';
+import { FormDialog, useFreshForm, windowUpTo, Tip, type DialogState } from '#kit';
 import {
   PERMISSION_ACTIONS,
   PERMISSION_MODULES,
@@ -11,9 +11,7 @@ import {
 import type { Role } from '#shared/permissions/roles';
 import { ACTION_LABELS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
 
-interface RoleFormProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface RoleFormProps extends DialogState {
   /** A built-in one is only shown. */
   editing: Role | undefined;
   /** Trimmed and in lower case. */

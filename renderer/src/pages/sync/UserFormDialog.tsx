@@ -1,6 +1,6 @@
 import { Field, Input } from '@fluentui/react-components';
 import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
-import { FormDialog, OptionDropdown, RevealButton, useFreshForm } from '#kit';
+import { FormDialog, OptionDropdown, RevealButton, useFreshForm, type DialogState } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
@@ -18,9 +18,7 @@ import {
   type UserValues,
 } from './userForm';
 
-interface UserFormProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface UserFormProps extends DialogState {
   editing: RosterUser | undefined;
   roles: readonly Role[];
   /** Trimmed and in lower case. */

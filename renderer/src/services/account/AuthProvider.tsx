@@ -5,21 +5,11 @@ import { ConfirmDialog } from '#kit';
 import type { SessionUser } from '../cloud/answers';
 import { namesApart } from '../cloud/dataOwner';
 import { wayToService } from '../cloud/serviceAway';
-import type { Session } from '../cloud/session';
-import type { Credentials } from './accountCalls';
-import { createAuth, type Auth, type UpdateReports } from './auth';
+import { createAuth, type Auth, type AuthState, type UpdateReports } from './auth';
 
-interface AuthContextValue {
-  session: Session | null;
-  user: SessionUser | null;
-  /** Whether the main screens may open. */
-  isAuthenticated: boolean;
-  /** Fails with a sentence for the user. */
-  login(credentials: Credentials): Promise<Session>;
-  logout(): Promise<void>;
-  /** Takes the stored session over, after a sign-in by any other way than `login`. */
-  refreshSession(): void;
-}
+/** Who is signed in, and the ways in and out. `refreshSession` is for a sign-in by any other way than `login`. */
+type AuthContextValue = Pick<AuthState, 'session' | 'isAuthenticated'> &
+  Pick<Auth, 'login' | 'logout' | 'refreshSession'> & { user: SessionUser | null };
 
 const AuthContext = createContext<AuthContextValue | null>(null);
 

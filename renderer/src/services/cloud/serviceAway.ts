@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLoaded } from '#kit/page/useLoaded';
 import { ApiError } from '#shared/apiError';
 import { API_BASE_URL, HAS_OWN_ACCOUNTS, request, type ApiEndpoint } from './client';
 
@@ -18,16 +18,7 @@ export async function isServiceAway(): Promise<boolean> {
 }
 
 /** The same, followed for as long as a screen shows. */
-export function useServiceAway(): boolean {
-  const [isAway, setAway] = useState(false);
-  useEffect(() => {
-    const look = (): void => void isServiceAway().then(setAway);
-    const timer = setInterval(look, LOOK_AGAIN_MS);
-    look();
-    return () => clearInterval(timer);
-  }, []);
-  return isAway;
-}
+export const useServiceAway = (): boolean => useLoaded(true, isServiceAway, LOOK_AGAIN_MS) ?? false;
 
 /** What brings a service back that is away. */
 export function wayToService(): string {

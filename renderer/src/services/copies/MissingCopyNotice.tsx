@@ -1,14 +1,13 @@
-import { useEffect, useState } from 'react';
 import { Link, MessageBar, MessageBarBody, MessageBarTitle } from '@fluentui/react-components';
 import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
-import { inWords } from '#kit';
+import { inWords, useLoaded } from '#kit';
 import type { MissingCopy } from '#shared/backup/copies';
 
 /** Says since when no copy of the books would be left if this computer broke. The link leads to where one is made. */
 export function MissingCopyNotice({ onNavigate }: { onNavigate: Navigate }) {
-  const missing = useMissingCopy();
+  const missing = useLoaded(true, findMissingCopy, LOOK_AGAIN_MS);
   const { canView } = usePermissions();
   if (!missing) return null;
   return (
@@ -33,18 +32,6 @@ function sentenceOf({ since }: MissingCopy): string {
 }
 
 const LOOK_AGAIN_MS = 15_000;
-
-function useMissingCopy(): MissingCopy | null {
-  const [missing, setMissing] = useState<MissingCopy | null>(null);
-  useEffect(() => {
-    // If nobody can tell now, the next look does.
-    const look = (): void => void findMissingCopy().then(setMissing, () => undefined);
-    const timer = setInterval(look, LOOK_AGAIN_MS);
-    look();
-    return () => clearInterval(timer);
-  }, []);
-  return missing;
-}
 
 const findMissingCopy = async (): Promise<MissingCopy | null> =>
   globalThis.api ? globalThis.api.backup.findMissingCopy() : (await import('./onlyHere')).findSalesOnlyHere();

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLoaded } from '#kit/page/useLoaded';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { API_BASE_URL } from '../cloud/client';
 import { pickImage, type PickedFile } from './pickFiles';
@@ -44,18 +44,5 @@ const LONGEST_SIDE = { product: 1200, logo: PRINTED_SIDE, companyLogo: PRINTED_S
 type PictureKind = keyof typeof LONGEST_SIDE;
 
 /** `resolveStoredImage` for a view, which is drawn again once the address is known. */
-export function useStoredImage(reference: StoredImageRef | null | undefined): string | null {
-  const [found, setFound] = useState<{ reference: StoredImageRef; address: string | null }>();
-  useEffect(() => {
-    if (!reference) return undefined;
-    let isCurrent = true;
-    const show = (address: string | null): void => {
-      if (isCurrent) setFound({ reference, address });
-    };
-    resolveStoredImage(reference).then(show, () => show(null));
-    return () => {
-      isCurrent = false;
-    };
-  }, [reference]);
-  return found && found.reference === reference ? found.address : null;
-}
+export const useStoredImage = (reference: StoredImageRef | null | undefined): string | null =>
+  useLoaded(reference, resolveStoredImage) ?? null;

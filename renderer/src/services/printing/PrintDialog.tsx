@@ -11,6 +11,7 @@ import { listPrinters, listSystemPrinters } from './printingService';
 import { ShareDialog } from './ShareDialog';
 import { documentToShare, type Shared } from './sharing';
 import { usePrinters } from './usePrinters';
+import type { DialogState } from '#kit';
 
 const useStyles = makeStyles({
   options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
@@ -35,9 +36,7 @@ async function* readPrinters() {
   yield choices(registered, await listSystemPrinters().catch(() => []));
 }
 
-interface PrintDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PrintDialogProps extends DialogState {
   doc?: GenericDoc;
 }
 

@@ -11,11 +11,9 @@ import { buildFirstPageHtml, orientationOf, printGridReport } from './gridReport
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
 import { usePrinters } from './usePrinters';
+import type { DialogState } from '#kit';
 
-interface PrintOptionsDialogProps extends GridContent {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-}
+interface PrintOptionsDialogProps extends GridContent, DialogState {}
 
 const useStyles = makeStyles({
   columns: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalXL },

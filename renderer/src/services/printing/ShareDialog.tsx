@@ -9,7 +9,7 @@ import {
   MailRegular,
   PhoneChatRegular,
 } from '@fluentui/react-icons';
-import { PlainDialog } from '#kit';
+import { PlainDialog, type DialogState } from '#kit';
 import { SHARE_CHANNELS, share, type Shared } from './sharing';
 
 const ICONS: Record<string, ReactElement> = {
@@ -37,10 +37,7 @@ const useStyles = makeStyles({
   icon: { marginInline: 0 },
 });
 
-interface ShareDialogProps extends Shared {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-}
+interface ShareDialogProps extends Shared, DialogState {}
 
 /** Offers the ways to send a document or a card to somebody. */
 export function ShareDialog({ open, onOpenChange, ...shared }: ShareDialogProps) {

@@ -1,7 +1,8 @@
-import { memo, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { Caption1 } from '@fluentui/react-components';
 import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
 import { printLogoRef, printSignatureRef, useSettings } from '#data/settings/settingsStore';
+import { useLoaded } from '#kit/page/useLoaded';
 import { sampleDoc, type PrintDoc } from '#shared/printing/document';
 import { columnsOf } from '#shared/printing/escpos/receipt';
 import { rollOnScreen } from '#shared/printing/escpos/rollOnScreen';
@@ -75,26 +76,11 @@ const Sample = memo(function Sample({ settings, onReceiptPrinter }: SampleProps)
 function useModel(settings: ScreenSettings, doc: PrintDoc): PrintModel {
   const logoDataUrl = useStoredImage(printLogoRef(settings));
   const signatureDataUrl = useStoredImage(printSignatureRef(settings));
-  const taxQrDataUrl = useTaxQrDataUrl(taxQrValue(settings, doc));
+  const taxQrDataUrl = useLoaded(taxQrValue(settings, doc), drawTaxQr) ?? null;
   return useMemo(
     () => build(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }, { mostLines: PREVIEWED_LINES }),
     [settings, doc, logoDataUrl, signatureDataUrl, taxQrDataUrl],
   );
 }
 
-/** The picture of a tax authority's code, once it is drawn. */
-function useTaxQrDataUrl(text: string | null): string | null {
-  const [drawn, setDrawn] = useState<{ text: string; url: string }>();
-  useEffect(() => {
-    if (!text) return undefined;
-    let isCurrent = true;
-    generateQrCode(text, { width: TAX_QR_WIDTH }).then(
-      (url) => isCurrent && setDrawn({ text, url }),
-      () => undefined,
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [text]);
-  return drawn && drawn.text === text ? drawn.url : null;
-}
+const drawTaxQr = (text: string): Promise<string> => generateQrCode(text, { width: TAX_QR_WIDTH });

@@ -38,7 +38,6 @@ export const TOURS = {
     S_QUICK_ADD,
     {
       sel: 'home-kpis',
-      place: 'bottom',
       title: 'How the shop stands',
       body: 'What your customers owe you, and what you owe your suppliers.',
     },
@@ -85,7 +84,6 @@ export const TOURS = {
     { title: 'Loyalty Points', body: 'Reward repeat customers with a points program.' },
     {
       sel: 'loyalty-setup',
-      place: 'bottom',
       title: 'Set it up',
       body: 'Define how points are earned per rupee and what each point is worth on redemption.',
     },
@@ -98,7 +96,6 @@ export const TOURS = {
     { title: 'Your items', body: 'Everything that you sell stands here, with its prices and its stock.' },
     {
       sel: 'items-tabs',
-      place: 'bottom',
       title: 'Products and more',
       body: 'Change between products and services here, and keep your categories, units and brands in order.',
     },
@@ -117,7 +114,6 @@ export const TOURS = {
     { title: 'Your documents', body: 'This page lists every document of this kind, and is where you write new ones.' },
     {
       sel: 'doc-add',
-      place: 'bottom',
       title: 'Write a new one',
       body: 'This button opens an empty document. You can have several open at once.',
     },
@@ -131,19 +127,16 @@ export const TOURS = {
     { title: 'Create a document', body: 'Fill it in from top to bottom: the items, the party, the money.' },
     {
       sel: 'txn-tabs',
-      place: 'bottom',
       title: 'Work on several at once',
       body: 'Each tab is a document of its own. Press + to begin another while this one waits.',
     },
     {
       sel: 'txn-barcode',
-      place: 'bottom',
       title: 'Add items fast',
       body: 'Scan an item or type its name to add it. The number and the date of the document stand beside it.',
     },
     {
       sel: 'txn-party',
-      place: 'bottom',
       title: 'Party & payment',
       body: 'Choose the party and how it is paid. The first line of the list adds a new party.',
     },
@@ -200,7 +193,6 @@ export const TOURS = {
     S_SUMMARY,
     {
       sel: 'page-add',
-      place: 'bottom',
       title: 'Adjust the cash',
       body: 'Does the drawer hold more or less than shown here? Enter the difference with this button.',
     },
@@ -241,7 +233,6 @@ export const TOURS = {
     },
     {
       sel: 'reports-range',
-      place: 'bottom',
       title: 'Choose the period',
       body: 'Say which days the report covers.',
     },
@@ -273,13 +264,11 @@ export const TOURS = {
     },
     {
       sel: 'pos-barcode',
-      place: 'bottom',
       title: 'Add items',
       body: 'Scan a barcode or type the name of an item. Each scan puts one more into the sale.',
     },
     {
       sel: 'pos-party',
-      place: 'bottom',
       title: 'Customer and payment',
       body: 'Choose the customer and how they pay. Selling on credit needs a name and a phone number.',
     },
@@ -312,7 +301,7 @@ export const TOURS = {
 
   profile: [
     { title: 'Your profile', body: 'This page shows your account as the shop knows it.' },
-    { sel: 'profile-header', place: 'bottom', title: 'You', body: 'Your name, how to reach you, and your role.' },
+    { sel: 'profile-header', title: 'You', body: 'Your name, how to reach you, and your role.' },
     {
       sel: 'profile-grid',
       place: 'top',
@@ -404,9 +393,9 @@ export type TourKey = keyof typeof TOURS;
 type TipText = Pick<TourStep, 'title' | 'body'>;
 
 function grow(opening: TipText, content: TipText): TourStep[] {
-  return [opening, { sel: 'grow-content', place: 'bottom', ...content }, T_GUIDE_END];
+  return [opening, { sel: 'grow-content', ...content }, T_GUIDE_END];
 }
 
 function sync(opening: TipText, content: TipText): TourStep[] {
-  return [opening, { sel: 'sync-content', place: 'bottom', ...content }, T_GUIDE_END];
+  return [opening, { sel: 'sync-content', ...content }, T_GUIDE_END];
 }

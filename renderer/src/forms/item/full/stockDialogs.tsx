@@ -2,14 +2,20 @@ import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, getItemById, useFromBooks } from '#data/books';
-import { ActionDialog, DecimalBox, FormDialog, passesFocusOn, useFreshForm, useResponsiveLayout } from '#kit';
+import {
+  ActionDialog,
+  DecimalBox,
+  FormDialog,
+  passesFocusOn,
+  useFreshForm,
+  useResponsiveLayout,
+  type DialogState,
+} from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { dbDateToDisplay, displayDateToDb, type DayOfMonth } from '#shared/rules/dates';
 import { EMPTY_STOCK_ROW, numbered, totalQty, type StockRow } from './stockRows';
 
-interface RowsDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface RowsDialogProps extends DialogState {
   rows: readonly StockRow[];
   onSave: (rows: StockRow[]) => void;
   /** The stored item whose batches they are. */
@@ -153,9 +159,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
   );
 }
 
-interface ItemDateDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface ItemDateDialogProps extends DialogState {
   label: string;
   /** The day that a month on the packet stands for. */
   dayOfMonth: DayOfMonth;

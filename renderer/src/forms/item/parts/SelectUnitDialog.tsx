@@ -9,7 +9,7 @@ import {
   useFromBooks,
 } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { DecimalBox, FormDialog, notify, showFaults, useFreshForm } from '#kit';
+import { DecimalBox, FormDialog, notify, showFaults, useFreshForm, type DialogState } from '#kit';
 import type { UnitRow } from '#shared/records/items';
 import { rateInWords } from '#shared/rules/rateInWords';
 import { isBigger } from '#shared/rules/unitNames';
@@ -26,9 +26,7 @@ interface ItemUnits {
 
 type WhichUnit = 'unitId' | 'secondaryUnitId';
 
-interface SelectUnitDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface SelectUnitDialogProps extends DialogState {
   units: ItemUnits;
   onSave: (units: ItemUnits) => void;
   /** As the checkout has it: with "Save & New", and only a base unit can be added. */

@@ -8,7 +8,7 @@ import {
   createUnitAction,
   newestOf,
 } from '#data/books';
-import { notify } from '#kit';
+import { notify, type DialogState } from '#kit';
 import { AddBrandDialog, AddCategoryDialog, AddUnitDialog } from '../../quickAdd/smallForms';
 
 // Records that are added while an item's form is open. Each dialog stores its record and tells the id.
@@ -17,9 +17,7 @@ export const ADD_CATEGORY = '__add_category__';
 export const ADD_BRAND = '__add_brand__';
 export const ADD_UNIT = '__add_unit__';
 
-export interface NewRecordProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+export interface NewRecordProps extends DialogState {
   onAdded: (id: number | null) => void;
 }
 

@@ -1,11 +1,9 @@
 import { getItemById, updateItemAction } from '#data/books';
-import { FormDialog, useFreshForm } from '#kit';
+import { FormDialog, useFreshForm, type DialogState } from '#kit';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { BoxSize } from '../parts/BoxSize';
 
-interface BoxSizeDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface BoxSizeDialogProps extends DialogState {
   itemId: number;
 }
 

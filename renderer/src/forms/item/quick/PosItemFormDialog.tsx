@@ -10,6 +10,7 @@ import {
   useFreshForm,
   type SaveRecord,
   afterSign,
+  type DialogState,
 } from '#kit';
 import { TAKES_NAME, TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
@@ -27,9 +28,7 @@ import { RecordPicker } from '../parts/RecordPicker';
 import { SelectUnitDialog } from '../parts/SelectUnitDialog';
 import { UnitButton } from '../parts/UnitButton';
 
-interface PosItemFormDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PosItemFormDialogProps extends DialogState {
   /** The first texts of the name box and of the barcode box. */
   presetName: string;
   presetBarcode: string;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Field, Input, Option, Textarea } from '@fluentui/react-components';
-import { Dropdown, FormDialog, notify, useFreshForm, notifyFailure } from '#kit';
+import { Dropdown, FormDialog, notify, useFreshForm, notifyFailure, type DialogState } from '#kit';
 import type { TicketId } from '#services/support/conversations';
 import { createTicket, type NewTicket } from '#services/support/tickets';
 import { TYPE_LABEL } from './labels';
@@ -10,9 +10,7 @@ const EXAMPLES: Record<NewTicket['type'], string> = {
   feature: 'e.g. Add barcode label printing',
 };
 
-interface NewTicketDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface NewTicketDialogProps extends DialogState {
   /** Without an id when the service tells none. */
   onCreated: (id: TicketId | undefined) => void;
 }

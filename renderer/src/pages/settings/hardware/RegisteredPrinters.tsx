@@ -1,7 +1,7 @@
-import { useState, type FormEvent, type RefObject } from 'react';
+import { useState, type RefObject } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { OptionDropdown, showFaults, notifyWhenFailed, notifyFailure } from '#kit';
+import { OptionDropdown, showFaults, notifyWhenFailed, notifyFailure, useAction } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import {
@@ -100,7 +100,7 @@ export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersPr
 function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newName']; onAdded: () => void }) {
   const styles = useStyles();
   const [printer, setPrinter] = useState(NEW_PRINTER);
-  const [isAdding, setAdding] = useState(false);
+  const { busy, run } = useAction();
   const [fault, setFault] = useState<PrinterFault>();
   const change = (patch: Partial<PrinterInput>): void => {
     setPrinter({ ...printer, ...patch });
@@ -109,22 +109,25 @@ function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newN
   const problemOf = (field: PrinterFault['field']) => (fault?.field === field ? fault.message : undefined);
   const isNetwork = printer.connectionType === 'network';
 
-  const add = async (event: FormEvent): Promise<void> => {
-    event.preventDefault();
-    if (isAdding) return;
+  const add = async (): Promise<void> => {
     const entered = { ...printer, address: typedAddress(printer) };
     const found = faultOf(entered);
     if (found) return showFaults(() => setFault(found));
-    setAdding(true);
     if (await addRegistryPrinter(entered)) {
       setPrinter(NEW_PRINTER);
       onAdded();
     }
-    setAdding(false);
   };
 
   return (
-    <form className={styles.form} autoComplete="off" onSubmit={(event) => void add(event)}>
+    <form
+      className={styles.form}
+      autoComplete="off"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void run(add);
+      }}
+    >
       <Field label="Name" validationMessage={problemOf('name')}>
         <Input
           ref={name}
@@ -156,14 +159,8 @@ function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newN
           />
         </Field>
       )}
-      <Button
-        type="submit"
-        appearance="primary"
-        className={styles.add}
-        icon={<AddRegular />}
-        disabledFocusable={isAdding}
-      >
-        {isAdding ? 'Adding…' : 'Add printer'}
+      <Button type="submit" appearance="primary" className={styles.add} icon={<AddRegular />} disabledFocusable={busy}>
+        {busy ? 'Adding…' : 'Add printer'}
       </Button>
     </form>
   );

@@ -90,15 +90,10 @@ export function Card({ title, info, action, note, children }: CardProps) {
   );
 }
 
-interface LineProps extends Children {
-  /** The name under which the settings search finds this row, if the row's text doesn't begin with it. */
-  foundAs?: string;
-}
-
 /** A setting with its label and controls in one line. */
-export function Line({ foundAs, children }: LineProps) {
+export function Line({ children }: Children) {
   return (
-    <div {...SETTING_ROW} data-found-as={foundAs} className={useStyles().line}>
+    <div {...SETTING_ROW} className={useStyles().line}>
       {children}
     </div>
   );

@@ -1,10 +1,8 @@
-import { useEffect, useState } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
-import { useResponsiveLayout } from '#kit';
+import { useLoaded, useResponsiveLayout } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { FitPreview, PrintPreview, printingService } from '#services/printing';
-import type { RegistryPrinter } from '#shared/printing/printers';
 import { ContentControls } from './ContentControls';
 import { TemplateControls } from './TemplateControls';
 
@@ -67,7 +65,7 @@ export function PrintSettings() {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const { tab } = useSettings().print;
-  const receiptPrinter = useReceiptPrinter();
+  const receiptPrinter = useLoaded(true, findReceiptPrinter);
   const onReceiptPrinter = tab === 'thermal' && receiptPrinter !== undefined;
   return (
     <div className={styles.page}>
@@ -100,10 +98,4 @@ export function PrintSettings() {
 }
 
 /** The one that the receipts go to, if the shop has registered one. */
-function useReceiptPrinter(): RegistryPrinter | undefined {
-  const [printer, setPrinter] = useState<RegistryPrinter>();
-  useEffect(() => {
-    void printingService.receiptPrinterFor({ isFromTill: true }).then(setPrinter, () => undefined);
-  }, []);
-  return printer;
-}
+const findReceiptPrinter = () => printingService.receiptPrinterFor({ isFromTill: true });

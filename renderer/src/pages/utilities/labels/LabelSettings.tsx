@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import {
   Button,
   Checkbox,
@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure } from '#kit';
+import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure, useAction } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
@@ -54,13 +54,10 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const { item, storedCodes, storedCode, lacksBoxSize, warning } = plan;
   const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
   const { printers, deviceName, choose } = usePrinters(true, readPrinters);
-  const [isPrinting, setPrinting] = useState(false);
+  const { busy, run } = useAction();
   const figures = useRef<HTMLDivElement>(null);
-  const print = async (): Promise<void> => {
-    if (refusesFigure(figures.current)) return;
-    setPrinting(true);
-    await printLabels(plan, choices.size, deviceName);
-    setPrinting(false);
+  const print = (): void => {
+    if (!refusesFigure(figures.current)) void run(() => printLabels(plan, choices.size, deviceName));
   };
 
   return (
@@ -156,7 +153,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           <MessageBarBody>{warning}</MessageBarBody>
         </MessageBar>
       )}
-      <Button appearance="primary" icon={<PrintRegular />} disabledFocusable={isPrinting} onClick={() => void print()}>
+      <Button appearance="primary" icon={<PrintRegular />} disabledFocusable={busy} onClick={print}>
         Print Barcodes
       </Button>
     </Panel>

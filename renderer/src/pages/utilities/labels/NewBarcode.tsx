@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { takenCode, updateItemAction, useFromBooks, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ReasonButton, notifyWhenDone } from '#kit';
+import { ReasonButton, notifyWhenDone, useAction } from '#kit';
 import { Row } from '#kit/page/cards';
 import { proposedCode } from './labelCodes';
 
@@ -24,17 +24,15 @@ export function NewBarcode({ item }: { item: ItemRow }) {
   const styles = useStyles();
   const { can } = usePermissions();
   const [code, setCode] = useState(() => proposedCode(item.id));
-  const [isSaving, setSaving] = useState(false);
+  const { busy, run } = useAction();
   const barcode = code.trim();
   const taken = useFromBooks(() => takenCode({ ...item, barcode }, item)?.message, [item, barcode], 'items');
   const problem = barcode ? taken : 'Enter or generate a code first';
   const save = async (): Promise<void> => {
-    setSaving(true);
     await notifyWhenDone(updateItemAction(itemEditOf(item, { barcode })), {
       title: 'Barcode saved',
       body: `${item.name} · ${barcode}`,
     });
-    setSaving(false);
   };
   return (
     <div className={styles.box} data-tour="barcode-generate">
@@ -57,11 +55,11 @@ export function NewBarcode({ item }: { item: ItemRow }) {
         <ReasonButton
           size="small"
           appearance="primary"
-          disabledFocusable={isSaving}
+          disabledFocusable={busy}
           whyNot={can('utilities', 'edit') ? problem : 'Your role may not save barcodes. Ask the owner.'}
-          onClick={() => void save()}
+          onClick={() => void run(save)}
         >
-          {isSaving ? 'Saving…' : 'Generate & Save'}
+          {busy ? 'Saving…' : 'Generate & Save'}
         </ReasonButton>
       </Row>
     </div>

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { updateItemAction, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { BoxSize } from '#forms/item/parts/BoxSize';
-import { ReasonButton, notifyWhenDone } from '#kit';
+import { ReasonButton, notifyWhenDone, useAction } from '#kit';
 import { Row } from '#kit/page/cards';
 import { itemEditOf } from '#shared/rules/itemEdits';
 
@@ -10,14 +10,12 @@ import { itemEditOf } from '#shared/rules/itemEdits';
 export function NewBoxSize({ item }: { item: ItemRow }) {
   const { can } = usePermissions();
   const [size, setSize] = useState('');
-  const [isSaving, setSaving] = useState(false);
+  const { busy, run } = useAction();
   const save = async (): Promise<void> => {
-    setSaving(true);
     await notifyWhenDone(updateItemAction(itemEditOf(item, { packQty: Number(size) })), {
       title: 'Box saved',
       body: `${item.name} · ${size} in the box`,
     });
-    setSaving(false);
   };
   const whyNot = Number(size) > 0 ? undefined : 'Enter how many the box holds first';
   return (
@@ -26,9 +24,9 @@ export function NewBoxSize({ item }: { item: ItemRow }) {
       <ReasonButton
         size="small"
         appearance="primary"
-        disabledFocusable={isSaving}
+        disabledFocusable={busy}
         whyNot={can('utilities', 'edit') ? whyNot : 'Your role may not save the size of a box. Ask the owner.'}
-        onClick={() => void save()}
+        onClick={() => void run(save)}
       >
         Save
       </ReasonButton>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLoaded } from '#kit';
 import { generateQrCode } from '#services/scanning/qrCode';
 import type { Label } from '#shared/printing/labelPage';
 import { modulesToSvg } from './barSymbols';
@@ -12,19 +12,8 @@ export const drawCode = async (code: LabelCode): Promise<CodeImage> =>
 
 /** The same for a preview, which shows nothing until there is an image. */
 export function useCodeImage(code: LabelCode): CodeImage | undefined {
-  const text = code.kind === 'qr' ? code.read : undefined;
-  const [drawn, setDrawn] = useState<{ text: string; image: CodeImage }>();
-  useEffect(() => {
-    if (text === undefined) return undefined;
-    let isWanted = true;
-    drawQr(text).then(
-      (image) => isWanted && setDrawn({ text, image }),
-      () => undefined,
-    );
-    return () => void (isWanted = false);
-  }, [text]);
-  if (code.kind === 'bars') return drawBars(code.modules);
-  return drawn?.text === text ? drawn?.image : undefined;
+  const qr = useLoaded(code.kind === 'qr' && code.read, drawQr);
+  return code.kind === 'bars' ? drawBars(code.modules) : qr;
 }
 
 const drawQr = async (text: string): Promise<CodeImage> => ({
