@@ -85,6 +85,7 @@ export const DEFAULTS: Readonly<ScreenSettings> = {
   drive: { connected: false, accountEmail: null, auto: false, lastBackupAt: null },
   backup: { autoEnabled: false, frequency: 'daily', retentionCount: 5, lastBackupAt: null, lastBackupResult: null },
   onboarding: { reportsSeen: [], settingsSeen: [], landingKey: null },
+  importChoices: {},
 };
 
 /** The content of a new `settings.json`. Copy it before changing anything. */

@@ -214,6 +214,9 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     settingsSeen: listOf(text),
     landingKey: textOrNull,
   }),
+  importChoices: anyRecordOf(
+    wholeRecordOf({ mapping: {}, answers: {} }, { mapping: anyRecordOf(text), answers: anyRecordOf(text) }),
+  ),
   webSyncCursors: anyRecordOf(text),
   syncCursors: anyRecordOf(text),
   productUpdateCheckpoint: text,

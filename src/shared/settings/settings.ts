@@ -27,6 +27,8 @@ export interface ScreenSettings {
   drive: DriveSettings;
   backup: BackupSettings;
   onboarding: OnboardingSettings;
+  /** By the headings of the list. */
+  importChoices: Record<string, ImportChoices>;
   /** Up to which change each table was pulled from the cloud. Used only in builds without a host. */
   webSyncCursors?: Record<string, string>;
 }
@@ -222,6 +224,14 @@ export function docNumberFormat(settings: Pick<ScreenSettings, 'docNumberFormats
   return settings.docNumberFormats[docKey] ?? { prefix: docKey, startNumber: 1, digits: 1 };
 }
 
+/** What was chosen for an imported list, for the next one with the same headings. */
+export interface ImportChoices {
+  /** The column of the list for each field. */
+  mapping: Readonly<Record<string, string>>;
+  /** By the question's id. */
+  answers: Readonly<Record<string, string>>;
+}
+
 interface HostStartGroups extends Pick<
   ScreenSettings,
   'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'
@@ -235,7 +245,10 @@ interface HostStartGroups extends Pick<
 }
 
 interface WrittenGroups extends Partial<
-  Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>
+  Pick<
+    ScreenSettings,
+    'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding' | 'importChoices'
+  >
 > {
   /** The host writes only `lastSyncedAt`, `series` and `till`. The screens write the rest. */
   sync?: Partial<SyncSettings>;

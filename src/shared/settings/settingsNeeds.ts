@@ -26,6 +26,7 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
   appearance: 'signedIn',
   tour: 'signedIn',
   onboarding: 'signedIn',
+  importChoices: ['utilities.edit'],
   sync: SYNC,
   drive: BACKUPS,
   backup: BACKUPS,

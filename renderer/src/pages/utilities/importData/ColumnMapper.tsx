@@ -3,13 +3,14 @@ import { Badge, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluent
 import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
+import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, ReasonButton, windowUpTo } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import type { ParsedWorkbook } from '#services/spreadsheets';
+import type { ImportChoices } from '#shared/settings/settings';
 import type { ImportColumn, ImportExportDomain } from '../exchange/domain';
 import { LABELS } from '../exchange/domains';
 import { planImport } from '../exchange/planImport';
-import { choicesFor, rememberChoices, type Choices } from '../exchange/remembered';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 import { NOT_MAPPED, matchColumns, tableOf } from '../exchange/table';
 import { ImportPreview } from './ImportPreview';
@@ -40,6 +41,8 @@ type FollowedBooks = readonly [Followed, ...Followed[]];
 const READ: FollowedBooks = ['items', 'categories', 'units', 'parties', 'ledger'];
 const UNCHANGED: FollowedBooks = ['today'];
 
+const NOTHING_CHOSEN: ImportChoices = { mapping: {}, answers: {} };
+
 interface ColumnMapperProps {
   domain: ImportExportDomain;
   parsed: ParsedWorkbook;
@@ -56,13 +59,14 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const result = last?.parsed === parsed ? last.result : undefined;
   const table = useMemo(() => tableOf(parsed, hasHeader, domain, LABELS), [domain, parsed, hasHeader]);
   const list = [domain.key, ...table.headers].join(' | ');
-  const [chosen, setChosen] = useState<Partial<Record<string, Choices>>>({});
-  const choices = useMemo(() => chosen[list] ?? choicesFor(list), [chosen, list]);
+  const [chosen, setChosen] = useState<Partial<Record<string, ImportChoices>>>({});
+  const { [list]: remembered = NOTHING_CHOSEN } = useSettings().importChoices;
+  const choices = chosen[list] ?? remembered;
   const mapping = useMemo(
     () => ({ ...matchColumns(domain.dbColumns, table), ...choices.mapping }),
     [domain, table, choices],
   );
-  const choose = (changed: Partial<Choices>): void => {
+  const choose = (changed: Partial<ImportChoices>): void => {
     setChosen({ ...chosen, [list]: { ...choices, ...changed } });
     setResult(undefined);
   };
@@ -83,7 +87,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
   const start = async (): Promise<void> => {
-    rememberChoices(list, choices);
+    setSettings({ importChoices: { [list]: choices } });
     setResult(undefined);
     setResult({ parsed, result: await runImport(domain, plan) });
   };
