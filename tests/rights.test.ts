@@ -6,7 +6,7 @@ import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, openListPage } from './listPages';
-import { OWNER, passWelcome } from './program';
+import { OWNER } from './program';
 import { makeAccount, signIn, signInAs, signOut, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
