@@ -107,7 +107,10 @@ it.each(places)(
   'adds to a sale at the %s the item beside the marked one after an arrow key, also before the list shows',
   async (place) => {
     const { page, save } = await PLACES[place]();
-    await typeInto(page, SEARCH_BOX, 'tea');
+    await typeInto(page, SEARCH_BOX, 'soa');
+    await press(page, 'ArrowDown');
+    // The name that the arrow key brought is replaced.
+    await type(page, 'tea');
     await page.getByRole('option', { name: 'Tea', selected: true }).waitFor();
     await press(page, 'ArrowDown', 'Enter');
     await cartIs(page, ['1 Green Tea 50']);
@@ -124,6 +127,25 @@ it.each(places)(
     expect(lastLines()).toEqual([['Green Tea', 2, 50]]);
   },
 );
+
+it('leads at the till from a price to the next row, past the button that removes this one', async () => {
+  await till.bringToFront();
+  await scan(till, '111');
+  await press(till, 'ArrowUp', 'Tab', 'Tab', 'Enter');
+  await cartIs(till, ['1 Soap 100']);
+  await press(till, 'F3');
+  await cartIs(till, []);
+});
+
+it('takes a figure in the form for a new item into the part that an arrow key went to', async () => {
+  await till.bringToFront();
+  await scan(till, '4006381333931');
+  await till.getByLabel('Sale Price').focus();
+  await press(till, 'Shift+Tab', 'ArrowRight', 'Tab', '1', '2');
+  expect(await till.getByLabel('Opening Quantity').inputValue()).toBe('12');
+  await press(till, 'Escape');
+  await till.getByRole('dialog').waitFor({ state: 'detached' });
+});
 
 it.each(places)(
   'sells at the %s to nobody whom the typed name did not find, and goes on to the next item',

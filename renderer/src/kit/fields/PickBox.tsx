@@ -185,7 +185,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });
-    if (onEnter) onType(line.isAction ? typed : line.text);
+    if (!onEnter) return;
+    flushSync(() => onType(line.isAction ? typed : line.text));
+    // Nobody typed this name, so what is typed next replaces it.
+    input.current?.select();
   };
   /** The line that the arrows went to. A form is only opened by Enter, and where that is handled, the text stands in the box. */
   const wentTo = chosen && !onEnter ? lines[active] : undefined;
