@@ -265,8 +265,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties plain',
     [
       '“Ali” stands in 2 rows, which are? / one party / [different parties of that name]',
-      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
-      '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
+      '500 for “Ali” (Customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
       'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
@@ -380,6 +380,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties',
     csvOf('Supplier,Balance', 'Lever,9000', 'Nestle,-200'),
     { 'side: supplier': 'owed' },
+  ],
+  [
+    'sides in a column for types',
+    [
+      '500 for “Ali” (Lena) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '300 for “Zain” (Dena) means that? / “Zain” owes the shop / [the shop owes “Zain”]',
+      'create Ali: owes Rs 500',
+      'create Zain: is owed Rs 300',
+    ],
+    'parties',
+    csvOf('Party,Balance,Type', 'Ali,500,Lena', 'Zain,300,Dena'),
+    { 'side: lena': 'owes', 'side: dena': 'owed' },
   ],
   [
     'two columns',
@@ -895,6 +907,25 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('reads prices and stocks of two packs below one heading', () => {
+  const rates = workbookOf(
+    [
+      ['Item', 'Sale Rate', null, 'Stock', null],
+      [null, 'Gallon', 'Drum', 'Gallon', 'Drum'],
+      ['Enamel', 4300, 16500, 12, 3],
+    ],
+    'A1:A2',
+    'B1:C1',
+    'D1:E1',
+  );
+  const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
+  expect(shownOf('products', rates, {}, columns)).toEqual([
+    'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+    '“Enamel” has 12 Gallon in one column and 3 in another. In stock are? / both together / 3, which is the same stock in another unit',
+    'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
+  ]);
+});
 
 it('takes over packets and strips of new medicines', () => {
   const stock = csvOf(

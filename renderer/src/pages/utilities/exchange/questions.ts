@@ -547,9 +547,8 @@ const QUESTIONS: readonly Question[] = [
       const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
       const sideOf = (row: ListRow): string => {
         if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
-        const kind = textIn([row], 'type') || heading;
-        const [said = 'party'] = /supplier|customer/i.exec(kind.replace(/vendor/i, 'supplier')) ?? [];
-        return textIn([row], 'side') || said.toLowerCase();
+        const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
+        return textIn([row], 'side') || textIn([row], 'type') || ofAll.toLowerCase();
       };
       return wordsIn(rows, sideOf).map(([about, unclear]) => {
         const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
@@ -567,7 +566,7 @@ const QUESTIONS: readonly Question[] = [
           rows: unclear,
           text,
           answers,
-          usual: about === 'customer' ? 'owes' : undefined,
+          usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
         };
       });
     },
