@@ -559,7 +559,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'discounts, taxes, and totals of several bills',
     [
-      'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
       'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / cartage or the like / [not of this bill, which costs what its items cost]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
@@ -617,7 +617,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
       'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
-      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -632,7 +632,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'no date': 'above', 'same day': answer, shelf: 'change', money: 'change' },
+    { 'no date': 'above', 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -775,7 +775,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
       '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
@@ -799,7 +799,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -819,7 +819,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'A2:A3',
     ),
-    { 'same day': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'bills in merged cells, and a customer called Cash',
