@@ -338,7 +338,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sales by the kilo with the prices of 40 Kg, and one without a quantity',
     [
-      'The total Rs 12,000 in row 1 is less than Rs 480,000 for 80 at 6000. The difference is? / a discount / [none: the price is for more than one, such as 40 Kg]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
       'Row 2: quantity is required',
@@ -348,7 +347,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Date,Customer,Item,Qty,Rate,Amount,Payment', '15/12/2026,Asif,Sugar,80,6000,12000,credit'],
       '16/12/2026,Asif,Sugar,,,7500,credit',
     ),
-    { less: 'price', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'a carton that costs what is in it from now on',
@@ -489,10 +488,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
-      'The total Rs 600 in row 3 is less than Rs 650 for 2 at 250. The difference is? / [a discount] / none: the price is for more than one, such as 40 Kg',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
-      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
       "Row 5: party 'Nobody' not found — import Parties first",
       'Row 6: party is required',
     ],
@@ -506,7 +504,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { less: 'discount', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
@@ -601,7 +599,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes of one name',
     [
-      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”] / different products, such as “Socket 55” and “Socket 90”',
+      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
@@ -611,7 +609,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'S No,Item,Size,Unit,Price,Stock',
       ...['1,Socket,½",Pcs,55,100', '2,Socket,¾",Pcs,55,80', '3,Socket,1",Pcs,90,40'],
     ),
-    { 'same name': 'Size' },
+    { 'same name': 'different' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
@@ -711,7 +709,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
-    { 'same name': 'Size and Colour' },
+    { 'same name': 'different' },
   ],
   [
     'prices of a dozen beside a stock in pieces',

@@ -374,45 +374,42 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   {
     id: 'same name',
     doubts(rows) {
-      const textsOf = ({ cells, others }: ListRow): Cells => ({
-        ...others,
-        category: cells.category,
-        unit: cells.unit,
-        salePrice: cells.salePrice,
-      });
-      /** The rows of one name that each column tells apart, such as those for sizes and publishers. */
-      const told = new Map<string, Map<number, string>>();
+      const names = new Map<number, string>();
       const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
         const [first] = ofItem;
         const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
         if (!first || ofItem.length < 2 || units.size === ofItem.length) return false;
-        const textsIn = (column: string): string[] => ofItem.map((row) => textsOf(row)[column]?.trim() ?? '');
+        const textsOf = ({ cells: { category, salePrice }, others }: ListRow): Cells => ({
+          ...others,
+          category,
+          salePrice,
+        });
         const columns = Object.keys(textsOf(first)).filter((column) => {
-          const texts = textsIn(column);
+          const texts = ofItem.map((row) => textsOf(row)[column]?.trim());
           const areRowNumbers = ofItem.every(({ number }, place) => texts[place] === `${number}`);
           return !areRowNumbers && new Set(texts).size > 1 && texts.every(isFilled);
         });
-        // A size and a colour may tell them apart only together.
-        const together = columns.filter((column) => column !== 'salePrice');
-        for (const by of [...columns.map((column) => [column]), ...(together.length > 1 ? [together] : [])]) {
-          const id = by.join(' and ');
-          const names = told.get(id) ?? new Map<number, string>();
-          for (const row of ofItem)
-            names.set(row.number, [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
-          told.set(id, names);
-        }
+        // A size and a colour tell them apart, and figures only where no words do.
+        const words = columns.filter((column) => ofItem.some((row) => figureIn(textsOf(row)[column]) === undefined));
+        const namesBy = (by: readonly string[]): string[] =>
+          ofItem.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
+        const inWords = namesBy(words);
+        const told = new Set(inWords).size === ofItem.length ? inWords : namesBy(columns);
+        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
         return columns.length > 0;
       });
-      const different = [...told].map(([column, names]): Answer => {
-        const [first, second] = new Set(names.values());
-        return {
-          id: column,
-          label: `different products, such as “${first}” and “${second}”`,
-          cells: ({ number, cells }) => ({ name: names.get(number) ?? cells.name }),
-        };
-      });
-      const text = `“${textIn(several[0] ?? [], 'name')}” stands in ${several[0]?.length} rows, which are`;
-      return [{ rows: several.flat(), text, answers: [{ id: 'one', label: 'one product' }, ...different] }];
+      const [first = []] = several;
+      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const answers = [
+        { id: 'one', label: 'one product' },
+        {
+          id: 'different',
+          label: `different products, such as “${one}” and “${other}”`,
+          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+        },
+      ];
+      return [{ rows: several.flat(), text, answers }];
     },
   },
   SEVERAL_ROWS,
@@ -846,22 +843,14 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'less',
     doubts(rows) {
+      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
       const less = billsIn(rows).filter((bill) => {
         const { cost, discount, tax } = sumsIn(bill);
         const total = totalIn(bill, cost) ?? Infinity;
-        // Without an amount for each row, its price alone can say what it costs.
         const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
         return areTold && !discount && !tax && cost - total >= 1;
       });
-      const [bill = []] = less;
-      const { cost } = sumsIn(bill);
-      const [price, qty] = ['price', 'qty'].map((key) => textIn(bill, key));
-      const text = `The total ${formatRs(totalIn(bill, cost))} in row ${bill[0]?.number} is less than ${formatRs(cost)} for ${qty} at ${price}. The difference is`;
-      const answers = [
-        { id: 'discount', label: 'a discount' },
-        { id: 'price', label: 'none: the price is for more than one, such as 40 Kg', cells: () => ({ price: '' }) },
-      ];
-      return [{ rows: less.flat(), text, answers }];
+      return [clear(less.flat(), () => ({ price: '' }))];
     },
   },
   {
