@@ -32,7 +32,7 @@ import {
   storedBills,
 } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { NAMESAKE, balanceIn, isOtherParty, marksIn, partiesIn, partyOf, sided } from './parties';
+import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
@@ -200,7 +200,7 @@ const SEVERAL_ROWS: Question = {
   after: 'same name',
   doubts(rows, _mapping, list) {
     const key = list === 'products' ? 'stock' : 'openingBalance';
-    const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
+    const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
     const figures = new Map<number, Record<'together' | 'last', Cells>>();
     const several = records.filter((ofRecord) => {
       const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
@@ -442,27 +442,19 @@ const ABOUT_PARTIES: readonly Question[] = [
   {
     id: 'same name',
     doubts(rows) {
-      const named = new Map<string, ListRow[][]>();
-      for (const party of partiesIn(rows)) {
-        const name = comparable(textIn(party, 'name'));
-        if (name) named.set(name, [...(named.get(name) ?? []), party]);
-      }
-      // Those with other numbers are others. A ledger has a row for each bill and payment of one.
-      const several = [...named.values()].filter(
-        (parties) =>
-          parties.length > 1 &&
-          parties.filter((party) => party.some(({ cells }) => marksIn(cells).length > 0)).length < 2,
-      );
+      const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
+      const several = gatherBy(rows, PARTY_FINDER).filter((party) => party.length > 1 && party.some(isBare));
       const [first = []] = several;
-      const text = `“${textIn(first.flat(), 'name')}” stands in ${first.flat().length} rows, which are`;
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const own = ({ number }: ListRow): Cells => ({ [NAMESAKE.key]: `row ${number}` });
       const answers = [
-        { id: 'one', label: 'one party', cells: () => ({ [NAMESAKE.key]: 'one' }) },
-        { id: 'each', label: 'different parties of that name' },
+        { id: 'one', label: 'one party' },
+        { id: 'each', label: 'different parties of that name', cells: (row: ListRow) => (isBare(row) ? own(row) : {}) },
       ];
-      return [{ rows: several.flat(2), text, answers }];
+      return [{ rows: several.flat(), text, answers }];
     },
     // What else is asked of a party depends on which one it is.
-    find: (rows) => partiesIn(rows).flat(),
+    find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
   },
   {
     id: 'two columns',
