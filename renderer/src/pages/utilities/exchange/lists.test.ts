@@ -597,6 +597,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'amounts from before the discount',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 250 · after Rs 150 discount · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'sizes of one name',
     [
       '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”]',

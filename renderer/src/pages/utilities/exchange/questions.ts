@@ -199,21 +199,18 @@ const SEVERAL_ROWS: Question = {
   id: 'several rows',
   after: 'same name',
   doubts(rows, _mapping, list) {
-    const key = list === 'products' ? 'stock' : 'openingBalance';
-    const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
+    const isStock = list === 'products';
+    const key = isStock ? 'stock' : 'openingBalance';
     const figures = new Map<number, Record<'together' | 'last', Cells>>();
-    const several = records.filter((ofRecord) => {
+    const several = (isStock ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER)).filter((ofRecord) => {
       const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
-      const balances = list === 'products' ? [] : filled.map(({ cells }) => balanceIn(cells));
-      // Without a word on whose debt they are, all of them are the same one's.
-      const areSided = balances.length > 0 && !balances.includes(undefined);
-      const amounts = areSided ? balances : filled.map((row) => stockIn(row.cells[key], stockUnitIn(row), ofRecord));
-      const sides = new Set(filled.map(({ cells }) => cells.side));
-      if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined) || (sides.size > 1 && !areSided))
-        return false;
+      const amounts = filled.map((row) =>
+        isStock ? stockIn(row.cells.stock, stockUnitIn(row), ofRecord) : balanceIn(row.cells),
+      );
+      if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined)) return false;
       const unit = ownUnitIn(ofRecord, ofRecord[0] && itemOf(ofRecord[0]));
       const said = (amount = 0): Cells =>
-        areSided ? { [key]: sided(amount), side: '' } : { [key]: `${amount}`, [inUnitKey(key)]: unit };
+        isStock ? { stock: `${amount}`, [inUnitKey(key)]: unit } : { openingBalance: sided(amount), side: '' };
       const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
       // The first row says it, as a later one is left out if it says something else of the record, such as another price.
       figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
@@ -474,7 +471,6 @@ const ABOUT_PARTIES: readonly Question[] = [
       return [clear(filled, cells)];
     },
   },
-  SEVERAL_ROWS,
   {
     id: 'phones',
     doubts(rows) {
@@ -553,6 +549,7 @@ const ABOUT_PARTIES: readonly Question[] = [
       });
     },
   },
+  SEVERAL_ROWS,
   {
     id: 'balance',
     doubts(rows) {
@@ -706,14 +703,7 @@ const ABOUT_BILLS: readonly Question[] = [
   })),
   {
     id: 'dates',
-    doubts: (rows, mapping, list) => [
-      ...[false, true].map((areDays) => datesIn(rows.filter(isNewIn(list)), areDays, mapping)),
-      // The books tell which day a bill means that they have.
-      clear(
-        rows.filter((row) => storedDayOf(list, row)),
-        (row) => ({ date: storedDayOf(list, row) }),
-      ),
-    ],
+    doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
   },
   {
     id: 'one bill',
@@ -815,21 +805,26 @@ const ABOUT_BILLS: readonly Question[] = [
         const { cost, discount, tax } = sumsIn(bill);
         const sum = withoutDust(cost - discount + tax);
         const listed = totalIn(bill, sum) ?? 0;
-        // A total from before the discount is that of the items.
-        return listed - sum >= 1 && listed !== cost ? [{ bill, sum, listed, tax }] : [];
+        return listed - sum >= 1 ? [{ bill, cost, sum, listed, tax }] : [];
       });
+      const rowsOf = (some: typeof more): ListRow[] => some.flatMap(({ bill }) => bill);
       const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
         const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
         return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
       };
-      const [first] = more;
+      const unclear = more.filter(({ cost, listed }) => cost !== listed);
+      const [first] = unclear;
       const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
       const answers: Answer[] = [
         { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
         { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
-      return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
+      return [
+        // Such a total is from before the discount.
+        clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
+        { rows: rowsOf(unclear), text, answers },
+      ];
     },
   },
   {
@@ -1001,8 +996,8 @@ function mayGoOn(bill: readonly ListRow[], row: ListRow): boolean {
   const isSame = (key: string, one = bill[0]): boolean =>
     !!one && normLower(textIn([row], key)) === normLower(textIn([one], key));
   const [ref, date, party, method] = ['ref', 'date', 'party', 'paymentMethod'].map((key) => textIn([row], key));
+  if (!ref && !date && !party) return !!method && !!textIn(bill, 'paymentMethod') && !isSame('paymentMethod');
   if (ref || bill.some((one) => isSame('item', one))) return false;
-  if (!date && !party) return !!method && !!textIn(bill, 'paymentMethod') && !isSame('paymentMethod');
   return isSame('date') && !!textIn(bill, 'party') && (!party || isSame('party'));
 }
 
@@ -1010,10 +1005,6 @@ const isNewIn =
   (list: string) =>
   ({ cells }: ListRow): boolean =>
     storedBills(list, cells.ref).length === 0;
-
-/** The day of the bill in the books that a row is of, if its date can mean that. */
-const storedDayOf = (list: string, row: ListRow): string | undefined =>
-  storedBills(list, row.cells.ref).find(({ date }) => daysOf(row).includes(date))?.date;
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {
