@@ -126,7 +126,11 @@ function valueOf(cell: CellObject | undefined): CellValue {
     const format = String(cell.z);
     // 35 % is stored as 0.35, which would pass for an amount.
     if (format.includes('%')) return `${withoutDust(value * 100)}%`;
-    if (SAYS_MORE.test(format)) return utils.format_cell(cell);
+    if (SAYS_MORE.test(format)) {
+      const shown = utils.format_cell(cell);
+      // It may show fewer decimals than there are.
+      return Number.isInteger(value) ? shown : shown.replace(/\d[\d,.]*/, `${Math.abs(value)}`);
+    }
   }
   return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
 }

@@ -251,6 +251,7 @@ describe('reading a workbook', () => {
   it('reads what the format of a number says beside it', async () => {
     const formats = [
       [380000, '#,##0.00" Cr"', '380,000.00 Cr'],
+      [1250.5, '#,##0" Dr"', '1250.5 Dr'],
       [12, '0000', '0012'],
       [3001234567, '0000-0000000', '0300-1234567'],
       [450.5, '"Rs "#,##0', 450.5],
