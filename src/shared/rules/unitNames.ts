@@ -19,9 +19,11 @@ const UP_TO_A_KILO: readonly KnownUnit[] = [
   { kind: 'piece', names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد', 'دانہ'] },
   { kind: 'piece', names: ['btl', 'bottle'] },
   { kind: 'piece', names: ['can'] },
+  { kind: 'measure', names: ['ft', 'foot', 'feet', 'فٹ'] },
   { kind: 'measure', names: ['yd', 'yard', 'gaz', 'gz', 'گز'] },
   { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre', 'میٹر'] },
   { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter', 'لیٹر'] },
+  { kind: 'measure', names: ['gln', 'gallon', 'گیلن'] },
   { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram', 'کلو'] },
 ];
 const PACKS: readonly KnownUnit[] = [
@@ -36,6 +38,7 @@ const PACKS: readonly KnownUnit[] = [
   { names: ['bdl', 'bundle'] },
   { names: ['tray'] },
   { names: ['bag', 'sack', 'bori'] },
+  { names: ['drum', 'ڈرم'] },
   { kind: 'of several', names: ['box', 'bx', 'ڈبہ'] },
   { kind: 'of several', names: ['case'] },
   { kind: 'of several', names: ['crt', 'crate', 'peti', 'پیٹی'] },

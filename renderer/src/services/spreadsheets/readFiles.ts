@@ -115,12 +115,23 @@ function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
   return lines.map((line) => columns.map((column) => valueOf(line[column])));
 }
 
+/** Formats without which a number means something else: the "Cr" of a balance, and the zeros of 0012 or of a phone. */
+const SAYS_MORE = /\b[dc]r\b|^0[0-]+$/i;
+
 function valueOf(cell: CellObject | undefined): CellValue {
   // A failed formula reads as its "#DIV/0!". Its stored value is a code, which would pass for a price.
   if (cell?.t === 'e') return utils.format_cell(cell) || '#VALUE!';
   const value = cell?.v;
-  // 35 % is stored as 0.35, which would pass for an amount.
-  if (typeof value === 'number' && String(cell?.z).includes('%')) return `${withoutDust(value * 100)}%`;
+  if (typeof value === 'number' && cell) {
+    const format = String(cell.z);
+    // 35 % is stored as 0.35, which would pass for an amount.
+    if (format.includes('%')) return `${withoutDust(value * 100)}%`;
+    if (SAYS_MORE.test(format)) {
+      const shown = utils.format_cell(cell);
+      // It may show fewer decimals than there are.
+      return Number.isInteger(value) ? shown : shown.replace(/\d[\d,.]*/, `${Math.abs(value)}`);
+    }
+  }
   return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
 }
 

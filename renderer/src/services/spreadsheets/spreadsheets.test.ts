@@ -248,6 +248,18 @@ describe('reading a workbook', () => {
     ]);
   });
 
+  it('reads what the format of a number says beside it', async () => {
+    const formats = [
+      [380000, '#,##0.00" Cr"', '380,000.00 Cr'],
+      [1250.5, '#,##0" Dr"', '1250.5 Dr'],
+      [12, '0000', '0012'],
+      [3001234567, '0000-0000000', '0300-1234567'],
+      [450.5, '"Rs "#,##0', 450.5],
+    ] as const;
+    const { sheets } = await parseSheet(utils.aoa_to_sheet([formats.map(([v, z]) => ({ t: 'n', v, z }))]));
+    expect(sheets.Sheet1?.grid).toEqual([formats.map(([, , read]) => read)]);
+  });
+
   it('gives the right day though a workbook counts its days from 1904', async () => {
     const workbook = utils.book_new(utils.aoa_to_sheet([['Day'], [{ t: 'n', v: 44259, z: 'dd/mm/yyyy' }], [44259]]));
     workbook.Workbook = { WBProps: { date1904: true } };

@@ -358,12 +358,10 @@ export function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
   const chosen = getPartyById(Number(bill['party id']));
   if (chosen) return [chosen];
-  const isNew = !!bill['new party'];
-  // With a column for all that tells parties apart, as an export has, an empty one says that there is none.
-  if (isNew || PARTY_MARKS.every((field) => rows[0]?.cells[field] !== undefined)) {
-    const same = getPartiesByName(bill.party ?? '').filter((one) => isSameParty(one, marksIn(bill)));
-    if (same.length === 1 || isNew) return same.slice(0, 1);
-  }
+  if (bill['new party'])
+    return getPartiesByName(bill.party ?? '')
+      .filter((one) => isSameParty(one, marksIn(bill)))
+      .slice(0, 1);
   const parties = recordsOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }

@@ -265,8 +265,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties plain',
     [
       '“Ali” stands in 2 rows, which are? / one party / [different parties of that name]',
-      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
-      '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
+      '500 for “Ali” (Customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
       'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
@@ -338,7 +338,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sales by the kilo with the prices of 40 Kg, and one without a quantity',
     [
-      'The total Rs 12,000 in row 1 is less than Rs 480,000 for 80 at 6000. The difference is? / a discount / [none: the price is for more than one, such as 40 Kg]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
       'Row 2: quantity is required',
@@ -348,7 +347,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Date,Customer,Item,Qty,Rate,Amount,Payment', '15/12/2026,Asif,Sugar,80,6000,12000,credit'],
       '16/12/2026,Asif,Sugar,,,7500,credit',
     ),
-    { less: 'price', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'a carton that costs what is in it from now on',
@@ -380,6 +379,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties',
     csvOf('Supplier,Balance', 'Lever,9000', 'Nestle,-200'),
     { 'side: supplier': 'owed' },
+  ],
+  [
+    'sides in a column for types',
+    [
+      '500 for “Ali” (Lena) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '300 for “Zain” (Dena) means that? / “Zain” owes the shop / [the shop owes “Zain”]',
+      'create Ali: owes Rs 500',
+      'create Zain: is owed Rs 300',
+    ],
+    'parties',
+    csvOf('Party,Balance,Type', 'Ali,500,Lena', 'Zain,300,Dena'),
+    { 'side: lena': 'owes', 'side: dena': 'owed' },
   ],
   [
     'two columns',
@@ -477,10 +488,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
-      'The total Rs 600 in row 3 is less than Rs 650 for 2 at 250. The difference is? / [a discount] / none: the price is for more than one, such as 40 Kg',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
-      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
       "Row 5: party 'Nobody' not found — import Parties first",
       'Row 6: party is required',
     ],
@@ -494,7 +504,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { less: 'discount', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
@@ -547,7 +557,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'discounts, taxes, and totals of several bills',
     [
-      'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
       'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / cartage or the like / [not of this bill, which costs what its items cost]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
@@ -587,9 +597,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'amounts from before the discount',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 250 · after Rs 150 discount · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'sizes of one name',
     [
-      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”] / different products, such as “Socket 55” and “Socket 90”',
+      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
@@ -599,13 +616,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'S No,Item,Size,Unit,Price,Stock',
       ...['1,Socket,½",Pcs,55,100', '2,Socket,¾",Pcs,55,80', '3,Socket,1",Pcs,90,40'],
     ),
-    { 'same name': 'Size' },
+    { 'same name': 'different' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
       'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
-      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -620,7 +637,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'no date': 'above', 'same day': answer, shelf: 'change', money: 'change' },
+    { 'no date': 'above', 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -699,7 +716,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
-    { 'same name': 'Size and Colour' },
+    { 'same name': 'different' },
   ],
   [
     'prices of a dozen beside a stock in pieces',
@@ -763,7 +780,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
       '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
@@ -787,7 +804,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -807,7 +824,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'A2:A3',
     ),
-    { 'same day': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'bills in merged cells, and a customer called Cash',
@@ -895,6 +912,25 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('reads prices and stocks of two packs below one heading', () => {
+  const rates = workbookOf(
+    [
+      ['Item', 'Sale Rate', null, 'Stock', null],
+      [null, 'Gallon', 'Drum', 'Gallon', 'Drum'],
+      ['Enamel', 4300, 16500, 12, 3],
+    ],
+    'A1:A2',
+    'B1:C1',
+    'D1:E1',
+  );
+  const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
+  expect(shownOf('products', rates, {}, columns)).toEqual([
+    'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+    '“Enamel” has 12 Gallon in one column and 3 in another. In stock are? / both together / 3, which is the same stock in another unit',
+    'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
+  ]);
+});
 
 it('takes over packets and strips of new medicines', () => {
   const stock = csvOf(

@@ -14,7 +14,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -66,7 +66,7 @@ export const PARTY_LIST: ImportExportDomain = {
     ...OTHER_TEXTS.map(typed),
     NAMESAKE,
   ],
-  gather: partiesIn,
+  gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
     const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
@@ -114,9 +114,10 @@ export const marksIn = ({ namesake = '', ...texts }: Cells): string[] =>
 const marksOf = (party: PartyRow): string[] => [...numbersOf(party), namesakeOf(party)].filter(Boolean);
 
 export function namesakeOf(party?: PartyRow): string {
-  if (!party || numbersOf(party).length > 0) return '';
-  const alike = getPartiesByName(party.name).filter((one) => numbersOf(one).length === 0);
-  return alike.length < 2 ? '' : `${alike.findIndex(({ id }) => id === party.id) + 1} of ${alike.length}`;
+  const named = party ? getPartiesByName(party.name) : [];
+  if (!party || named.length < 2 || numbersOf(party).length > 0) return '';
+  const alike = named.filter((one) => numbersOf(one).length === 0);
+  return `${alike.findIndex(({ id }) => id === party.id) + 1} of ${alike.length}`;
 }
 
 export const PARTY_FINDER: Finder<PartyRow> = {
@@ -131,54 +132,7 @@ export const partyOf = (row: ListRow): PartyRow | undefined => clearRecordOf(row
 
 /** Whether a list gives a party one of its numbers, or none if it has none. */
 export function isSameParty(party: PartyRow, listed: readonly string[]): boolean {
-  const own = marksOf(party);
-  return listed.length === 0 ? own.length === 0 : own.some((mark) => listed.includes(mark));
-}
-
-interface ListedParty {
-  name: string;
-  marks: readonly string[];
-  said: string;
-  rows: ListRow[];
-}
-
-/** Each row is a party of its own, unless it has the number of another one of its name, or says the same in everything. */
-export function partiesIn(rows: readonly ListRow[]): ListRow[][] {
-  const parties: ListedParty[] = [];
-  const named = new Map<string, ListedParty[]>();
-  for (const row of rows) {
-    const party = {
-      name: normLower(row.cells.name ?? ''),
-      marks: marksIn(row.cells),
-      said: JSON.stringify(row.cells).toLowerCase(),
-      rows: [row],
-    };
-    const namesakes = party.name ? (named.get(party.name) ?? []) : [];
-    const same = namesakes.find(
-      ({ said, marks }) => said === party.said || marks.some((mark) => party.marks.includes(mark)),
-    );
-    if (same) same.rows.push(row);
-    else {
-      parties.push(party);
-      named.set(party.name, [...namesakes, party]);
-    }
-  }
-  return parties.map((party) => {
-    const namesakes = named.get(party.name) ?? [];
-    if (!party.name || namesakes.length < 2) return party.rows;
-    const told = recordAmong(party, namesakes);
-    return party.rows.map((row) => ({ ...row, ...told, leftOut: row.leftOut ?? told.leftOut }));
-  });
-}
-
-/** Which stored party one of several is that have its name in a list. */
-function recordAmong(party: ListedParty, namesakes: readonly ListedParty[]): Pick<ListRow, 'about' | 'leftOut'> {
-  const stored = getPartiesByName(party.name);
-  const listedAs = (record: PartyRow) => namesakes.filter(({ marks }) => isSameParty(record, marks));
-  const [record, another] = stored.filter((one) => isSameParty(one, party.marks));
-  if (record && !another && listedAs(record).length === 1) return { about: record.id };
-  if (!record && stored.every((one) => listedAs(one).length > 0)) return { about: 0 };
-  return { leftOut: 'several have its name, and nothing tells which one in the books it is. Add their phone numbers' };
+  return listed.length === 0 ? numbersOf(party).length === 0 : marksOf(party).some((mark) => listed.includes(mark));
 }
 
 /** Whether a list gives a party other numbers than it has. */

@@ -10,6 +10,7 @@ import {
   getItemsByName,
   getPartiesByName,
   getUnitShort,
+  normLower,
 } from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
@@ -31,7 +32,7 @@ import {
   storedBills,
 } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { NAMESAKE, balanceIn, isOtherParty, marksIn, partiesIn, partyOf, sided } from './parties';
+import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
@@ -62,8 +63,6 @@ interface Answer {
 
 interface Question {
   id: string;
-  /** The lists that it is asked about. */
-  of: readonly string[];
   /** Another question whose answer may settle this one. */
   after?: string;
   doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
@@ -90,7 +89,7 @@ export function askAbout(
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
   let rows = listed;
   const questions: Asked[] = [];
-  for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
+  for (const question of QUESTIONS[list] ?? []) {
     if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
@@ -114,88 +113,129 @@ export function askAbout(
   return { rows, questions };
 }
 
-const PRODUCT_LISTS = ['products'];
-const PARTY_LISTS = ['parties'];
-const BILL_LISTS = ['sales', 'purchases'];
+/** Rows that say one thing, so that nobody is asked. */
+const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt => ({
+  about: 'clear',
+  rows,
+  text: '',
+  answers: [{ id: 'clear', label: '', cells }],
+});
 
-const QUESTIONS: readonly Question[] = [
-  {
-    id: 'beyond headings',
-    of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
-    doubts(rows) {
-      const longer = rows.filter(({ beyond }) => beyond);
-      const [first] = longer;
-      const text = `Row ${first?.number} has “${first?.beyond}” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows`;
-      const answers = [
-        {
-          id: 'leave',
-          label: 'stay out',
-          leftOut: 'it has more columns than the others. Write 13400 without a comma',
-        },
-        { id: 'note', label: 'are right, and come in without it' },
-      ];
-      return [{ rows: longer, text, answers }];
-    },
+const BEYOND_HEADINGS: Question = {
+  id: 'beyond headings',
+  doubts(rows) {
+    const longer = rows.filter(({ beyond }) => beyond);
+    const [first] = longer;
+    const text = `Row ${first?.number} has “${first?.beyond}” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows`;
+    const answers = [
+      {
+        id: 'leave',
+        label: 'stay out',
+        leftOut: 'it has more columns than the others. Write 13400 without a comma',
+      },
+      { id: 'note', label: 'are right, and come in without it' },
+    ];
+    return [{ rows: longer, text, answers }];
   },
-  {
-    id: 'totals',
-    of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
-    doubts(rows, { namesake }, list) {
-      // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
-      if (namesake) return [];
-      const totals = rows.filter(({ cells: { name = '', item = name } }) => {
-        const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
-        return TOTAL.test(comparable(item)) && !isKnown;
-      });
-      const answers = [
-        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-        { id: 'records', label: BILL_LISTS.includes(list) ? 'items' : list },
-      ];
-      return [false, true].map((isPriced) => {
-        // “Colgate Total” is a toothpaste.
-        const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
-        const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
-        const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
-        return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
-      });
-    },
+};
+
+const TOTALS: Question = {
+  id: 'totals',
+  doubts(rows, { namesake }, list) {
+    // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
+    if (namesake) return [];
+    const totals = rows.filter(({ cells: { name = '', item = name } }) => {
+      const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
+      return TOTAL.test(comparable(item)) && !isKnown;
+    });
+    const answers = [
+      { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+      { id: 'records', label: list === 'products' || list === 'parties' ? list : 'items' },
+    ];
+    return [false, true].map((isPriced) => {
+      // “Colgate Total” is a toothpaste.
+      const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
+      const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
+      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+      return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
+    });
   },
-  {
-    id: 'headings',
-    of: [...PRODUCT_LISTS, ...PARTY_LISTS],
-    doubts(rows, _mapping, list) {
-      const named = list === 'parties' ? getPartiesByName : getItemsByName;
-      const bare = rows.filter(
-        ({ cells: { name = '', ...others } }) =>
-          isFilled(name) && !Object.values(others).some(isFilled) && named(name).length === 0,
+};
+
+const BARE_NAMES: Question = {
+  id: 'headings',
+  doubts(rows, _mapping, list) {
+    const named = list === 'parties' ? getPartiesByName : getItemsByName;
+    const bare = rows.filter(
+      ({ cells: { name = '', ...others } }) =>
+        isFilled(name) && !Object.values(others).some(isFilled) && named(name).length === 0,
+    );
+    const why = 'it has nothing but a name, like the heading of a group';
+    const answers = [
+      { id: 'headings', label: 'headings', leftOut: why },
+      { id: 'records', label: list },
+    ];
+    const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
+    return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
+  },
+};
+
+// Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
+const UNITS_IN_HEADINGS: readonly Question[] = (
+  [
+    ['qty', 'unit', 'qty'],
+    ['boxPrice', 'secondUnit', 'secondSize'],
+  ] as const
+).map(([key, unit, figure]): Question => ({
+  id: `${key} for`,
+  doubts(rows, { [key]: heading = '' }) {
+    const named = unitNamedBy(heading);
+    const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
+    return [clear(without, () => ({ [unit]: named }))];
+  },
+}));
+
+const SEVERAL_ROWS: Question = {
+  id: 'several rows',
+  after: 'same name',
+  doubts(rows, _mapping, list) {
+    const isStock = list === 'products';
+    const key = isStock ? 'stock' : 'openingBalance';
+    const figures = new Map<number, Record<'together' | 'last', Cells>>();
+    const several = (isStock ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER)).filter((ofRecord) => {
+      const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
+      const amounts = filled.map((row) =>
+        isStock ? stockIn(row.cells.stock, stockUnitIn(row), ofRecord) : balanceIn(row.cells),
       );
-      const why = 'it has nothing but a name, like the heading of a group';
-      const answers = [
-        { id: 'headings', label: 'headings', leftOut: why },
-        { id: 'records', label: list },
-      ];
-      const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
-      return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
-    },
+      if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined)) return false;
+      const unit = ownUnitIn(ofRecord, ofRecord[0] && itemOf(ofRecord[0]));
+      const said = (amount = 0): Cells =>
+        isStock ? { stock: `${amount}`, [inUnitKey(key)]: unit } : { openingBalance: sided(amount), side: '' };
+      const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
+      // The first row says it, as a later one is left out if it says something else of the record, such as another price.
+      figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
+      return true;
+    });
+    const [first = []] = several;
+    const answers = (['together', 'last'] as const).map((id) => ({
+      id,
+      label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
+      cells: ({ number }: ListRow) => figures.get(number)?.[id] ?? { [key]: '' },
+    }));
+    const said = first.flatMap(({ cells }) => cells[key]?.trim() || []);
+    const listed = said.slice(0, 3).join(' and ') + (said.length > 3 ? ' and so on' : '');
+    const text = `“${textIn(first, 'name')}” stands in several rows, with ${listed}. It has`;
+    return [{ rows: several.flat(), text, answers }];
   },
-  // Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
-  ...(
-    [
-      ['qty', 'unit', 'qty'],
-      ['boxPrice', 'secondUnit', 'secondSize'],
-    ] as const
-  ).map(([key, unit, figure]): Question => ({
-    id: `${key} for`,
-    of: [...PRODUCT_LISTS, ...BILL_LISTS],
-    doubts(rows, { [key]: heading = '' }) {
-      const named = unitNamedBy(heading);
-      const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
-      return [{ rows: without, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [unit]: named }) }] }];
-    },
-  })),
+};
+
+const ABOUT_PRODUCTS: readonly Question[] = [
+  BEYOND_HEADINGS,
+  TOTALS,
+  BARE_NAMES,
+  ...UNITS_IN_HEADINGS,
   {
     id: 'sizes',
-    of: PRODUCT_LISTS,
     doubts(rows) {
       const withFigure = rows.filter(
         (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
@@ -209,20 +249,11 @@ const QUESTIONS: readonly Question[] = [
         { id: 'units', label: 'units, and the prices and the stock are for these' },
       ];
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
-      return [
-        {
-          about: 'one',
-          rows: withFigure.filter(named),
-          text: '',
-          answers: [{ id: 'one', label: '', cells: (row) => ({ unit: named(row) }) }],
-        },
-        { rows: others, text, answers },
-      ];
+      return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
     },
   },
   {
     id: 'counted in',
-    of: PRODUCT_LISTS,
     doubts(rows, mapping) {
       const without = rows.filter((row) => {
         const name = textIn([row], 'name');
@@ -243,7 +274,6 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'new packs',
-    of: PRODUCT_LISTS,
     doubts(rows) {
       const inPacks = rows.filter((row) => {
         const { name = '', unit = '', secondUnit } = row.cells;
@@ -275,7 +305,6 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'stock beside',
-    of: PRODUCT_LISTS,
     doubts(rows, { stock = '' }) {
       const own = unitNamedBy(stock);
       const isBeside = (other: string): boolean =>
@@ -302,12 +331,10 @@ const QUESTIONS: readonly Question[] = [
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
     after: `${key} beside`,
-    of: PRODUCT_LISTS,
     doubts(rows, { [key]: heading = '' }) {
       const named = unitNamedBy(heading);
       const open = rows.filter(({ cells }) => !cells[inUnitKey(key)]);
-      const inNamed = () => ({ [inUnitKey(key)]: named });
-      if (named) return [{ rows: open, text: '', answers: [{ id: 'named', label: '', cells: inNamed }] }];
+      if (named) return [clear(open, () => ({ [inUnitKey(key)]: named }))];
       const unclear = open.filter(
         (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
       );
@@ -326,7 +353,6 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'wholesale from',
-    of: PRODUCT_LISTS,
     doubts(rows) {
       const unclear = rows.filter(
         (row) =>
@@ -344,134 +370,48 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'same name',
-    of: PRODUCT_LISTS,
     doubts(rows) {
-      const textsOf = ({ cells, others }: ListRow): Cells => ({
-        ...others,
-        category: cells.category,
-        unit: cells.unit,
-        salePrice: cells.salePrice,
-      });
-      /** The rows of one name that each column tells apart, such as those for sizes and publishers. */
-      const told = new Map<string, Map<number, string>>();
+      const names = new Map<number, string>();
       const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
         const [first] = ofItem;
         const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
         if (!first || ofItem.length < 2 || units.size === ofItem.length) return false;
-        const textsIn = (column: string): string[] => ofItem.map((row) => textsOf(row)[column]?.trim() ?? '');
+        const textsOf = ({ cells: { category, salePrice }, others }: ListRow): Cells => ({
+          ...others,
+          category,
+          salePrice,
+        });
         const columns = Object.keys(textsOf(first)).filter((column) => {
-          const texts = textsIn(column);
+          const texts = ofItem.map((row) => textsOf(row)[column]?.trim());
           const areRowNumbers = ofItem.every(({ number }, place) => texts[place] === `${number}`);
           return !areRowNumbers && new Set(texts).size > 1 && texts.every(isFilled);
         });
-        // A size and a colour may tell them apart only together.
-        const together = columns.filter((column) => column !== 'salePrice');
-        for (const by of [...columns.map((column) => [column]), ...(together.length > 1 ? [together] : [])]) {
-          const id = by.join(' and ');
-          const names = told.get(id) ?? new Map<number, string>();
-          for (const row of ofItem)
-            names.set(row.number, [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
-          told.set(id, names);
-        }
+        // A size and a colour tell them apart, and figures only where no words do.
+        const words = columns.filter((column) => ofItem.some((row) => figureIn(textsOf(row)[column]) === undefined));
+        const namesBy = (by: readonly string[]): string[] =>
+          ofItem.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
+        const inWords = namesBy(words);
+        const told = new Set(inWords).size === ofItem.length ? inWords : namesBy(columns);
+        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
         return columns.length > 0;
       });
-      const different = [...told].map(([column, names]): Answer => {
-        const [first, second] = new Set(names.values());
-        return {
-          id: column,
-          label: `different products, such as “${first}” and “${second}”`,
-          cells: ({ number, cells }) => ({ name: names.get(number) ?? cells.name }),
-        };
-      });
-      const text = `“${textIn(several[0] ?? [], 'name')}” stands in ${several[0]?.length} rows, which are`;
-      return [{ rows: several.flat(), text, answers: [{ id: 'one', label: 'one product' }, ...different] }];
-    },
-  },
-  {
-    id: 'same name',
-    of: PARTY_LISTS,
-    doubts(rows) {
-      const named = new Map<string, ListRow[][]>();
-      for (const party of partiesIn(rows)) {
-        const name = comparable(textIn(party, 'name'));
-        if (name) named.set(name, [...(named.get(name) ?? []), party]);
-      }
-      // Those with other numbers are others. A ledger has a row for each bill and payment of one.
-      const several = [...named.values()].filter(
-        (parties) =>
-          parties.length > 1 &&
-          parties.filter((party) => party.some(({ cells }) => marksIn(cells).length > 0)).length < 2,
-      );
       const [first = []] = several;
-      const text = `“${textIn(first.flat(), 'name')}” stands in ${first.flat().length} rows, which are`;
+      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
       const answers = [
-        { id: 'one', label: 'one party', cells: () => ({ [NAMESAKE.key]: 'one' }) },
-        { id: 'each', label: 'different parties of that name' },
+        { id: 'one', label: 'one product' },
+        {
+          id: 'different',
+          label: `different products, such as “${one}” and “${other}”`,
+          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+        },
       ];
-      return [{ rows: several.flat(2), text, answers }];
-    },
-    // What else is asked of a party depends on which one it is.
-    find: (rows) => partiesIn(rows).flat(),
-  },
-  {
-    id: 'two columns',
-    of: PARTY_LISTS,
-    doubts(rows, { debit = '', credit = '' }) {
-      // Beside a balance, they are what a month has changed.
-      const filled = rows.filter(
-        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
-      );
-      // A single column may be called "Credit" for what customers owe.
-      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
-      const cells = ({ cells: own }: ListRow): Cells => {
-        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
-        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        const isClear = owes !== undefined && isOwed !== undefined;
-        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
-      };
-      return [{ rows: filled, text: '', answers: [{ id: 'net', label: '', cells }] }];
-    },
-  },
-  {
-    id: 'several rows',
-    after: 'same name',
-    of: [...PRODUCT_LISTS, ...PARTY_LISTS],
-    doubts(rows, _mapping, list) {
-      const key = list === 'products' ? 'stock' : 'openingBalance';
-      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
-      const figures = new Map<number, Record<'together' | 'last', Cells>>();
-      const several = records.filter((ofRecord) => {
-        const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
-        const balances = list === 'products' ? [] : filled.map(({ cells }) => balanceIn(cells));
-        // Without a word on whose debt they are, all of them are the same one's.
-        const areSided = balances.length > 0 && !balances.includes(undefined);
-        const amounts = areSided ? balances : filled.map((row) => stockIn(row.cells[key], stockUnitIn(row), ofRecord));
-        const sides = new Set(filled.map(({ cells }) => cells.side));
-        if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined) || (sides.size > 1 && !areSided))
-          return false;
-        const unit = ownUnitIn(ofRecord, ofRecord[0] && itemOf(ofRecord[0]));
-        const said = (amount = 0): Cells =>
-          areSided ? { [key]: sided(amount), side: '' } : { [key]: `${amount}`, [inUnitKey(key)]: unit };
-        const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
-        // The first row says it, as a later one is left out if it says something else of the record, such as another price.
-        figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
-        return true;
-      });
-      const [first = []] = several;
-      const answers = (['together', 'last'] as const).map((id) => ({
-        id,
-        label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
-        cells: ({ number }: ListRow) => figures.get(number)?.[id] ?? { [key]: '' },
-      }));
-      const said = first.flatMap(({ cells }) => cells[key]?.trim() || []);
-      const listed = said.slice(0, 3).join(' and ') + (said.length > 3 ? ' and so on' : '');
-      const text = `“${textIn(first, 'name')}” stands in several rows, with ${listed}. It has`;
       return [{ rows: several.flat(), text, answers }];
     },
   },
+  SEVERAL_ROWS,
   {
     id: 'stock',
-    of: PRODUCT_LISTS,
     doubts(rows) {
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
@@ -490,9 +430,49 @@ const QUESTIONS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
+];
+
+const ABOUT_PARTIES: readonly Question[] = [
+  BEYOND_HEADINGS,
+  TOTALS,
+  BARE_NAMES,
+  {
+    id: 'same name',
+    doubts(rows) {
+      const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
+      const several = gatherBy(rows, PARTY_FINDER).filter((party) => party.length > 1 && party.some(isBare));
+      const [first = []] = several;
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const own = ({ number }: ListRow): Cells => ({ [NAMESAKE.key]: `row ${number}` });
+      const answers = [
+        { id: 'one', label: 'one party' },
+        { id: 'each', label: 'different parties of that name', cells: (row: ListRow) => (isBare(row) ? own(row) : {}) },
+      ];
+      return [{ rows: several.flat(), text, answers }];
+    },
+    // What else is asked of a party depends on which one it is.
+    find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
+  },
+  {
+    id: 'two columns',
+    doubts(rows, { debit = '', credit = '' }) {
+      // Beside a balance, they are what a month has changed.
+      const filled = rows.filter(
+        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
+      );
+      // A single column may be called "Credit" for what customers owe.
+      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
+      const cells = ({ cells: own }: ListRow): Cells => {
+        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
+        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
+        const isClear = owes !== undefined && isOwed !== undefined;
+        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
+      };
+      return [clear(filled, cells)];
+    },
+  },
   {
     id: 'phones',
-    of: PARTY_LISTS,
     doubts(rows) {
       const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
@@ -525,7 +505,6 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'other phone',
-    of: PARTY_LISTS,
     doubts(rows) {
       const others = rows.filter((row) => {
         const [party, phone] = [partyOf(row), textIn([row], 'phone')];
@@ -542,14 +521,12 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'side',
-    of: PARTY_LISTS,
     doubts(rows, { name: heading = '' }) {
       const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
       const sideOf = (row: ListRow): string => {
         if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
-        const kind = textIn([row], 'type') || heading;
-        const [said = 'party'] = /supplier|customer/i.exec(kind.replace(/vendor/i, 'supplier')) ?? [];
-        return textIn([row], 'side') || said.toLowerCase();
+        const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
+        return textIn([row], 'side') || textIn([row], 'type') || ofAll.toLowerCase();
       };
       return wordsIn(rows, sideOf).map(([about, unclear]) => {
         const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
@@ -567,14 +544,14 @@ const QUESTIONS: readonly Question[] = [
           rows: unclear,
           text,
           answers,
-          usual: about === 'customer' ? 'owes' : undefined,
+          usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
         };
       });
     },
   },
+  SEVERAL_ROWS,
   {
     id: 'balance',
-    of: PARTY_LISTS,
     doubts(rows) {
       const listed = rows.filter(
         (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
@@ -587,12 +564,12 @@ const QUESTIONS: readonly Question[] = [
         return { openingBalance: sided(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance)) };
       };
       return [
-        { about: 'same', rows: listed.filter(isToday), text: '', answers: [LEAVE_BALANCE] },
+        clear(listed.filter(isToday), () => ({ openingBalance: '' })),
         {
           rows: other,
           text: `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(other, 'name')}”`,
           answers: [
-            LEAVE_BALANCE,
+            { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) },
             { id: 'today', label: "Today's balance is the list's", cells: today },
             { id: 'opening', label: "The list's is from before the bills in the books" },
           ],
@@ -600,9 +577,14 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   },
+];
+
+const ABOUT_BILLS: readonly Question[] = [
+  BEYOND_HEADINGS,
+  TOTALS,
+  ...UNITS_IN_HEADINGS,
   {
     id: 'charges',
-    of: BILL_LISTS,
     doubts(rows) {
       // Freight has an amount and no quantity, and isn't counted. Rice is.
       const charges = rows.filter(
@@ -612,25 +594,15 @@ const QUESTIONS: readonly Question[] = [
           figureIn(listedFor(row)) &&
           !itemsOfLine(row.cells).some(({ kind }) => kind === 'product'),
       );
-      const cells = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
-      return [{ rows: charges, text: '', answers: [{ id: 'one', label: '', cells }] }];
+      return [clear(charges, (row) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }))];
     },
   },
   {
     id: 'no date',
-    of: BILL_LISTS,
     doubts(rows) {
       const days = new Map<number, string>();
-      let [day, method] = ['', ''];
-      const paidOtherwise = rows.filter((row) => {
-        const [before, own] = [method, textIn([row], 'paymentMethod').toLowerCase()];
-        day = textIn([row], 'date') || day;
-        method = own || (textIn([row], 'party') ? '' : method);
-        days.set(row.number, day);
-        const isNamed = ['date', 'party', 'ref'].some((key) => textIn([row], key));
-        return !isNamed && own && before && own !== before;
-      });
-      const ofDayAbove = ({ number }: ListRow): Cells => ({ date: days.get(number) });
+      let day = '';
+      for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
       const undated = billsIn(rows).flatMap(([first, ...others]) =>
         first?.cells.item?.trim() && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
       );
@@ -641,20 +613,15 @@ const QUESTIONS: readonly Question[] = [
         {
           id: 'above',
           label: `of the day above them, such as ${isDayNumber(above) ? inWords(dateIn(above) ?? '') : above}`,
-          cells: ofDayAbove,
+          cells: ({ number }: ListRow) => ({ date: days.get(number) }),
         },
         { id: 'none', label: 'left out', leftOut: 'date is required' },
       ];
-      return [
-        { rows: undated, text, answers },
-        // Another bill of that day, or one that was paid in two ways: the question on rows without a name asks.
-        { about: 'paid', rows: paidOtherwise, text, answers: [{ id: 'above', label: '', cells: ofDayAbove }] },
-      ];
+      return [{ rows: undated, text, answers }];
     },
   },
   {
     id: 'taken',
-    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const given = new Set<string>();
       const tried = new Map<string, number>();
@@ -689,7 +656,6 @@ const QUESTIONS: readonly Question[] = [
   },
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
-    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const named = key === 'party' ? getPartiesByName : getItemsByName;
       const names = new Set<string>();
@@ -714,7 +680,6 @@ const QUESTIONS: readonly Question[] = [
   })),
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `which ${key}`,
-    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const bills = billsIn(rows.filter(isNewIn(list)));
       const ofSeveral =
@@ -738,69 +703,30 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'dates',
-    of: BILL_LISTS,
-    doubts: (rows, mapping, list) => [
-      ...[false, true].map((areDays) => datesIn(rows.filter(isNewIn(list)), areDays, mapping)),
-      // The books tell which day a bill means that they have.
-      {
-        about: 'stored',
-        rows: rows.filter((row) => storedDayOf(list, row)),
-        text: '',
-        answers: [{ id: 'stored', label: '', cells: (row) => ({ date: storedDayOf(list, row) }) }],
-      },
-    ],
-  },
-  {
-    id: 'same day',
-    of: BILL_LISTS,
-    doubts(rows) {
-      let above: ListRow | undefined;
-      const nameless = rows.filter((row) => {
-        const [date, party, ref] = ['date', 'party', 'ref'].map((key) => textIn([row], key));
-        const isUnclear = !party && !ref && !!date && date === textIn(above ? [above] : [], 'date');
-        if (!isUnclear) above = party ? row : undefined;
-        return isUnclear;
-      });
-      const [first] = nameless;
-      const text = `Rows without a name below one with the same day, such as “${textIn(nameless, 'item')}” in row ${first?.number}, are`;
-      const answers = [
-        { id: 'one', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
-        { id: 'each', label: 'bills without a name' },
-      ];
-      return [{ rows: nameless, text, answers }];
-    },
+    doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
   },
   {
     id: 'one bill',
-    of: BILL_LISTS,
     doubts(rows) {
-      /** What its items cost beyond its total; below zero while some are missing, and above with a discount. */
-      const beyond = (bill: readonly ListRow[]): number =>
-        sumOf(bill, costIn) - (figureIn(bill[0]?.cells.total) ?? Infinity);
-      const isSum = (bill: readonly ListRow[]): boolean => beyond(bill) === 0;
-      const bills: ListRow[][] = [];
-      for (const row of rows) {
-        const bill = bills.at(-1);
-        const above = bill?.at(-1);
-        // The next bill of the same customer may come to the same total.
-        if (bill && above && hasAmountOf(above, row) && beyond(bill) < 0) bill.push(row);
-        else bills.push([row]);
-      }
-      const several = bills.filter(({ length }) => length > 1);
-      const [[first, second] = []] = several.filter((bill) => !isSum(bill));
-      const one = { id: 'one', label: 'one bill', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) };
-      const text = `Rows with the same amount, such as “${first?.cells.item}” and “${second?.cells.item}” in row ${first?.number} and ${second?.number}, are`;
-      return [true, false].map((isClear) => ({
-        about: isClear ? 'clear' : undefined,
-        rows: several.filter((bill) => isSum(bill) === isClear).flatMap((bill) => bill.slice(1)),
-        text,
-        answers: isClear ? [one] : [one, { id: 'each', label: 'a bill each' }],
-      }));
+      const days = new Map<number, string>();
+      let bill: ListRow[] = [];
+      const unclear = rows.filter((row) => {
+        const isUnclear = mayGoOn(bill, row);
+        if (isUnclear || !['date', 'party', 'ref'].some((key) => textIn([row], key))) bill.push(row);
+        else bill = [row];
+        days.set(row.number, textIn(bill, 'date'));
+        return isUnclear;
+      });
+      const text = `Rows that could go on with the bill above them, such as “${textIn(unclear, 'item')}” in row ${unclear[0]?.number}, are`;
+      const answers = [
+        { id: 'one', label: 'of that bill', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
+        { id: 'each', label: 'bills of their own', cells: ({ number }: ListRow) => ({ date: days.get(number) }) },
+      ];
+      return [{ rows: unclear, text, answers }];
     },
   },
   ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: key,
-    of: BILL_LISTS,
     doubts(rows, { [key]: heading = '' }, list) {
       const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
       const amounts = new Map<number, Record<Meaning, number>>();
@@ -873,54 +799,49 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'more',
-    of: BILL_LISTS,
     doubts(rows, { total }) {
       if (!total) return [];
       const more = billsIn(rows).flatMap((bill) => {
         const { cost, discount, tax } = sumsIn(bill);
         const sum = withoutDust(cost - discount + tax);
         const listed = totalIn(bill, sum) ?? 0;
-        return listed - sum >= 1 ? [{ bill, sum, listed, tax }] : [];
+        return listed - sum >= 1 ? [{ bill, cost, sum, listed, tax }] : [];
       });
+      const rowsOf = (some: typeof more): ListRow[] => some.flatMap(({ bill }) => bill);
       const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
         const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
         return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
       };
-      const [first] = more;
+      const unclear = more.filter(({ cost, listed }) => cost !== listed);
+      const [first] = unclear;
       const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
       const answers: Answer[] = [
         { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
         { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
-      return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
+      return [
+        // Such a total is from before the discount.
+        clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
+        { rows: rowsOf(unclear), text, answers },
+      ];
     },
   },
   {
     id: 'less',
-    of: BILL_LISTS,
     doubts(rows) {
+      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
       const less = billsIn(rows).filter((bill) => {
         const { cost, discount, tax } = sumsIn(bill);
         const total = totalIn(bill, cost) ?? Infinity;
-        // Without an amount for each row, its price alone can say what it costs.
         const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
         return areTold && !discount && !tax && cost - total >= 1;
       });
-      const [bill = []] = less;
-      const { cost } = sumsIn(bill);
-      const [price, qty] = ['price', 'qty'].map((key) => textIn(bill, key));
-      const text = `The total ${formatRs(totalIn(bill, cost))} in row ${bill[0]?.number} is less than ${formatRs(cost)} for ${qty} at ${price}. The difference is`;
-      const answers = [
-        { id: 'discount', label: 'a discount' },
-        { id: 'price', label: 'none: the price is for more than one, such as 40 Kg', cells: () => ({ price: '' }) },
-      ];
-      return [{ rows: less.flat(), text, answers }];
+      return [clear(less.flat(), () => ({ price: '' }))];
     },
   },
   {
     id: 'again',
-    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const again = storedAlready(list, rows);
       const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
@@ -933,7 +854,6 @@ const QUESTIONS: readonly Question[] = [
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
-    of: BILL_LISTS,
     doubts: (rows, _mapping, list) => [
       {
         rows: rows.filter(isNewIn(list)),
@@ -947,7 +867,6 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'payment',
-    of: BILL_LISTS,
     doubts: (rows, _mapping, list) =>
       wordsIn(
         // One row of a bill says it for all.
@@ -962,6 +881,14 @@ const QUESTIONS: readonly Question[] = [
       })),
   },
 ];
+
+/** The questions about each list. */
+const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
+  products: ABOUT_PRODUCTS,
+  parties: ABOUT_PARTIES,
+  sales: ABOUT_BILLS,
+  purchases: ABOUT_BILLS,
+};
 
 /** The parties or items of the books that a bill can mean: those of a name, or all. */
 function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
@@ -1033,12 +960,6 @@ function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | und
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
 
-const LEAVE_BALANCE: Answer = {
-  id: 'leave',
-  label: 'Leave the balances as they are',
-  cells: () => ({ openingBalance: '' }),
-};
-
 /** What a list says that a row costs. */
 const listedFor = ({ cells }: ListRow): string | undefined => (isFilled(cells.amount) ? cells.amount : cells.total);
 
@@ -1070,23 +991,20 @@ type Meaning = (typeof MEANINGS)[number];
 const costIn = ({ cells }: ListRow): number =>
   withoutDust((figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN));
 
-/** Whether a row without a number repeats an amount of the one above that is too much for either, as merged cells do. */
-const hasAmountOf = (above: ListRow, row: ListRow): boolean =>
-  !textIn([above], 'ref') &&
-  ['ref', 'date', 'party'].every((key) => textIn([above], key) === textIn([row], key)) &&
-  ['total', 'paid', 'unpaid'].some((key) => {
-    const amount = figureIn(row.cells[key]) ?? 0;
-    return amount === figureIn(above.cells[key]) && [above, row].every((one) => amount > costIn(one));
-  });
+/** Whether a row without a number may be of the bill above, or of another one of that day. No bill has an item twice. */
+function mayGoOn(bill: readonly ListRow[], row: ListRow): boolean {
+  const isSame = (key: string, one = bill[0]): boolean =>
+    !!one && normLower(textIn([row], key)) === normLower(textIn([one], key));
+  const [ref, date, party, method] = ['ref', 'date', 'party', 'paymentMethod'].map((key) => textIn([row], key));
+  if (!ref && !date && !party) return !!method && !!textIn(bill, 'paymentMethod') && !isSame('paymentMethod');
+  if (ref || bill.some((one) => isSame('item', one))) return false;
+  return isSame('date') && !!textIn(bill, 'party') && (!party || isSame('party'));
+}
 
 const isNewIn =
   (list: string) =>
   ({ cells }: ListRow): boolean =>
     storedBills(list, cells.ref).length === 0;
-
-/** The day of the bill in the books that a row is of, if its date can mean that. */
-const storedDayOf = (list: string, row: ListRow): string | undefined =>
-  storedBills(list, row.cells.ref).find(({ date }) => daysOf(row).includes(date))?.date;
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {

@@ -4,6 +4,7 @@ import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
 import { withoutMarks } from '#shared/rules/sameName';
 import { areSpellings, isSameUnit } from '#shared/rules/unitNames';
+import { figureIn } from './cells';
 import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
@@ -79,20 +80,23 @@ const isLetter = (header: string): boolean => /^Column .$/.test(header);
 const LAST_HEADING = 20;
 
 /**
- * The headings are the line that names the most fields, or two lines that name more together: "Price" above "Purchase" and
- * "Sale". Titles, addresses and dates may stand above them.
+ * The headings are the line that names the most fields. It goes on in the next one if that fills a gap above figures:
+ * "Price" above "Purchase" and "Sale". Titles, addresses and dates may stand above them.
  */
 function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { headings: string[]; end: number } {
-  const lines = grid.slice(0, LAST_HEADING).flatMap((line, place) => {
-    const below = grid[place + 1] ?? [];
-    const goesOn = line.some((cell, column) => cell === null && typeof below[column] === 'string');
-    const alone = line.map((cell) => String(cell ?? ''));
-    return [...(goesOn ? [withLineBelow(line, below)] : []), alone].map((headings) => ({
+  const lines = grid.slice(0, LAST_HEADING).map((line, place) => {
+    const [below = [], ...records] = grid.slice(place + 1, place + LAST_HEADING);
+    const isFigure = (cell: Line[number] = null): boolean => figureIn(String(cell ?? '')) !== undefined;
+    const isGap = (column: number): boolean => line[column] === null && (below[column] ?? null) !== null;
+    const goesOn =
+      !below.some(isFigure) && line.some((_, column) => isGap(column) && records.some((one) => isFigure(one[column])));
+    const headings = goesOn ? withLineBelow(line, below) : line.map((cell) => String(cell ?? ''));
+    return {
       headings,
-      end: place + (headings === alone ? 1 : 2),
+      end: place + (goesOn ? 2 : 1),
       fields: Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length,
-      isTable: headings === alone && headings.filter(Boolean).length > 1,
-    }));
+      isTable: line.filter((cell) => cell !== null).length > 1,
+    };
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
   return (
