@@ -1,6 +1,7 @@
 import {
   Children,
   isValidElement,
+  useContext,
   useEffect,
   useRef,
   useState,
@@ -24,12 +25,13 @@ import {
 import { bestMatches } from '#basics/bestMatches';
 import { AddOption } from './AddOption';
 import { ShownChoice } from './ShownChoice';
+import { GoOn } from './goOn';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
 interface ListProps extends DropdownProps {
   ref?: Ref<HTMLButtonElement>;
-  /** Called when Enter or a click has taken a line, to go on from there. What is typed next would go to another line. */
+  /** Goes on when Enter or a click has taken a line. A form's lists go to its next field without it. */
   onTaken?: () => void;
 }
 
@@ -66,6 +68,8 @@ const BENEATH: DropdownProps['positioning'] = {
  * opens a form.
  */
 export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps) {
+  const goOn = useContext(GoOn);
+  const goOnFromHere = onTaken ?? goOn;
   const styles = useStyles();
   const [typed, setTyped] = useState('');
   const lines = linesFor(typed, children);
@@ -74,10 +78,10 @@ export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps)
     wentTo.current = undefined;
     const choose = (): void => props.onOptionSelect?.(event, data);
     // A line that opens a form has no text.
-    if (!onTaken || !data.optionText || !isTaken(event.nativeEvent)) return choose();
+    if (!goOnFromHere || !data.optionText || !isTaken(event.nativeEvent)) return choose();
     // At once, as the choice may bring up the box to go on to.
     flushSync(choose);
-    onTaken();
+    goOnFromHere();
   };
   const state = useDropdown_unstable({ positioning: BENEATH, ...props, onOptionSelect, children: lines }, ref);
   if (typed && !state.open) setTyped('');

@@ -1,5 +1,15 @@
 import { focusOn } from './figureBoxes';
-import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
+import {
+  useContext,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactElement,
+  type Ref,
+} from 'react';
 import { flushSync } from 'react-dom';
 import {
   Input,
@@ -14,6 +24,7 @@ import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
+import { GoOn } from './goOn';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
@@ -113,6 +124,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const { value, onType, options, onPick, onEnter, marksFirst = true, onLeave, pickedKey, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
+  const goOn = useContext(GoOn);
   const listId = useId();
   const [open, setOpen] = useState(false);
   /** The line that the arrows went to, and what was in the box before them. */
@@ -196,16 +208,20 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     close();
   };
 
+  const take = (option: Option | undefined): void => {
+    pick(option);
+    if (asDropdown && option) goOn?.();
+  };
   const enter = (): void => {
     if (onEnter && !chosen) {
       close();
       onEnter();
     } else if (open) {
-      pick(lines[active]);
+      take(lines[active]);
     } else if (isTyped.current) {
       // A quick typist presses Enter before the list shows.
       const all = options(sought);
-      pick(all[toMark(all)]);
+      take(all[toMark(all)]);
     }
   };
 
