@@ -1,5 +1,5 @@
 import { focusOn } from '../fields/figureBoxes';
-import { useCallback, useEffect, useRef, type ReactElement, type ReactNode } from 'react';
+import { useEffect, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
   DialogActions,
@@ -16,7 +16,6 @@ import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
 import { focusFault } from '../fields/faults';
-import { GoOn, goToNextField } from '../fields/goOn';
 import { refusesFigure } from '../fields/figureBoxes';
 import { useFormClosing } from './discarding';
 import { firstField } from './dialogFocus';
@@ -181,7 +180,6 @@ function FormPane({
     else requestAnimationFrame(() => focusFault(content.current));
   };
   const advance = useEnterToAdvance(() => void submit());
-  const goOn = useCallback(() => goToNextField(content.current), []);
 
   const closeButton = (
     <Button
@@ -234,7 +232,7 @@ function FormPane({
             {children}
           </fieldset>
         ) : (
-          <GoOn value={goOn}>{children}</GoOn>
+          children
         )}
         <Failure reason={failure} />
       </DialogContent>

@@ -1,15 +1,5 @@
 import { focusOn } from './figureBoxes';
-import {
-  useContext,
-  useEffect,
-  useId,
-  useMemo,
-  useRef,
-  useState,
-  type KeyboardEvent,
-  type ReactElement,
-  type Ref,
-} from 'react';
+import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
 import { flushSync } from 'react-dom';
 import {
   Input,
@@ -24,7 +14,7 @@ import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
-import { GoOn } from './goOn';
+import { goToNextField } from './goOn';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
@@ -124,7 +114,6 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const { value, onType, options, onPick, onEnter, marksFirst = true, onLeave, pickedKey, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
-  const goOn = useContext(GoOn);
   const listId = useId();
   const [open, setOpen] = useState(false);
   /** The line that the arrows went to, and what was in the box before them. */
@@ -210,7 +199,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const take = (option: Option | undefined): void => {
     pick(option);
-    if (asDropdown && option) goOn?.();
+    if (asDropdown && option) goToNextField();
   };
   const enter = (): void => {
     if (onEnter && !chosen) {
