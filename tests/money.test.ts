@@ -242,6 +242,19 @@ it('pays an expense whose entry was deleted again only from an account that is c
   await expectRows([`${today} | EXP-2 | Kettle | Habib | Rs 500`]);
 });
 
+it('goes on from a list in which Enter took a line, so that what is typed next chooses no other line', async () => {
+  await addButton(office, 'Add Expense').click();
+  const category = dialog().getByRole('combobox', { name: 'Category' });
+  await category.focus();
+  await office.keyboard.type('rent', { delay: 60 });
+  await office.keyboard.press('Enter');
+  await office.keyboard.type('Tea for guests', { delay: 60 });
+  await office.keyboard.press('Enter');
+  expect(await box('Expense Item').inputValue()).toBe('Tea for guests');
+  expect(await category.innerText()).toContain('Rent');
+  await finish('Cancel');
+});
+
 it('does not delete what was ticked in another category, and empties a category before it deletes it', async () => {
   await addExpense('Milk', '30', {});
   await rowOf(office, 'EXP-2').getByRole('checkbox').check();

@@ -24,12 +24,13 @@ import {
 import { bestMatches } from '#basics/bestMatches';
 import { AddOption } from './AddOption';
 import { ShownChoice } from './ShownChoice';
+import { goToNextField } from './goOn';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
 interface ListProps extends DropdownProps {
   ref?: Ref<HTMLButtonElement>;
-  /** Called when Enter or a click has taken a line, to go on from there. What is typed next would go to another line. */
+  /** Goes on when Enter or a click has taken a line. In a dialog that is to its next field, unless this says otherwise. */
   onTaken?: () => void;
 }
 
@@ -65,7 +66,7 @@ const BENEATH: DropdownProps['positioning'] = {
  * and across blanks, and marks the best. Whoever goes to a line has chosen it, however they leave the box, unless by Escape. Only Enter
  * opens a form.
  */
-export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps) {
+export function Dropdown({ ref = null, children, onTaken = goToNextField, ...props }: ListProps) {
   const styles = useStyles();
   const [typed, setTyped] = useState('');
   const lines = linesFor(typed, children);
@@ -74,7 +75,7 @@ export function Dropdown({ ref = null, children, onTaken, ...props }: ListProps)
     wentTo.current = undefined;
     const choose = (): void => props.onOptionSelect?.(event, data);
     // A line that opens a form has no text.
-    if (!onTaken || !data.optionText || !isTaken(event.nativeEvent)) return choose();
+    if (!data.optionText || !isTaken(event.nativeEvent)) return choose();
     // At once, as the choice may bring up the box to go on to.
     flushSync(choose);
     onTaken();

@@ -14,6 +14,7 @@ import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
+import { goToNextField } from './goOn';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
@@ -199,16 +200,20 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     close();
   };
 
+  const take = (option: Option | undefined): void => {
+    pick(option);
+    if (asDropdown && option) goToNextField();
+  };
   const enter = (): void => {
     if (onEnter && !chosen) {
       close();
       onEnter();
     } else if (open) {
-      pick(lines[active]);
+      take(lines[active]);
     } else if (isTyped.current) {
       // A quick typist presses Enter before the list shows.
       const all = options(sought);
-      pick(all[toMark(all)]);
+      take(all[toMark(all)]);
     }
   };
 

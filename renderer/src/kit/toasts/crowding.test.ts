@@ -19,6 +19,8 @@ it.each([
   ['working bread tea soap', 2, [1]],
   ['error warning bread tea soap', 2, [2]],
   ['error warning warning', 2, [1]],
+  ['bread bread bread tea', Infinity, [0, 1]],
+  ['error bread error', Infinity, [0]],
 ])('of %s, with room for %d, sends away %j', (names, most, gone) => {
   const shown = names.split(' ').map((name, place) => ({ title: '', ...TOASTS[name], place }));
   expect(toastsToRemove(shown, most).map(({ place }) => place)).toEqual(gone);

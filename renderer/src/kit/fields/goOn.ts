@@ -1,0 +1,16 @@
+import { focusOn } from './figureBoxes';
+
+const FIELDS = 'input:not([type=hidden], [readonly]), textarea:not([readonly]), select, [role=combobox]';
+
+/**
+ * Goes on from a dialog's list in which a line was taken. What is typed next is meant for the next field, and would lead to
+ * another line. From the last field, and from a list that stands in no dialog, it goes nowhere.
+ */
+export function goToNextField(): void {
+  const { activeElement: list } = document;
+  const fields = [...(list?.closest('[role=dialog]')?.querySelectorAll<HTMLElement>(FIELDS) ?? [])].filter(
+    (field) => !field.matches(':disabled') && field.tabIndex >= 0 && field.getClientRects().length > 0,
+  );
+  const place = fields.findIndex((field) => field === list);
+  if (place >= 0) focusOn(fields[place + 1]);
+}
