@@ -31,7 +31,7 @@ const CYCLES: { answer?: () => Promise<unknown>; edits?: string; lines: string[]
       'info sync: syncproducts payload for desktop 601',
       'info sync:metasales ids [1]',
       'info sync: syncSales payload for row 1 {"sales":[{"reference_no":"INV-1"',
-      'info sync: syncPurchasePayments payload for row 2: {"payments":[{"purchase_id":',
+      'info sync: syncPurchasePayments payload for row 3: {"payments":[{"purchase_id":',
       'info sync: syncdeposits payload for deposit 1 {"deposits":[{"date":"2025-03-10 00:00:00"',
     ],
   },
