@@ -10,7 +10,7 @@ async function openGallery(browser: Browser, url: string, rows: number): Promise
   return page;
 }
 
-/** The time in milliseconds from choosing the grid's page to its first paint, in the page itself. */
+/** The time in milliseconds from choosing the page with the grid to its first paint, in the page itself. */
 function firstPaint(page: Page): Promise<number> {
   return page.evaluate(async () => {
     const choose = (label: string): void =>
@@ -20,7 +20,7 @@ function firstPaint(page: Page): Promise<number> {
     choose('Dialogs');
     await new Promise((resolve) => setTimeout(resolve, 60));
     const start = performance.now();
-    choose('Grid');
+    choose('Sale list');
     await new Promise<void>((resolve) =>
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel();
