@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
 import type { Secrets } from '#platform/secrets';
-import type { DraftAuthor } from '#shared/drafts/drafts';
+import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
 import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import {
   DEVICE_OWNER_SECRET,
@@ -221,8 +221,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     },
     async author() {
       await loaded;
-      const { id, first_name, username } = state?.user ?? {};
-      return { id: String(id ?? ''), name: first_name || username || 'somebody else' };
+      return authorOf(state?.user);
     },
     accountDetails: () => details,
     async rights() {

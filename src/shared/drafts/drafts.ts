@@ -9,6 +9,18 @@ export interface DraftAuthor {
   name: string;
 }
 
+interface SignedInPerson {
+  id?: string | number | null | undefined;
+  first_name?: string | null | undefined;
+  username?: string | null | undefined;
+}
+
+/** A signed-in person, as the author of what they enter. */
+export const authorOf = (person: SignedInPerson | null | undefined): DraftAuthor => ({
+  id: String(person?.id ?? ''),
+  name: person?.first_name || person?.username || 'somebody else',
+});
+
 /** A document that is being entered, as it is kept outside its page. */
 export interface KeptDraft {
   /** The document is stored by this id too. So one that reached the books before its page ended is recognised. */

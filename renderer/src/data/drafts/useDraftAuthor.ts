@@ -1,12 +1,9 @@
 import { useContext, useMemo } from 'react';
-import type { DraftAuthor } from '#shared/drafts/drafts';
+import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
 import { SignedInUserContext } from '../rights/usePermissions';
 
 /** The signed-in user, as the author of what they enter. */
 export function useDraftAuthor(): DraftAuthor {
   const user = useContext(SignedInUserContext);
-  return useMemo(
-    () => ({ id: String(user?.id ?? ''), name: user?.first_name || user?.username || 'somebody else' }),
-    [user],
-  );
+  return useMemo(() => authorOf(user), [user]);
 }

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { Field, Input, Textarea, ToggleButton, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ChoiceBox } from '../fields/ChoiceBox';
+import { ChoiceBox, optOf } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
 import { DecimalBox } from '../fields/DecimalBox';
 import { OptionDropdown } from '../fields/OptionDropdown';
-import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
+import { checkFields, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 import { useFreshForm } from './useFreshForm';

@@ -42,10 +42,6 @@ export interface ActionDialogField {
 
 export type FieldValues = Record<string, string>;
 
-/** An option as its value and label. */
-export const optOf = (option: FieldOption): Choice =>
-  typeof option === 'string' ? { value: option, label: option } : option;
-
 /** The values with which the fields start. */
 export const startValues = (fields: readonly ActionDialogField[]): FieldValues =>
   Object.fromEntries(fields.map(({ key, value }) => [key, value ?? '']));

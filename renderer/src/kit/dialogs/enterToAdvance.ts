@@ -1,4 +1,5 @@
 import { focusOn } from '../fields/figureBoxes';
+import { isUsable } from '../fields/goOn';
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 
 const FIELDS =
@@ -6,8 +7,6 @@ const FIELDS =
 
 const ownsEnterAlready = (element: HTMLElement): boolean =>
   element.isContentEditable || element.closest('[role=combobox], [role=listbox], [aria-haspopup]') !== null;
-
-const isUsable = (element: HTMLElement): boolean => element.tabIndex >= 0 && element.getClientRects().length > 0;
 
 function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
   const { key, target, currentTarget: container, shiftKey } = event;

@@ -9,6 +9,10 @@ export interface Choice {
   label: string;
 }
 
+/** An option as its value and label, which are the same for a text alone. */
+export const optOf = <Value extends string>(option: Value | { value: Value; label: string }) =>
+  typeof option === 'string' ? { value: option, label: option } : option;
+
 interface ChoiceBoxProps {
   /** The same list while nothing changed. */
   choices: readonly Choice[];

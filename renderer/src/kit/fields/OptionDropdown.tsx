@@ -1,4 +1,5 @@
 import { Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
+import { optOf } from './ChoiceBox';
 import { Dropdown } from './Dropdown';
 import { ShownChoice } from './ShownChoice';
 
@@ -24,7 +25,7 @@ export function OptionDropdown<Value extends string>({
   ...looks
 }: OptionDropdownProps<Value>) {
   const styles = useStyles();
-  const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const choices = options.map((option) => optOf(option));
   const find = (wanted?: string) => choices.find((choice) => choice.value === wanted);
   const shown = find(value)?.label ?? value;
   return (

@@ -2,6 +2,9 @@ import { focusOn } from './figureBoxes';
 
 const FIELDS = 'input:not([type=hidden], [readonly]), textarea:not([readonly]), select, [role=combobox]';
 
+/** Whether the keyboard can go there: it is neither hidden nor passed by. */
+export const isUsable = (field: HTMLElement): boolean => field.tabIndex >= 0 && field.getClientRects().length > 0;
+
 /**
  * Goes on from a dialog's list in which a line was taken. What is typed next is meant for the next field, and would lead to
  * another line. From the last field, and from a list that stands in no dialog, it goes nowhere.
@@ -9,7 +12,7 @@ const FIELDS = 'input:not([type=hidden], [readonly]), textarea:not([readonly]), 
 export function goToNextField(): void {
   const { activeElement: list } = document;
   const fields = [...(list?.closest('[role=dialog]')?.querySelectorAll<HTMLElement>(FIELDS) ?? [])].filter(
-    (field) => !field.matches(':disabled') && field.tabIndex >= 0 && field.getClientRects().length > 0,
+    (field) => !field.matches(':disabled') && isUsable(field),
   );
   const place = fields.findIndex((field) => field === list);
   if (place >= 0) focusOn(fields[place + 1]);

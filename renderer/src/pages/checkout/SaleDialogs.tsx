@@ -1,7 +1,6 @@
 import { ITEMS, createItemAction, newestOf, type ItemRow } from '#data/books';
 import {
   BillDialogs,
-  WhenOpened,
   type BillDialogsProps,
   type NewItemStart,
   type NewRecordForm,
@@ -29,12 +28,12 @@ export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   return (
     <>
       <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />
-      <WhenOpened open={paidNowOpen}>
+      {paidNowOpen && (
         <PosPaidNowDialog open={paidNowOpen} onOpenChange={dialogs.onClose} onTake={checkout.takeSomeNow} />
-      </WhenOpened>
-      <WhenOpened open={outOfStockOpen}>
+      )}
+      {outOfStockOpen && (
         <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
-      </WhenOpened>
+      )}
     </>
   );
 }

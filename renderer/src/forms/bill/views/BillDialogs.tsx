@@ -1,4 +1,4 @@
-import { useEffect, type ComponentType, type ReactNode } from 'react';
+import { useEffect, type ComponentType } from 'react';
 import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, notify, onFirstUse } from '#kit';
@@ -87,7 +87,7 @@ export function BillDialogs({
 
   return (
     <>
-      <WhenOpened open={settingsPaneOpen}>
+      {settingsPaneOpen && (
         <TxnSettingsPane
           amongOtherKinds={amongOtherKinds}
           open={settingsPaneOpen}
@@ -95,9 +95,9 @@ export function BillDialogs({
           settings={txnEntry}
           onChange={(changed) => setSettings({ txnEntry: changed })}
         />
-      </WhenOpened>
+      )}
 
-      <WhenOpened open={addPartyOpen}>
+      {addPartyOpen && (
         <PartyFormDialog
           open={addPartyOpen}
           onOpenChange={() => {
@@ -110,20 +110,20 @@ export function BillDialogs({
             notify({ title: 'Party added', body: party.name });
           }}
         />
-      </WhenOpened>
+      )}
 
-      <WhenOpened open={addItemOpen}>
+      {addItemOpen && (
         <ItemForm
           open={addItemOpen}
           onOpenChange={() => entry.closeNewItem()}
           {...newItemStart(newItemFor, draft.rows)}
           onSaved={entry.closeNewItem}
         />
-      </WhenOpened>
+      )}
 
       {boxSizeFor && <BoxSizeDialog open={boxSizeOpen} onOpenChange={entry.closeBoxSize} itemId={boxSizeFor.itemId} />}
 
-      <WhenOpened open={addTaxOpen}>
+      {addTaxOpen && (
         <AddTaxDialog
           open={addTaxOpen}
           onOpenChange={onClose}
@@ -135,9 +135,9 @@ export function BillDialogs({
             return true;
           }}
         />
-      </WhenOpened>
+      )}
 
-      <WhenOpened open={addBankOpen}>
+      {addBankOpen && (
         <BankAccountFormDialog
           open={addBankOpen}
           onOpenChange={onClose}
@@ -149,7 +149,7 @@ export function BillDialogs({
             return true;
           }}
         />
-      </WhenOpened>
+      )}
 
       <ConfirmDialog
         open={confirmDeleteRowKey !== null}
@@ -171,7 +171,7 @@ export function BillDialogs({
         onConfirm={() => entry.answerDoubt(true)}
       />
 
-      <WhenOpened open={serialPickerOpen}>
+      {serialPickerOpen && (
         <PosSerialPickerDialog
           open={serialPickerOpen}
           onOpenChange={() => entry.closeSerialPicker()}
@@ -180,11 +180,11 @@ export function BillDialogs({
           onPick={entry.closeSerialPicker}
           onSkip={entry.closeSerialPicker}
         />
-      </WhenOpened>
+      )}
 
       {lowStock && <PosLowStockDialog onOpenChange={entry.closeLowStock} {...lowStock} />}
 
-      <WhenOpened open={priceUpdateOpen}>
+      {priceUpdateOpen && (
         <PriceUpdateConfirmDialog
           open={priceUpdateOpen}
           onOpenChange={() => undefined}
@@ -193,7 +193,7 @@ export function BillDialogs({
           onConfirm={(itemIds) => void entry.handlePriceUpdateConfirm(itemIds)}
           onSkip={() => void entry.handlePriceUpdateSkip()}
         />
-      </WhenOpened>
+      )}
     </>
   );
 }
@@ -208,7 +208,3 @@ function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartR
 }
 
 const NO_CHANGES: [] = [];
-
-export function WhenOpened({ open, children }: { open: boolean; children: ReactNode }) {
-  return open ? children : null;
-}
