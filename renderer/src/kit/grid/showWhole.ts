@@ -2,5 +2,6 @@ import type { PointerEvent } from 'react';
 
 /** Gives a text that is cut off a tip with the whole of it, as soon as the pointer is on it. */
 export function showWhole({ currentTarget: text }: PointerEvent<HTMLElement>): void {
-  text.title = text.scrollWidth > text.clientWidth ? text.innerText : '';
+  const isCut = text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight;
+  text.title = isCut ? text.innerText : '';
 }

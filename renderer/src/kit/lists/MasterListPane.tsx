@@ -21,7 +21,6 @@ import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
-import { ONE_LINE } from '../theme/oneLine';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -122,10 +121,18 @@ const useStyles = makeStyles({
     '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
   },
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
+  // Two lines fit into a row. What tells an item from its neighbours, as its colour or size, often comes last.
   name: {
+    display: '-webkit-box',
     flex: '1 1 0',
     minWidth: 0,
-    ...ONE_LINE,
+    maxHeight: '100%',
+    overflow: 'hidden',
+    overflowWrap: 'anywhere',
+    unicodeBidi: 'plaintext',
+    WebkitBoxOrient: 'vertical',
+    WebkitLineClamp: 2,
+    lineHeight: 1.2,
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {

@@ -9,6 +9,7 @@ import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import type { HostBackupSettings } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
+import { COPIES_WITHOUT_HOST } from './backups';
 import { formatBytes, frequencyLabel, nextBackupLabel, whereCopiesLie } from './texts';
 import { useBackups } from './useBackups';
 
@@ -70,7 +71,7 @@ export function AutoBackup() {
         <AlertTip
           intent="warning"
           title="No backup is made here"
-          detail="Automatic backup only runs in the desktop app."
+          detail={`Automatic backup only runs in the desktop app. ${COPIES_WITHOUT_HOST}`}
         />
       )}
       {settings?.lastBackupResult && <LastResult {...settings} />}

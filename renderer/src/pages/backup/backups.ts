@@ -21,9 +21,15 @@ export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { drop
 
 const UPLOAD_BYTES = 1024 * 1024;
 
+/**
+ * How a shop that is kept in a browser or on a phone gets copies. The desktop app doesn't have its books, so it can't
+ * make them.
+ */
+export const COPIES_WITHOUT_HOST = 'For a copy of this shop, use Export Data under Utilities.';
+
 /** The error for builds without a host: those in a browser and on a phone. */
-const onlyOnTheDesktop = (what: string): Error =>
-  new Error(`${what} in the desktop app. Open it on the shop's computer and try again.`);
+const onlyOnTheDesktop = (what: string, wayOut = "Open it on the shop's computer and try again."): Error =>
+  new Error(`${what} in the desktop app. ${wayOut}`);
 
 export const getBackupSettings = async (): Promise<ShownBackupSettings> =>
   globalThis.api ? globalThis.api.backup.getSettings() : localBackupSettings();
@@ -45,7 +51,7 @@ async function localBackupSettings(): Promise<ShownBackupSettings> {
 export const listBackups = async (): Promise<BackupEntry[]> => globalThis.api?.backup.list() ?? [];
 
 export async function createBackup(kind: BackupKind = 'manual'): Promise<BackupEntry> {
-  if (!globalThis.api) throw onlyOnTheDesktop('A backup can only be made');
+  if (!globalThis.api) throw onlyOnTheDesktop('A backup can only be made', COPIES_WITHOUT_HOST);
   return globalThis.api.backup.create(kind);
 }
 
@@ -62,7 +68,7 @@ export function revealBackupFolder(path: string): void {
 /** Null when the user chooses none. */
 export const pickBackupFolder = (): Promise<string | null> =>
   chosenPath(async () => {
-    if (!globalThis.api) throw onlyOnTheDesktop('A backup folder can only be chosen');
+    if (!globalThis.api) throw onlyOnTheDesktop('A backup folder can only be chosen', COPIES_WITHOUT_HOST);
     return globalThis.api.backup.pickFolder();
   });
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button, Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { useAuth, validateOtp, type Session } from '#services/account';
+import { TAKES_SCANS } from '#services/scanning';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
 import type { HandOver, OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
@@ -84,6 +85,8 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
               inputMode="numeric"
               autoComplete="one-time-code"
               dir="ltr"
+              // What pastes a code by typing it is as fast as a scanner.
+              {...TAKES_SCANS}
             />
           </Field>
           <SubmitButton label="Verify" busyLabel="Verifying…" busy={busy || isReady} />
