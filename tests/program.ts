@@ -240,8 +240,9 @@ export async function verifyShop(
   await page.getByRole('button', { name: 'Create account' }).click();
   const [code] = await program.said(TYPED_CODE, before);
   await page.getByText('The code is on this computer').waitFor();
-  await box('Verification code').fill(code);
-  await page.getByRole('button', { name: 'Verify' }).click();
+  // As fast as whatever types a code from the clipboard, which is as fast as a scanner.
+  await box('Verification code').pressSequentially(code);
+  await page.keyboard.press('Enter');
   return code;
 }
 
