@@ -3,8 +3,8 @@ import type { NavKey } from '#data/navigation/nav';
 /** What people call a page, beside its name. Nouns in the plural, since a search finds the start of a word. */
 export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
-  'party-details': 'customers clients suppliers vendors contacts khata udhar debts credit owed owes balances',
-  items: 'products goods articles stock inventory prices lists services',
+  'party-details': 'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances',
+  items: 'products goods articles stock inventory prices lists services wholesale dozens',
   'sale-invoices': 'bills receipts sales sold',
   estimate: 'quotes offers',
   'payment-in': 'received take money collect',
@@ -12,11 +12,11 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   tavo: 'pos checkout till counter selling',
   'purchase-bills': 'buying bought supplier invoices',
   'payment-out': 'paid suppliers',
-  expenses: 'rent salaries costs bills',
+  expenses: 'rent salary salaries wages costs bills',
   'purchase-return': 'returned goods suppliers',
   'profile-manager': 'shop name address phone logo company business card',
   'cash-in-hand': 'drawer cashbook',
-  reports: 'profits figures totals accounts statements',
+  reports: 'profits figures totals accounts statements day books',
   'sync-share':
     'staff users cashiers salesmen employees workers roles permissions passwords logins second tills devices',
   'backup-computer': 'usb stick copy save',
