@@ -3,7 +3,8 @@ import type { NavKey } from '#data/navigation/nav';
 /** What people call a page, beside its name. Nouns in the plural, since a search finds the start of a word. */
 export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
-  'party-details': 'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances',
+  'party-details':
+    'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances',
   items: 'products goods articles stock inventory prices lists services wholesale dozens',
   'sale-invoices': 'bills receipts sales sold',
   estimate: 'quotes offers',
