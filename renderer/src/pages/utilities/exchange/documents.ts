@@ -42,6 +42,7 @@ import {
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
+  IS_MONEY,
   Refusal,
   exactColumn,
   exported,
@@ -302,6 +303,10 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const numbered = new Map<string, Bill[]>();
   let above: Bill | undefined;
   for (const row of rows) {
+    if (row.leftOut === IS_MONEY) {
+      bills.push({ rows: [row], date: '', party: '' });
+      continue;
+    }
     const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
     const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;

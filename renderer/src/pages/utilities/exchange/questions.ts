@@ -31,7 +31,7 @@ import {
   storedAlready,
   storedBills,
 } from './documents';
-import { A_TOTAL, type Cells, type ListRow } from './domain';
+import { A_TOTAL, IS_MONEY, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
@@ -584,17 +584,27 @@ const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
   ...UNITS_IN_HEADINGS,
   {
-    id: 'charges',
+    id: 'no goods',
     doubts(rows) {
-      // Freight has an amount and no quantity, and isn't counted. Rice is.
-      const charges = rows.filter(
-        (row) =>
-          !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
-          textIn([row], 'item') &&
-          figureIn(listedFor(row)) &&
-          !itemsOfLine(row.cells).some(({ kind }) => kind === 'product'),
-      );
-      return [clear(charges, (row) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }))];
+      const nameOf = (row?: ListRow): string => textIn(row ? [row] : [], 'item') || textIn(row ? [row] : [], 'party');
+      const isAmount = (row: ListRow): boolean =>
+        !!nameOf(row) &&
+        !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
+        ['amount', 'total', 'paid', 'unpaid'].some((key) => figureIn(row.cells[key])) &&
+        !itemsOfLine(row.cells).some(({ kind }) => kind === 'product');
+      const answers = [
+        { id: 'money', label: 'money that was received or paid', leftOut: IS_MONEY },
+        {
+          id: 'service',
+          label: 'services such as cartage',
+          cells: (row: ListRow) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }),
+        },
+      ];
+      return [true, false].map((isAlone) => {
+        const alike = billsIn(rows).flatMap((bill) => (bill.every(isAmount) === isAlone ? bill.filter(isAmount) : []));
+        const text = `Rows with an amount and no quantity, such as “${nameOf(alike[0])}” in row ${alike[0]?.number}, are`;
+        return { about: isAlone ? 'alone' : 'on bills', rows: alike, text, answers };
+      });
     },
   },
   {
@@ -755,11 +765,13 @@ const ABOUT_BILLS: readonly Question[] = [
             const ofEach = said.length > 1 && { rows: less(figure(one)) };
             prices.set(one.number, { ...ofEach, '% rows': less((costIn(one) * figure(one)) / 100) });
           }
-        const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
         const isPart =
           (key === 'discount' || key === 'tax') &&
           isFinite(cost) &&
           said.every((one) => figure(one) > 0 && figure(one) <= 100);
+        // "Discount 5%" may stand above what that comes to.
+        const isPercent =
+          isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
         const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
         const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
         const can: Record<Meaning, boolean> = {

@@ -94,7 +94,9 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
     return {
       headings,
       end: place + (goesOn ? 2 : 1),
-      fields: Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length,
+      // A record may say "In Stock", too. Beside that it has figures.
+      fields:
+        Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length - line.filter(isFigure).length,
       isTable: line.filter((cell) => cell !== null).length > 1,
     };
   });
