@@ -303,6 +303,29 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'same name': 'each' },
   ],
   [
+    'parties of a name that the books have once',
+    [
+      '“Asif” stands in 2 rows, which are? / one party / [different parties of that name]',
+      '“Asif” has the phone 0300 in the books, and no phone in row 1. It is? / the same party / [another one of that name]',
+      'create Asif: owes Rs 70',
+      'create Asif: owes Rs 90',
+    ],
+    'parties',
+    csvOf('Name,Balance', 'Asif,70 Dr', 'Asif,90 Dr'),
+    { 'same name': 'each', 'other phone': 'another' },
+  ],
+  [
+    'what customers owe beside what is owed to suppliers',
+    [
+      '“Ali” has 500 for “Receivable” and 9000 for “Payable”. The balance is? / Rs 8,500 Cr, the difference / [Rs 500 Dr, and “Payable” is about somebody else] / Rs 9,000 Cr, and “Receivable” is about somebody else',
+      'create Ali: owes Rs 500',
+      'create Zain: owes Rs 300',
+    ],
+    'parties',
+    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,9000', 'Zain,300,,'),
+    { 'two columns': 'debit' },
+  ],
+  [
     'the running balances of a ledger',
     [
       '“Haji Rafiq” stands in 3 rows, which are? / [one party] / different parties of that name',

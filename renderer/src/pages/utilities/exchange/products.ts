@@ -246,6 +246,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)
       said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+  if ((said.boxPrice || said.packCost) && !second && !(item && secondUnitOf(item))) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
   if (boxBarcode) said.boxBarcode = boxBarcode;
@@ -262,10 +263,12 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
+const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
+
 function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
   if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
   const size = figureIn(secondSize) ?? 0;
-  if (!isFilled(secondUnit) || size <= 0) throw new Refusal('a second unit needs its name and how many it holds');
+  if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
 }
 

@@ -32,7 +32,7 @@ import {
   storedBills,
 } from './documents';
 import { A_TOTAL, IS_MONEY, type Cells, type ListRow } from './domain';
-import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, marksIn, partyOf, sided } from './parties';
+import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
@@ -101,12 +101,11 @@ export function askAbout(
       if (!answer) continue;
       const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      if (leftOut ?? record ?? cells)
-        rows = rows.map((row) =>
-          numbers.has(row.number)
-            ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
-            : row,
-        );
+      rows = rows.map((row) =>
+        numbers.has(row.number)
+          ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
+          : row,
+      );
     }
     rows = question.find?.(rows) ?? rows;
   }
@@ -468,7 +467,25 @@ const ABOUT_PARTIES: readonly Question[] = [
         const isClear = owes !== undefined && isOwed !== undefined;
         return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
       };
-      return [clear(filled, cells)];
+      const hasBoth = (row: ListRow): boolean => ['debit', 'credit'].every((key) => figureIn(row.cells[key]));
+      const both = filled.filter(hasBoth);
+      const answer = (id: string, without: Cells, which: string): Answer => {
+        const said = (row: ListRow) => cells({ ...row, cells: { ...row.cells, ...without } });
+        return { id, label: `${both[0] && said(both[0]).openingBalance}, ${which}`, cells: said };
+      };
+      const answers = [
+        answer('both', {}, 'the difference'),
+        answer('debit', { credit: '' }, `and “${credit}” is about somebody else`),
+        answer('credit', { debit: '' }, `and “${debit}” is about somebody else`),
+      ];
+      const text = `“${textIn(both, 'name')}” has ${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}”. The balance is`;
+      return [
+        clear(
+          filled.filter((row) => !hasBoth(row)),
+          cells,
+        ),
+        { rows: both, text, answers },
+      ];
     },
   },
   {
@@ -506,16 +523,21 @@ const ABOUT_PARTIES: readonly Question[] = [
   {
     id: 'other phone',
     doubts(rows) {
+      const shared = new Set(rows.flatMap(({ about, cells }) => (about === 0 ? normLower(cells.name ?? '') : [])));
       const others = rows.filter((row) => {
-        const [party, phone] = [partyOf(row), textIn([row], 'phone')];
-        return party?.phone && phone && !isShortened(row) && isOtherParty(party, row.cells);
+        const party = partyOf(row);
+        if (!party || isShortened(row)) return false;
+        // Of several in the list, any can be the one in the books.
+        const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
+        return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
       });
-      const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
+      const [row] = others;
+      const phoneOf = (phone = ''): string => (phone ? `the phone ${phone}` : 'no phone');
       const answers: Answer[] = [
-        { id: 'same', label: 'the same party, with a new phone' },
+        { id: 'same', label: 'the same party' },
         { id: 'another', label: 'another one of that name', about: 0 },
       ];
-      const text = `“${name}” has the phone ${phone} in the books, and ${textIn(others, 'phone')} in the list. It is`;
+      const text = `“${textIn(others, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(others, 'phone'))} in row ${row?.number}. It is`;
       return [{ rows: others, text, answers }];
     },
   },
@@ -770,8 +792,7 @@ const ABOUT_BILLS: readonly Question[] = [
           isFinite(cost) &&
           said.every((one) => figure(one) > 0 && figure(one) <= 100);
         // "Discount 5%" may stand above what that comes to.
-        const isPercent =
-          isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
+        const isPercent = isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
         const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
         const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
         const can: Record<Meaning, boolean> = {
