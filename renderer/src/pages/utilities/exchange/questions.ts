@@ -607,7 +607,7 @@ const ABOUT_BILLS: readonly Question[] = [
   ...UNITS_IN_HEADINGS,
   {
     id: 'no goods',
-    doubts(rows) {
+    doubts(rows, _mapping, list) {
       const nameOf = (row?: ListRow): string => textIn(row ? [row] : [], 'item') || textIn(row ? [row] : [], 'party');
       const isAmount = (row: ListRow): boolean =>
         !!nameOf(row) &&
@@ -622,8 +622,9 @@ const ABOUT_BILLS: readonly Question[] = [
           cells: (row: ListRow) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }),
         },
       ];
+      const bills = billsIn(rows.filter(isNewIn(list)));
       return [true, false].map((isAlone) => {
-        const alike = billsIn(rows).flatMap((bill) => (bill.every(isAmount) === isAlone ? bill.filter(isAmount) : []));
+        const alike = bills.flatMap((bill) => (bill.every(isAmount) === isAlone ? bill.filter(isAmount) : []));
         const text = `Rows with an amount and no quantity, such as “${nameOf(alike[0])}” in row ${alike[0]?.number}, are`;
         return { about: isAlone ? 'alone' : 'on bills', rows: alike, text, answers };
       });

@@ -88,8 +88,12 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
     const [below = [], ...records] = grid.slice(place + 1, place + LAST_HEADING);
     const isFigure = (cell: Line[number] = null): boolean => figureIn(String(cell ?? '')) !== undefined;
     const isGap = (column: number): boolean => line[column] === null && (below[column] ?? null) !== null;
+    // A title fills one cell.
+    const isTable = line.filter((cell) => cell !== null).length > 1;
     const goesOn =
-      !below.some(isFigure) && line.some((_, column) => isGap(column) && records.some((one) => isFigure(one[column])));
+      isTable &&
+      !below.some(isFigure) &&
+      line.some((_, column) => isGap(column) && records.some((one) => isFigure(one[column])));
     const headings = goesOn ? withLineBelow(line, below) : line.map((cell) => String(cell ?? ''));
     return {
       headings,
@@ -97,7 +101,7 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
       // A record may say "In Stock", too. Beside that it has figures.
       fields:
         Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length - line.filter(isFigure).length,
-      isTable: line.filter((cell) => cell !== null).length > 1,
+      isTable,
     };
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
