@@ -143,9 +143,10 @@ const TOTALS: Question = {
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
     if (namesake) return [];
-    const totals = rows.filter(({ cells: { name = '', item = name } }) => {
-      const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
-      return TOTAL.test(comparable(item)) && !isKnown;
+    const totals = rows.filter((row) => {
+      const subject = subjectOf(row);
+      const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
+      return TOTAL.test(comparable(subject)) && !isKnown;
     });
     const answers = [
       { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
@@ -154,7 +155,7 @@ const TOTALS: Question = {
     return [false, true].map((isPriced) => {
       // “Colgate Total” is a toothpaste.
       const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
-      const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
+      const names = [...new Set(alike.map((row) => `“${subjectOf(row)}”`))];
       const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
       return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
     });
@@ -608,26 +609,27 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'no goods',
     doubts(rows, _mapping, list) {
-      const nameOf = (row?: ListRow): string => textIn(row ? [row] : [], 'item') || textIn(row ? [row] : [], 'party');
       const isAmount = (row: ListRow): boolean =>
-        !!nameOf(row) &&
+        !!subjectOf(row) &&
         !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
         ['amount', 'total', 'paid', 'unpaid'].some((key) => figureIn(row.cells[key])) &&
         !itemsOfLine(row.cells).some(({ kind }) => kind === 'product');
+      const service = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
       const answers = [
         { id: 'money', label: 'money that was received or paid', leftOut: IS_MONEY },
-        {
-          id: 'service',
-          label: 'services such as cartage',
-          cells: (row: ListRow) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }),
-        },
+        { id: 'service', label: 'services such as cartage', cells: service },
       ];
       const bills = billsIn(rows.filter(isNewIn(list)));
-      return [true, false].map((isAlone) => {
-        const alike = bills.flatMap((bill) => (bill.every(isAmount) === isAlone ? bill.filter(isAmount) : []));
-        const text = `Rows with an amount and no quantity, such as “${nameOf(alike[0])}” in row ${alike[0]?.number}, are`;
-        return { about: isAlone ? 'alone' : 'on bills', rows: alike, text, answers };
-      });
+      const alone = bills.filter((bill) => bill.every(isAmount)).flat();
+      const onBills = bills
+        .filter((bill) => !bill.every(isAmount))
+        .flatMap((bill) => bill.filter((row) => isAmount(row) && textIn([row], 'item')));
+      return Object.entries({ alone, 'on bills': onBills }).map(([about, alike]) => ({
+        about,
+        rows: alike,
+        text: `Rows with an amount and no quantity, such as “${alike[0] && subjectOf(alike[0])}” in row ${alike[0]?.number}, are`,
+        answers,
+      }));
     },
   },
   {
@@ -946,6 +948,10 @@ const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+/** What a row calls itself, in whichever column it does. */
+const subjectOf = (row: ListRow): string =>
+  ['item', 'name', 'party', 'date'].map((key) => textIn([row], key)).find(Boolean) ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
 function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
