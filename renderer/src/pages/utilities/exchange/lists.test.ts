@@ -112,22 +112,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { sizes: 'units', 'new packs': 'pack' },
   ],
   [
-    'two lists side by side',
-    [
-      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
-      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
-      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
-      'create Soap: sells at Rs 90 a Pcs · 0 in stock',
-      'create Salt: sells at Rs 40 a Pcs · 0 in stock',
-    ],
-    'products',
-    workbookOf([
-      ['Item', 'Price', null, 'Item', 'Price'],
-      ['Tea', 250, null, 'Soap', 90],
-      ['Sugar', 150, null, 'Salt', 40],
-    ]),
-  ],
-  [
     'Urdu headings and digits, dozens and kilos',
     [
       '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
@@ -969,6 +953,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('imports one of two lists that stand side by side, as its columns are chosen', () => {
+  const lists = workbookOf([
+    ['Name', 'Balance', null, 'Name', 'Balance'],
+    ['Ali', '500 Dr', null, 'Lever', '9000 Cr'],
+    ['Zain', '300 Dr'],
+  ]);
+  expect(shownOf('parties', lists, {}, { name: 'Name (2)', openingBalance: 'Balance (2)' })).toEqual([
+    'create Lever: is owed Rs 9,000',
+    'Row 2: party name is required',
+  ]);
+});
 
 it('reads prices and stocks of two packs below one heading', () => {
   const rates = workbookOf(

@@ -27,6 +27,7 @@ import {
   inWords,
   isKnownMethod,
   itemsOfLine,
+  listedFor,
   partiesOfBill,
   storedAlready,
   storedBills,
@@ -836,14 +837,18 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'more',
     doubts(rows, { total }) {
-      if (!total) return [];
-      const more = billsIn(rows).flatMap((bill) => {
+      const bills = (total ? billsIn(rows) : []).map((bill) => {
         const { cost, discount, tax } = sumsIn(bill);
         const sum = withoutDust(cost - discount + tax);
-        const listed = totalIn(bill, sum) ?? 0;
-        return listed - sum >= 1 ? [{ bill, cost, sum, listed, tax }] : [];
+        return { bill, cost, discount, tax, sum, listed: totalIn(bill, sum) ?? sum };
       });
-      const rowsOf = (some: typeof more): ListRow[] => some.flatMap(({ bill }) => bill);
+      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
+      const less = bills.filter(
+        ({ bill, discount, tax, sum, listed }) =>
+          !discount && !tax && sum - listed >= 1 && sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === listed,
+      );
+      const more = bills.filter(({ listed, sum }) => listed - sum >= 1);
+      const rowsOf = (some: typeof bills): ListRow[] => some.flatMap(({ bill }) => bill);
       const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
         const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
         return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
@@ -857,23 +862,11 @@ const ABOUT_BILLS: readonly Question[] = [
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
       return [
+        clear(rowsOf(less), () => ({ price: '' })),
         // Such a total is from before the discount.
         clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
         { rows: rowsOf(unclear), text, answers },
       ];
-    },
-  },
-  {
-    id: 'less',
-    doubts(rows) {
-      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
-      const less = billsIn(rows).filter((bill) => {
-        const { cost, discount, tax } = sumsIn(bill);
-        const total = totalIn(bill, cost) ?? Infinity;
-        const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
-        return areTold && !discount && !tax && cost - total >= 1;
-      });
-      return [clear(less.flat(), () => ({ price: '' }))];
     },
   },
   {
@@ -999,9 +992,6 @@ function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | und
   const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
-
-/** What a list says that a row costs. */
-const listedFor = ({ cells }: ListRow): string | undefined => (isFilled(cells.amount) ? cells.amount : cells.total);
 
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>

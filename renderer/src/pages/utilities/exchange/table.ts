@@ -50,12 +50,10 @@ export function tableOf(
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   if (!hasHeader) return { headers: letters, rows: grid };
   const { headings, end } = headingsIn(grid, columns);
-  return withLinesAbove(
-    belowEachOther({
-      headers: letters.map((letter, place) => headings[place]?.trim() || letter),
-      rows: grid.slice(end),
-    }),
-  );
+  return withLinesAbove({
+    headers: distinctNames(letters.map((letter, place) => headings[place]?.trim() || letter)),
+    rows: grid.slice(end),
+  });
 }
 
 /**
@@ -118,18 +116,6 @@ function withLineBelow(line: Line, below: Line): string[] {
     const name = below[place] ?? '';
     return name === '' ? String(cell ?? '') : name === cell ? above : `${above} ${String(name)}`.trim();
   });
-}
-
-/** One list from a long one that was printed in several blocks side by side, each with the same headings. */
-function belowEachOther({ headers, rows }: FileTable): FileTable {
-  const [first = ''] = headers;
-  const again = headers.indexOf(first, 1);
-  const isBlocks = again > 1 && headers.every((header, place) => header === headers[place % again]);
-  if (!isBlocks) return { headers: distinctNames(headers), rows };
-  const blocks = headers.flatMap((_, place) =>
-    place % again === 0 ? [rows.map((line) => line.slice(place, place + again))] : [],
-  );
-  return { headers: headers.slice(0, again), rows: blocks.flat().filter((line) => line.some((cell) => cell !== null)) };
 }
 
 /** Finds the heading that feeds each field. Where two are equally clear, only the user knows which one counts. */
