@@ -73,11 +73,12 @@ export function withoutNumberFormat(code: string): string {
 }
 
 /** How a list holds a long code that its program took for a number: "8.96E+12", or 8960000000000 once it was opened again. */
-const SHORTENED = /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i;
+export const isShortened = (code: string): boolean =>
+  /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i.test(code.trim());
 
-/** Why a row with these codes or phone numbers can't be imported; nothing when they are whole. */
+/** Why a row with these codes can't be imported; nothing when they are whole. */
 export function whyShortened(codes: readonly string[]): string | undefined {
-  const shortened = codes.find((code) => SHORTENED.test(code.trim()));
+  const shortened = codes.find(isShortened);
   return (
     shortened &&
     `the spreadsheet program shortened a number to ${shortened}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`

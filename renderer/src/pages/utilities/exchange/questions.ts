@@ -17,7 +17,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
-import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import { dateIn, figureIn, isDayNumber, isFilled, isShortened, withoutNumberFormat } from './cells';
 import {
   METHODS,
   WITH_ROW_ABOVE,
@@ -493,7 +493,8 @@ const ABOUT_PARTIES: readonly Question[] = [
   {
     id: 'phones',
     doubts(rows) {
-      const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
+      const phoneIn = (row: ListRow): string =>
+        isShortened(textIn([row], 'phone')) ? '' : withoutNumberFormat(textIn([row], 'phone'));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
       const zero = (row: ListRow): Cells => ({ phone: `0${withoutNumberFormat(textIn([row], 'phone'))}` });
@@ -502,24 +503,7 @@ const ABOUT_PARTIES: readonly Question[] = [
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      const shortened = rows.filter(isShortened);
-      const left = textIn(shortened, 'phone');
-      // One that begins with its country has no 0.
-      const wholeOf = (phone: string): string => `${Number(phone)}`.replace(/^(?=\d{9,10}$)/, '0');
-      const whole = (row: ListRow): Cells => ({ phone: wholeOf(textIn([row], 'phone')) });
-      return [
-        { rows: without, text, answers, usual: 'zero' },
-        {
-          about: 'shortened',
-          rows: shortened,
-          text: `A spreadsheet program left ${left} of the phone of “${textIn(shortened, 'name')}”. Such phones are`,
-          answers: [
-            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
-            { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: whyShortened([left]) },
-            { id: 'whole', label: `whole: ${wholeOf(left)}`, cells: whole },
-          ],
-        },
-      ];
+      return [{ rows: without, text, answers, usual: 'zero' }];
     },
   },
   {
@@ -528,7 +512,7 @@ const ABOUT_PARTIES: readonly Question[] = [
       const shared = new Set(rows.flatMap(({ about, cells }) => (about === 0 ? normLower(cells.name ?? '') : [])));
       const others = rows.filter((row) => {
         const party = partyOf(row);
-        if (!party || isShortened(row)) return false;
+        if (!party) return false;
         // Of several in the list, any can be the one in the books.
         const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
         return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
@@ -933,8 +917,6 @@ function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
     cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
   }));
 }
-
-const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
 
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
