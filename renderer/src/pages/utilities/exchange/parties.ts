@@ -4,7 +4,7 @@ import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, inLatinDigits, isFilled, isShortened } from './cells';
+import { codeIn, figureIn, inLatinDigits, isFilled, whatIsLost } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -76,13 +76,12 @@ export const PARTY_LIST: ImportExportDomain = {
     const before = party?.balance ?? 0;
     const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
     const text = () => tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
-    const lost = rows.flatMap(({ cells }) => PARTY_TEXTS.map((field) => cells[field] ?? '')).find(isShortened);
     if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: party ? 'update' : 'create',
       name,
       text,
-      odd: lost && `a spreadsheet program left only ${lost} of a number, which stays out`,
+      odd: whatIsLost(rows.flatMap(({ cells }) => PARTY_TEXTS.map((field) => cells[field]))),
       write: party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said },
       moves: {
         toReceive: Math.max(0, balance) - Math.max(0, before),
@@ -105,7 +104,7 @@ export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tel
 
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
 const markIn = (text = ''): string =>
-  text.includes('@') ? normLower(text) : textOf('phone', text).replace(/\D/g, '').slice(-9);
+  text.includes('@') ? normLower(text) : codeIn(inLatinDigits(text)).replace(/\D/g, '').slice(-9);
 
 const numbersOf = (texts: Partial<Record<PartyText, string>>): string[] =>
   PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
@@ -143,9 +142,9 @@ export function isOtherParty(party: PartyRow, cells: Cells): boolean {
   return listed.length > 0 && marksOf(party).length > 0 && !isSameParty(party, listed);
 }
 
-/** A phone in Urdu digits could not be found by typing it, and a shortened one is nobody's. */
+/** A phone in Urdu digits could not be found by typing it. */
 const textOf = (field: PartyText, text = ''): string =>
-  isShortened(text) ? '' : codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
+  codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
 
 /** What one row says about its party. */
 function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): PartyForm {

@@ -17,7 +17,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
-import { dateIn, figureIn, isDayNumber, isFilled, isShortened, withoutNumberFormat } from './cells';
+import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
   WITH_ROW_ABOVE,
@@ -493,11 +493,10 @@ const ABOUT_PARTIES: readonly Question[] = [
   {
     id: 'phones',
     doubts(rows) {
-      const phoneIn = (row: ListRow): string =>
-        isShortened(textIn([row], 'phone')) ? '' : withoutNumberFormat(textIn([row], 'phone'));
+      const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
-      const zero = (row: ListRow): Cells => ({ phone: `0${withoutNumberFormat(textIn([row], 'phone'))}` });
+      const zero = (row: ListRow): Cells => ({ phone: `0${phoneIn(row)}` });
       const answers = [
         { id: 'zero', label: `0${phone}`, cells: zero },
         { id: 'written', label: `${phone}, as it is written` },
