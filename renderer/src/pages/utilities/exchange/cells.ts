@@ -53,9 +53,13 @@ export const FAILED_FORMULA =
 
 /** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none, and a shortened one would be another's. */
 export function codeIn(text: string): string {
-  const code = withoutNumberFormat(text.trim());
+  const written = withoutNumberFormat(text.trim());
+  const code = ISBN.test(written) ? written.replace(/\D/g, '') : written;
   return isFilled(code) && !/^(0+|nil)$/i.test(code) && !isShortened(code) ? code : '';
 }
+
+/** Lists write it as 978-969-0-10234-5. The barcode of the book has its digits alone. */
+const ISBN = /^97[89](-?\d){10}$/;
 
 /** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */
 export const codesIn = (text: string): string[] =>

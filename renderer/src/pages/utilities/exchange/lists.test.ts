@@ -903,6 +903,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Model,Colour,IMEI,Status', 'Hot 40,Gold,867400020316612,In Stock', 'Note 30,Blue,867400020316620,Sold'),
   ],
   [
+    'books',
+    ['create Physics I: sells at Rs 450 a Pcs · 35 in stock · code 9789690102345'],
+    'products',
+    csvOf('Title,ISBN,Unit,Price,Stock', 'Physics I,978-969-0-10234-5,Pcs,450,35'),
+  ],
+  [
     'wholesale prices',
     [
       'The wholesale price 180 of “Tea” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
