@@ -115,8 +115,8 @@ function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
   return lines.map((line) => columns.map((column) => valueOf(line[column])));
 }
 
-/** Formats without which a number means something else: the "Cr" of a balance, and the zeros of 0012 or of a phone. */
-const SAYS_MORE = /\b[dc]r\b|^0[0-]+$/i;
+/** Formats without which a number means something else: the "Cr" of a balance, the "Dzn" of a stock, and the zeros of 0012. */
+const SAYS_MORE = /"[^"]*\p{Letter}[^"]*"|^0[0-]+$/u;
 
 function valueOf(cell: CellObject | undefined): CellValue {
   // A failed formula reads as its "#DIV/0!". Its stored value is a code, which would pass for a price.

@@ -252,9 +252,10 @@ describe('reading a workbook', () => {
     const formats = [
       [380000, '#,##0.00" Cr"', '380,000.00 Cr'],
       [1250.5, '#,##0" Dr"', '1250.5 Dr'],
+      [5, '0 "Dzn"', '5 Dzn'],
       [12, '0000', '0012'],
       [3001234567, '0000-0000000', '0300-1234567'],
-      [450.5, '"Rs "#,##0', 450.5],
+      [450.5, '"Rs "#,##0', 'Rs 450.5'],
     ] as const;
     const { sheets } = await parseSheet(utils.aoa_to_sheet([formats.map(([v, z]) => ({ t: 'n', v, z }))]));
     expect(sheets.Sheet1?.grid).toEqual([formats.map(([, , read]) => read)]);

@@ -51,11 +51,15 @@ export const inLatinDigits = (text: string): string =>
 export const FAILED_FORMULA =
   /^(#(DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!|SPILL!|CALC!|FIELD!|BLOCKED!|CONNECT!|BUSY!|UNKNOWN!|GETTING_DATA)|Err:\d{3})$/;
 
-/** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none. */
+/** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none, and a shortened one would be another's. */
 export function codeIn(text: string): string {
-  const code = withoutNumberFormat(text.trim());
-  return isFilled(code) && !/^(0+|nil)$/i.test(code) ? code : '';
+  const written = withoutNumberFormat(text.trim());
+  const code = ISBN.test(written) ? written.replace(/\D/g, '') : written;
+  return isFilled(code) && !/^(0+|nil)$/i.test(code) && !isShortened(code) ? code : '';
 }
+
+/** Lists write it as 978-969-0-10234-5. The barcode of the book has its digits alone. */
+const ISBN = /^97[89](-?\d){10}$/;
 
 /** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */
 export const codesIn = (text: string): string[] =>
@@ -67,21 +71,18 @@ const LISTED_BARCODES = /^\d{8,14}(\s*[,;/|\s]\s*\d{8,14})+$/;
  * A CSV file holds a long code as its column showed it: "8,961,000,000,017" or "8961000000017.00". A short code may have
  * its comma or point on purpose.
  */
-export function withoutNumberFormat(code: string): string {
+function withoutNumberFormat(code: string): string {
   const digits = code.replace(/\.0+$/, '').replaceAll(',', '');
   return /^\d{1,3}(,\d{2,3})*,\d{3}(\.0+)?$|^\d+\.0+$/.test(code) && digits.length >= 8 ? digits : code;
 }
 
 /** How a list holds a long code that its program took for a number: "8.96E+12", or 8960000000000 once it was opened again. */
-const SHORTENED = /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i;
+const isShortened = (code: string): boolean => /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i.test(code.trim());
 
-/** Why a row with these codes or phone numbers can't be imported; nothing when they are whole. */
-export function whyShortened(codes: readonly string[]): string | undefined {
-  const shortened = codes.find((code) => SHORTENED.test(code.trim()));
-  return (
-    shortened &&
-    `the spreadsheet program shortened a number to ${shortened}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`
-  );
+/** What to tell of a record with such a number. */
+export function whatIsLost(cells: readonly (string | undefined)[]): string | undefined {
+  const left = cells.find((text = '') => isShortened(text));
+  return left && `a spreadsheet program left only ${left} of a number. Type it in later`;
 }
 
 /** A day as a workbook stores it: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */

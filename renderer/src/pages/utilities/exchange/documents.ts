@@ -42,6 +42,7 @@ import {
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
+  IS_MONEY,
   Refusal,
   exactColumn,
   exported,
@@ -302,6 +303,10 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const numbered = new Map<string, Bill[]>();
   let above: Bill | undefined;
   for (const row of rows) {
+    if (row.leftOut === IS_MONEY) {
+      bills.push({ rows: [row], date: '', party: '' });
+      continue;
+    }
     const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
     const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;
@@ -340,7 +345,8 @@ export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
   const { party = '', ...bill } = Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
   // Many lists call a customer who paid and went "Cash".
-  const isNobody = /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(party) && getPartiesByName(party).length === 0;
+  const isNobody =
+    /^(cash|counter|walk[- ]?in)( (sale|customer|party))?s?$|^نقد/i.test(party) && getPartiesByName(party).length === 0;
   return isNobody ? bill : { ...bill, party };
 }
 
@@ -406,7 +412,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (!isFilled(cells.qty)) throw new Refusal('quantity is required');
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
-  const amount = isFilled(cells.amount) ? cells.amount : cells.total;
+  const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   const moved = item && sizeMoved(cells, item, qty);
@@ -432,6 +438,10 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
   };
 }
+
+/** What a list says that a row costs. */
+export const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
+  isFilled(cells.amount) ? cells.amount : cells.total;
 
 /** The unit of an exported line that its item has no more, or that holds another number now. */
 function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): UnitOfItem | undefined {

@@ -112,22 +112,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { sizes: 'units', 'new packs': 'pack' },
   ],
   [
-    'two lists side by side',
-    [
-      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
-      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
-      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
-      'create Soap: sells at Rs 90 a Pcs · 0 in stock',
-      'create Salt: sells at Rs 40 a Pcs · 0 in stock',
-    ],
-    'products',
-    workbookOf([
-      ['Item', 'Price', null, 'Item', 'Price'],
-      ['Tea', 250, null, 'Soap', 90],
-      ['Sugar', 150, null, 'Salt', 40],
-    ]),
-  ],
-  [
     'Urdu headings and digits, dozens and kilos',
     [
       '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
@@ -215,12 +199,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'not clear',
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
       "Row 5: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
-      'Row 6: the spreadsheet program shortened a number to 8.96E+12. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
       'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 8: sale price '95,50' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
@@ -242,12 +226,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
-      'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out / whole: 03001200000',
       '500 for “Ali” (party) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      'create Ali: owes Rs 500 — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
-      'Row 1: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
       'Row 5: it is a total of other rows',
     ],
     'parties',
@@ -301,6 +284,29 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rana,03001111111,',
     ),
     { 'same name': 'each' },
+  ],
+  [
+    'parties of a name that the books have once',
+    [
+      '“Asif” stands in 2 rows, which are? / one party / [different parties of that name]',
+      '“Asif” has the phone 0300 in the books, and no phone in row 1. It is? / the same party / [another one of that name]',
+      'create Asif: owes Rs 70',
+      'create Asif: owes Rs 90',
+    ],
+    'parties',
+    csvOf('Name,Balance', 'Asif,70 Dr', 'Asif,90 Dr'),
+    { 'same name': 'each', 'other phone': 'another' },
+  ],
+  [
+    'what customers owe beside what is owed to suppliers',
+    [
+      '“Ali” has 500 for “Receivable” and 9000 for “Payable”. The balance is? / Rs 8,500 Cr, the difference / [Rs 500 Dr, and “Payable” is about somebody else] / Rs 9,000 Cr, and “Receivable” is about somebody else',
+      'create Ali: owes Rs 500',
+      'create Zain: owes Rs 300',
+    ],
+    'parties',
+    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,9000', 'Zain,300,,'),
+    { 'two columns': 'debit' },
   ],
   [
     'the running balances of a ledger',
@@ -746,10 +752,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'phones that a workbook may hold shortened, and a heading',
     [
       'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
-      'A spreadsheet program left 3001200000 of the phone of “Zain”. Such phones are? / [lost, and left out] / mended in the file first, and their rows stay out / whole: 03001200000',
       'create Ali: owes nothing · Phone: 03001234567',
-      'create Zain: owes nothing',
-      'create Omar: owes nothing',
+      'create Zain: owes nothing — a spreadsheet program left only 3001200000 of a number. Type it in later',
+      'create Omar: owes nothing — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'Row 1: it has nothing but a name, like the heading of a group',
     ],
     'parties',
@@ -760,7 +765,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
-    { 'phones: shortened': 'lost' },
   ],
   [
     'what is due of a bill',
@@ -853,6 +857,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a discount for each book of a bill, and its freight',
     [
+      'Rows with an amount and no quantity, such as “Freight” in row 3, are? / money that was received or paid / [services such as cartage]',
       'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item] / mean one with another name',
       ...WITH_THESE_BILLS,
       'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Freight at Rs 150 · Rs 6,760 · on credit',
@@ -862,7 +867,46 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
       ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,,,,150,'],
     ),
-    { 'new item': 'add', shelf: 'change', money: 'change' },
+    { 'no goods: on bills': 'service', 'new item': 'add', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a day book with money that was received, also below a bill, and what was taken off in rupees',
+    [
+      'Rows with an amount and no quantity, such as “Cash received” in row 4, are? / [money that was received or paid] / services such as cartage',
+      'Rows with an amount and no quantity, such as “Cash received” in row 2, are? / [money that was received or paid] / services such as cartage',
+      '140 for “Discount %” in row 1 means? / Rs 140 for each row / [Rs 140 for the whole bill]',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
+      ...[2, 4, 5].map(
+        (row) =>
+          `Row ${row}: it is money that was received or paid, and no bill. Enter it under Payment-In or Payment-Out`,
+      ),
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Amount,Discount %,Received,Payment',
+      ...['25/10/2026,Asif,Tea,10,200,2000,140,,credit', ',,Cash received,,,500,,,', ',,Sugar,2,150,300,140,,'],
+      ...['26/10/2026,Asif,Cash received,,,900,,,', '26/10/2026,Asif,,,,,,700,'],
+    ),
+    {
+      'no goods: alone': 'money',
+      'no goods: on bills': 'money',
+      'discount: rows,bill': 'bill',
+      shelf: 'change',
+      money: 'change',
+    },
+  ],
+  [
+    'records without known headings, one of which says “In Stock”',
+    ['Row 1: item name is required', 'Row 2: item name is required'],
+    'products',
+    csvOf('Model,Colour,IMEI,Status', 'Hot 40,Gold,867400020316612,In Stock', 'Note 30,Blue,867400020316620,Sold'),
+  ],
+  [
+    'books',
+    ['create Physics I: sells at Rs 450 a Pcs · 35 in stock · code 9789690102345'],
+    'products',
+    csvOf('Title,ISBN,Unit,Price,Stock', 'Physics I,978-969-0-10234-5,Pcs,450,35'),
   ],
   [
     'wholesale prices',
@@ -912,6 +956,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('imports one of two lists that stand side by side, as its columns are chosen', () => {
+  const lists = workbookOf([
+    ['Name', 'Balance', null, 'Name', 'Balance'],
+    ['Ali', '500 Dr', null, 'Lever', '9000 Cr'],
+    ['Zain', '300 Dr'],
+  ]);
+  expect(shownOf('parties', lists, {}, { name: 'Name (2)', openingBalance: 'Balance (2)' })).toEqual([
+    'create Lever: is owed Rs 9,000',
+    'Row 2: party name is required',
+  ]);
+});
 
 it('reads prices and stocks of two packs below one heading', () => {
   const rates = workbookOf(

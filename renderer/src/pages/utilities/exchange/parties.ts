@@ -4,7 +4,7 @@ import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, inLatinDigits, isFilled, whyShortened } from './cells';
+import { codeIn, figureIn, inLatinDigits, isFilled, whatIsLost } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -81,6 +81,7 @@ export const PARTY_LIST: ImportExportDomain = {
       action: party ? 'update' : 'create',
       name,
       text,
+      odd: whatIsLost(rows.flatMap(({ cells }) => PARTY_TEXTS.map((field) => cells[field]))),
       write: party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said },
       moves: {
         toReceive: Math.max(0, balance) - Math.max(0, before),
@@ -148,8 +149,7 @@ const textOf = (field: PartyText, text = ''): string =>
 /** What one row says about its party. */
 function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): PartyForm {
   const { name = '', openingBalance = '', side = '' } = cells;
-  const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
-  if (why) throw new Refusal(why);
+  if (leftOut) throw new Refusal(leftOut);
   if (!name.trim()) throw new Refusal('party name is required');
   const texts = Object.entries(eachPartyText((field) => textOf(field, cells[field]))).filter(([, text]) => text);
   const said = { ...Object.fromEntries(texts), name: nameFor(name.trim(), party) };

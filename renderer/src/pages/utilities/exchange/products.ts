@@ -19,7 +19,7 @@ import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
-import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
+import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -147,8 +147,8 @@ export const PRODUCTS: ImportExportDomain = {
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, item, unit));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
-    const why = whyShortened(newCodesOf(form, item)) ?? takenCode(form, item)?.message;
-    if (why) throw new Refusal(why);
+    const taken = takenCode(form, item);
+    if (taken) throw new Refusal(taken.message);
 
     const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
@@ -181,9 +181,10 @@ export const PRODUCTS: ImportExportDomain = {
         ? { kind: 'updateItem', ...itemEditOf(item, changes) }
         : { kind: 'createItem', form: { ...changes, name } },
       odd:
-        (after.salePrice ?? 0) < (after.purchasePrice ?? 0)
+        whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])) ??
+        ((after.salePrice ?? 0) < (after.purchasePrice ?? 0)
           ? 'it sells for less than it costs'
-          : (after.stock ?? 0) < 0 && 'its stock is below zero',
+          : (after.stock ?? 0) < 0 && 'its stock is below zero'),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
@@ -246,6 +247,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)
       said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+  if ((said.boxPrice || said.packCost) && !second && !(item && secondUnitOf(item))) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
   if (boxBarcode) said.boxBarcode = boxBarcode;
@@ -262,10 +264,12 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
+const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
+
 function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
   if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
   const size = figureIn(secondSize) ?? 0;
-  if (!isFilled(secondUnit) || size <= 0) throw new Refusal('a second unit needs its name and how many it holds');
+  if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
 }
 

@@ -17,7 +17,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
-import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
   WITH_ROW_ABOVE,
@@ -27,12 +27,13 @@ import {
   inWords,
   isKnownMethod,
   itemsOfLine,
+  listedFor,
   partiesOfBill,
   storedAlready,
   storedBills,
 } from './documents';
-import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, marksIn, partyOf, sided } from './parties';
+import { A_TOTAL, IS_MONEY, type Cells, type ListRow } from './domain';
+import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
@@ -101,12 +102,11 @@ export function askAbout(
       if (!answer) continue;
       const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      if (leftOut ?? record ?? cells)
-        rows = rows.map((row) =>
-          numbers.has(row.number)
-            ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
-            : row,
-        );
+      rows = rows.map((row) =>
+        numbers.has(row.number)
+          ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
+          : row,
+      );
     }
     rows = question.find?.(rows) ?? rows;
   }
@@ -144,9 +144,10 @@ const TOTALS: Question = {
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
     if (namesake) return [];
-    const totals = rows.filter(({ cells: { name = '', item = name } }) => {
-      const isKnown = getItemsByName(item).length > 0 || getPartiesByName(item).length > 0;
-      return TOTAL.test(comparable(item)) && !isKnown;
+    const totals = rows.filter((row) => {
+      const subject = subjectOf(row);
+      const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
+      return TOTAL.test(comparable(subject)) && !isKnown;
     });
     const answers = [
       { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
@@ -155,7 +156,7 @@ const TOTALS: Question = {
     return [false, true].map((isPriced) => {
       // “Colgate Total” is a toothpaste.
       const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
-      const names = [...new Set(alike.map(({ cells }) => `“${(cells.name ?? cells.item)?.trim()}”`))];
+      const names = [...new Set(alike.map((row) => `“${subjectOf(row)}”`))];
       const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
       return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
     });
@@ -468,54 +469,60 @@ const ABOUT_PARTIES: readonly Question[] = [
         const isClear = owes !== undefined && isOwed !== undefined;
         return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
       };
-      return [clear(filled, cells)];
+      const hasBoth = (row: ListRow): boolean => ['debit', 'credit'].every((key) => figureIn(row.cells[key]));
+      const both = filled.filter(hasBoth);
+      const answer = (id: string, without: Cells, which: string): Answer => {
+        const said = (row: ListRow) => cells({ ...row, cells: { ...row.cells, ...without } });
+        return { id, label: `${both[0] && said(both[0]).openingBalance}, ${which}`, cells: said };
+      };
+      const answers = [
+        answer('both', {}, 'the difference'),
+        answer('debit', { credit: '' }, `and “${credit}” is about somebody else`),
+        answer('credit', { debit: '' }, `and “${debit}” is about somebody else`),
+      ];
+      const text = `“${textIn(both, 'name')}” has ${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}”. The balance is`;
+      return [
+        clear(
+          filled.filter((row) => !hasBoth(row)),
+          cells,
+        ),
+        { rows: both, text, answers },
+      ];
     },
   },
   {
     id: 'phones',
     doubts(rows) {
-      const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
+      const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
-      const zero = (row: ListRow): Cells => ({ phone: `0${withoutNumberFormat(textIn([row], 'phone'))}` });
+      const zero = (row: ListRow): Cells => ({ phone: `0${phoneIn(row)}` });
       const answers = [
         { id: 'zero', label: `0${phone}`, cells: zero },
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      const shortened = rows.filter(isShortened);
-      const left = textIn(shortened, 'phone');
-      // One that begins with its country has no 0.
-      const wholeOf = (phone: string): string => `${Number(phone)}`.replace(/^(?=\d{9,10}$)/, '0');
-      const whole = (row: ListRow): Cells => ({ phone: wholeOf(textIn([row], 'phone')) });
-      return [
-        { rows: without, text, answers, usual: 'zero' },
-        {
-          about: 'shortened',
-          rows: shortened,
-          text: `A spreadsheet program left ${left} of the phone of “${textIn(shortened, 'name')}”. Such phones are`,
-          answers: [
-            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
-            { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: whyShortened([left]) },
-            { id: 'whole', label: `whole: ${wholeOf(left)}`, cells: whole },
-          ],
-        },
-      ];
+      return [{ rows: without, text, answers, usual: 'zero' }];
     },
   },
   {
     id: 'other phone',
     doubts(rows) {
+      const shared = new Set(rows.flatMap(({ about, cells }) => (about === 0 ? normLower(cells.name ?? '') : [])));
       const others = rows.filter((row) => {
-        const [party, phone] = [partyOf(row), textIn([row], 'phone')];
-        return party?.phone && phone && !isShortened(row) && isOtherParty(party, row.cells);
+        const party = partyOf(row);
+        if (!party) return false;
+        // Of several in the list, any can be the one in the books.
+        const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
+        return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
       });
-      const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
+      const [row] = others;
+      const phoneOf = (phone = ''): string => (phone ? `the phone ${phone}` : 'no phone');
       const answers: Answer[] = [
-        { id: 'same', label: 'the same party, with a new phone' },
+        { id: 'same', label: 'the same party' },
         { id: 'another', label: 'another one of that name', about: 0 },
       ];
-      const text = `“${name}” has the phone ${phone} in the books, and ${textIn(others, 'phone')} in the list. It is`;
+      const text = `“${textIn(others, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(others, 'phone'))} in row ${row?.number}. It is`;
       return [{ rows: others, text, answers }];
     },
   },
@@ -584,17 +591,29 @@ const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
   ...UNITS_IN_HEADINGS,
   {
-    id: 'charges',
-    doubts(rows) {
-      // Freight has an amount and no quantity, and isn't counted. Rice is.
-      const charges = rows.filter(
-        (row) =>
-          !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
-          textIn([row], 'item') &&
-          figureIn(listedFor(row)) &&
-          !itemsOfLine(row.cells).some(({ kind }) => kind === 'product'),
-      );
-      return [clear(charges, (row) => ({ qty: '1', price: listedFor(row), stock: NO_STOCK }))];
+    id: 'no goods',
+    doubts(rows, _mapping, list) {
+      const isAmount = (row: ListRow): boolean =>
+        !!subjectOf(row) &&
+        !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
+        ['amount', 'total', 'paid', 'unpaid'].some((key) => figureIn(row.cells[key])) &&
+        !itemsOfLine(row.cells).some(({ kind }) => kind === 'product');
+      const service = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
+      const answers = [
+        { id: 'money', label: 'money that was received or paid', leftOut: IS_MONEY },
+        { id: 'service', label: 'services such as cartage', cells: service },
+      ];
+      const bills = billsIn(rows.filter(isNewIn(list)));
+      const alone = bills.filter((bill) => bill.every(isAmount)).flat();
+      const onBills = bills
+        .filter((bill) => !bill.every(isAmount))
+        .flatMap((bill) => bill.filter((row) => isAmount(row) && textIn([row], 'item')));
+      return Object.entries({ alone, 'on bills': onBills }).map(([about, alike]) => ({
+        about,
+        rows: alike,
+        text: `Rows with an amount and no quantity, such as “${alike[0] && subjectOf(alike[0])}” in row ${alike[0]?.number}, are`,
+        answers,
+      }));
     },
   },
   {
@@ -755,11 +774,12 @@ const ABOUT_BILLS: readonly Question[] = [
             const ofEach = said.length > 1 && { rows: less(figure(one)) };
             prices.set(one.number, { ...ofEach, '% rows': less((costIn(one) * figure(one)) / 100) });
           }
-        const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
         const isPart =
           (key === 'discount' || key === 'tax') &&
           isFinite(cost) &&
           said.every((one) => figure(one) > 0 && figure(one) <= 100);
+        // "Discount 5%" may stand above what that comes to.
+        const isPercent = isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
         const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
         const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
         const can: Record<Meaning, boolean> = {
@@ -800,14 +820,18 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'more',
     doubts(rows, { total }) {
-      if (!total) return [];
-      const more = billsIn(rows).flatMap((bill) => {
+      const bills = (total ? billsIn(rows) : []).map((bill) => {
         const { cost, discount, tax } = sumsIn(bill);
         const sum = withoutDust(cost - discount + tax);
-        const listed = totalIn(bill, sum) ?? 0;
-        return listed - sum >= 1 ? [{ bill, cost, sum, listed, tax }] : [];
+        return { bill, cost, discount, tax, sum, listed: totalIn(bill, sum) ?? sum };
       });
-      const rowsOf = (some: typeof more): ListRow[] => some.flatMap(({ bill }) => bill);
+      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
+      const less = bills.filter(
+        ({ bill, discount, tax, sum, listed }) =>
+          !discount && !tax && sum - listed >= 1 && sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === listed,
+      );
+      const more = bills.filter(({ listed, sum }) => listed - sum >= 1);
+      const rowsOf = (some: typeof bills): ListRow[] => some.flatMap(({ bill }) => bill);
       const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
         const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
         return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
@@ -821,23 +845,11 @@ const ABOUT_BILLS: readonly Question[] = [
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
       return [
+        clear(rowsOf(less), () => ({ price: '' })),
         // Such a total is from before the discount.
         clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
         { rows: rowsOf(unclear), text, answers },
       ];
-    },
-  },
-  {
-    id: 'less',
-    doubts(rows) {
-      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
-      const less = billsIn(rows).filter((bill) => {
-        const { cost, discount, tax } = sumsIn(bill);
-        const total = totalIn(bill, cost) ?? Infinity;
-        const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
-        return areTold && !discount && !tax && cost - total >= 1;
-      });
-      return [clear(less.flat(), () => ({ price: '' }))];
     },
   },
   {
@@ -905,13 +917,15 @@ function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
   }));
 }
 
-const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
-
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+/** What a row calls itself, in whichever column it does. */
+const subjectOf = (row: ListRow): string =>
+  ['item', 'name', 'party', 'date'].map((key) => textIn([row], key)).find(Boolean) ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
 function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
@@ -959,9 +973,6 @@ function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | und
   const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
-
-/** What a list says that a row costs. */
-const listedFor = ({ cells }: ListRow): string | undefined => (isFilled(cells.amount) ? cells.amount : cells.total);
 
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>

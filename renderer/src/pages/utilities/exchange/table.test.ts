@@ -178,18 +178,6 @@ describe('the columns of a file', () => {
       },
     ],
     [
-      'twice side by side',
-      'Item,Price,,Item,Price\nTea,250,,Soap,90\nSalt,40,,,',
-      {
-        headers: ['Item', 'Price'],
-        rows: [
-          ['Tea', '250'],
-          ['Salt', '40'],
-          ['Soap', '90'],
-        ],
-      },
-    ],
-    [
       'above a first row without figures',
       'Item Name,,Category\nTea,Pcs,Drinks',
       { headers: ['Item Name', 'Column B', 'Category'], rows: [['Tea', 'Pcs', 'Drinks']] },

@@ -50,12 +50,10 @@ export function tableOf(
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   if (!hasHeader) return { headers: letters, rows: grid };
   const { headings, end } = headingsIn(grid, columns);
-  return withLinesAbove(
-    belowEachOther({
-      headers: letters.map((letter, place) => headings[place]?.trim() || letter),
-      rows: grid.slice(end),
-    }),
-  );
+  return withLinesAbove({
+    headers: distinctNames(letters.map((letter, place) => headings[place]?.trim() || letter)),
+    rows: grid.slice(end),
+  });
 }
 
 /**
@@ -88,14 +86,20 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
     const [below = [], ...records] = grid.slice(place + 1, place + LAST_HEADING);
     const isFigure = (cell: Line[number] = null): boolean => figureIn(String(cell ?? '')) !== undefined;
     const isGap = (column: number): boolean => line[column] === null && (below[column] ?? null) !== null;
+    // A title fills one cell.
+    const isTable = line.filter((cell) => cell !== null).length > 1;
     const goesOn =
-      !below.some(isFigure) && line.some((_, column) => isGap(column) && records.some((one) => isFigure(one[column])));
+      isTable &&
+      !below.some(isFigure) &&
+      line.some((_, column) => isGap(column) && records.some((one) => isFigure(one[column])));
     const headings = goesOn ? withLineBelow(line, below) : line.map((cell) => String(cell ?? ''));
     return {
       headings,
       end: place + (goesOn ? 2 : 1),
-      fields: Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length,
-      isTable: line.filter((cell) => cell !== null).length > 1,
+      // A record may say "In Stock", too. Beside that it has figures.
+      fields:
+        Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length - line.filter(isFigure).length,
+      isTable,
     };
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
@@ -112,18 +116,6 @@ function withLineBelow(line: Line, below: Line): string[] {
     const name = below[place] ?? '';
     return name === '' ? String(cell ?? '') : name === cell ? above : `${above} ${String(name)}`.trim();
   });
-}
-
-/** One list from a long one that was printed in several blocks side by side, each with the same headings. */
-function belowEachOther({ headers, rows }: FileTable): FileTable {
-  const [first = ''] = headers;
-  const again = headers.indexOf(first, 1);
-  const isBlocks = again > 1 && headers.every((header, place) => header === headers[place % again]);
-  if (!isBlocks) return { headers: distinctNames(headers), rows };
-  const blocks = headers.flatMap((_, place) =>
-    place % again === 0 ? [rows.map((line) => line.slice(place, place + again))] : [],
-  );
-  return { headers: headers.slice(0, again), rows: blocks.flat().filter((line) => line.some((cell) => cell !== null)) };
 }
 
 /** Finds the heading that feeds each field. Where two are equally clear, only the user knows which one counts. */

@@ -31,7 +31,7 @@ export function shownOf(key: string, file: string, answers?: Answers, chosen?: M
     ...questions.map(({ text, answers: choices, answer }) =>
       [`${text}?`, ...choices.map(({ id, label }) => (id === answer ? `[${label}]` : label))].join(' / '),
     ),
-    ...records.map(({ action, name, text }) => `${action} ${name}: ${text()}`),
+    ...records.map(({ action, name, text, odd }) => `${action} ${name}: ${text()}${odd ? ` — ${odd}` : ''}`),
     ...leftOut.map(({ row, why }) => `Row ${row}: ${why}`),
   ];
 }
