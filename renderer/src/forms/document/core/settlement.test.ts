@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, accountBeside, getPartyById } from '#data/books';
+import { DOC_CONFIG, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDraft } from '#shared/records/documents';
@@ -103,4 +103,30 @@ it.each([
   const editor = open('sale-invoices', 'A');
   editor.setRow(editor.keyOf(SOAP), { qty });
   expect(await shownAndStored('sale-invoices', CUSTOMER, editor)).toEqual({ shown, open: left, owed: owes });
+});
+
+it.each([
+  ['nothing else is typed', undefined, 'Balance 0', 1000],
+  ['a part was given back', '4400', 'Balance 0', 400],
+  ['all of it was given back', '4000', 'Balance 0', 0],
+  ['more than that is handed over now', '5200', 'Change 200', 1000],
+])('keeps on the account what was paid before for a corrected bill, when %s', async (_, paid, rest, kept) => {
+  for (const [docKey, partyId, payment] of [
+    ['sale-invoices', CUSTOMER, 'payment-in'],
+    ['purchase-bills', SUPPLIER, 'payment-out'],
+  ] as const) {
+    const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
+    await write(draftOf(docKey, { partyId, ref: 'A', date: '01/02/2025', items, total: 5000 }));
+    const before = getCashInHand();
+    const editor = open(docKey, 'A');
+    editor.choosePaymentMethod('cash');
+    editor.setRow(editor.keyOf(SOAP), { qty: '4' });
+    if (paid) editor.typeReceived(paid);
+    const { shown, owed } = await shownAndStored(docKey, partyId, editor);
+    expect([shown[1], owed]).toEqual([rest, -kept || 0]);
+    expect(Math.abs(getCashInHand() - before)).toBe(1000 - kept);
+    expect(DOC_CONFIG[payment].records.map(({ date, amount }) => [date, amount])).toEqual(
+      kept ? [['01/02/2025', kept]] : [],
+    );
+  }
 });
