@@ -37,10 +37,10 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const open = balanceOrNothing(balance - byAccount);
 
   const notes: string[] = [];
-  if (leftOver > 0)
-    notes.push(
-      `${formatRs(leftOver)} paid before go to the account. If they were given back, ${isSale ? 'receive' : 'pay'} ${formatRs(grandTotal)}.`,
-    );
+  if (leftOver > 0) {
+    const back = isSale === isReturn ? 'come back, add a "Payment-In"' : 'go back, add a "Payment-Out"';
+    notes.push(`${formatRs(leftOver)} of what was paid stay on the account. If they ${back}.`);
+  }
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(
       `${formatRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,

@@ -74,14 +74,14 @@ export async function leftOverPayment(
   bill: PaidDocument,
 ): Promise<LedgerDraft | undefined> {
   const { leftOver = 0, partyId, ref, date, total, docKey } = draft;
-  if (!leftOver || !partyId || isReturn(draft)) return undefined;
+  if (!leftOver || !partyId) return undefined;
   const payments = (await paymentsOf(exec, bill)).filter(
     ({ method, entries }) => !isByCheque(method) && entries.length > 0,
   );
   const amount = balanceOrNothing(Math.min(leftOver, sumOf(payments) - total));
   if (amount <= 0) return undefined;
   const { method, account } = wayFor(settlementOf(draft), payments);
-  const payment = docKey === 'sale-invoices' ? 'payment-in' : 'payment-out';
+  const payment = MONEY_SIGN[docKey] > 0 ? 'payment-in' : 'payment-out';
   return {
     docKey: payment,
     type: DOC_KINDS[payment].txnTitle,

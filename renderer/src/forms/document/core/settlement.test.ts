@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
-import type { LedgerDraft } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { settlementOf } from '../../bill/settlement';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -16,7 +16,7 @@ afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 type BillKey = 'sale-invoices' | 'purchase-bills';
 const write = (draft: LedgerDraft) => books.writeElsewhere({ kind: 'postLedgerTxn', draft });
 
-function open(docKey: BillKey, ref?: string): TestEditor {
+function open(docKey: LedgerDocKey, ref?: string): TestEditor {
   const stored = DOC_CONFIG[docKey].records.find((record) => record.ref === ref);
   const editor = openEditor(docKey, stored);
   opened.push(editor);
@@ -111,10 +111,13 @@ it.each([
   ['all of it was given back', '4000', 'Balance 0', 0],
   ['more than that is handed over now', '5200', 'Change 200', 1000],
 ])('keeps on the account what was paid before for a corrected bill, when %s', async (_, paid, rest, kept) => {
-  for (const [docKey, partyId, payment] of [
-    ['sale-invoices', CUSTOMER, 'payment-in'],
-    ['purchase-bills', SUPPLIER, 'payment-out'],
+  for (const [docKey, partyId, payment, sign] of [
+    ['sale-invoices', CUSTOMER, 'payment-in', -1],
+    ['sale-return', CUSTOMER, 'payment-out', 1],
+    ['purchase-bills', SUPPLIER, 'payment-out', 1],
+    ['purchase-return', SUPPLIER, 'payment-in', -1],
   ] as const) {
+    books = await openTestBooks();
     const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
     await write(draftOf(docKey, { partyId, ref: 'A', date: '01/02/2025', items, total: 5000 }));
     const before = getCashInHand();
@@ -122,8 +125,11 @@ it.each([
     editor.choosePaymentMethod('cash');
     editor.setRow(editor.keyOf(SOAP), { qty: '4' });
     if (paid) editor.typeReceived(paid);
-    const { shown, owed } = await shownAndStored(docKey, partyId, editor);
-    expect([shown[1], owed]).toEqual([rest, -kept || 0]);
+    const { draft, figures } = editor.getState();
+    const shown = settlementOf({ kind: editor.kind, draft, figures }).rest;
+    expect(`${shown.label} ${shown.amount}`.replace('Taken off the account', 'Balance')).toBe(rest);
+    await editor.save(false);
+    expect(getPartyById(partyId)?.balance).toBe(sign * kept || 0);
     expect(Math.abs(getCashInHand() - before)).toBe(1000 - kept);
     expect(DOC_CONFIG[payment].records.map(({ date, amount }) => [date, amount])).toEqual(
       kept ? [['01/02/2025', kept]] : [],
