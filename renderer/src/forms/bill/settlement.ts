@@ -38,8 +38,8 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
 
   const notes: string[] = [];
   if (leftOver > 0) {
-    const back = isSale === isReturn ? 'come back, add a "Payment-In"' : 'go back, add a "Payment-Out"';
-    notes.push(`${formatRs(leftOver)} of what was paid stay on the account. If they ${back}.`);
+    const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
+    notes.push(`${formatRs(leftOver)} stay on the account. ${back} them back.`);
   }
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(

@@ -30,7 +30,8 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
   type: 'date',
   required: true,
   value,
-  problem: (typed) => (isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined),
+  problem: (typed) =>
+    isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined,
 });
 
 /** Records as the options of a choice, whose value is then the id. */

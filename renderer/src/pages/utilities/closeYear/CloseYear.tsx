@@ -109,7 +109,9 @@ function CloseForm({ start, end, closedThrough }: Period & { closedThrough: stri
       }
     >
       <Panel>
-        {closedThrough && <Caption>Closed through {closedThrough}. The year after it is over, too, and still open.</Caption>}
+        {closedThrough && (
+          <Caption>Closed through {closedThrough}. The year after it is over, too, and still open.</Caption>
+        )}
         <Columns least={200}>
           <Day label="Current FY starts" day={start} />
           <Day label="Current FY ends" day={end} />
