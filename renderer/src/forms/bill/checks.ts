@@ -3,7 +3,7 @@ import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
-import { parseDmy } from '#shared/rules/dates';
+import { isYearsAhead } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
@@ -60,11 +60,9 @@ export function unpaidByNobody(
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
   const doubts = [...givenAwayBy(figures)];
-  if (parseDmy(date) > Date.now() + YEAR_MS) doubts.push({ field: 'date', message: `It is dated ${date}.` });
+  if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
-
-const YEAR_MS = 366 * 24 * 60 * 60 * 1000;
 
 /** The discount by which there is nothing to pay for items of the bill, or for all of it. */
 function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): BillFault[] {

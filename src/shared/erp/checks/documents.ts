@@ -87,6 +87,7 @@ export const ledgerDraft = record('document', {
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
+  leftOver: amount('amount paid').optional(),
   keepsStock: flag('choice for the stock'),
   keepsBalance: flag('choice for the balance'),
   taxAuthorityPending: flag('setting for the tax authority'),

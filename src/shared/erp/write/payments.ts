@@ -23,20 +23,21 @@ export const ALLOCATION_TOLERANCE = 0.0001;
 
 /**
  * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out. `cheque` is the lasting name of the one that it was made with.
+ * handed out. `cheque` is the lasting name of the one that it was made with, `replaced` a purchase that the same write stores
+ * anew.
  */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  { edited, cheque = null }: { edited?: LedgerSource; cheque?: string | null } = {},
+  { edited, cheque = null, replaced }: { edited?: LedgerSource; cheque?: string | null; replaced?: number } = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
       .flatMap(({ entries }) => entries)
       .flatMap((entry) => moneyLegStatements('deposits', { ...entry, createdBy }, pk));
   if (!edited) {
-    const { statements, values } = await spread(exec, draft);
+    const { statements, values } = await spread(exec, draft, { replaced });
     const payment = insertRow('deposits', {
       ...values,
       v_no: newPaymentNumber(),
@@ -59,7 +60,7 @@ export async function buildPayment(
     { method: stored.paymentMethod, amount: stored.total, entries },
   ]);
   const givenBack = await allocationsOfPayment(exec, pk);
-  const { statements, values } = await spread(exec, draft, givenBack);
+  const { statements, values } = await spread(exec, draft, { givenBack });
   return [
     ...(await takeBackPayment(exec, pk)),
     ...statements,
@@ -106,7 +107,11 @@ function nameByCheque(cheque: string): SqlStatement[] {
  * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
  * names the shares that an edited payment returns in the same write.
  */
-async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
+async function spread(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  { givenBack = [], replaced }: { givenBack?: readonly PurchaseAllocation[]; replaced?: number },
+) {
   const values = {
     date: displayDateToDb(draft.date),
     company_id: draft.partyId || 0,
@@ -118,6 +123,7 @@ async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly
   let left = draft.total;
   for (const { id, due } of await unpaidPurchases(exec, draft.partyId || 0, givenBack)) {
     if (left <= ALLOCATION_TOLERANCE) break;
+    if (id === replaced) continue;
     const share = Math.min(left, due);
     shares.push({ id, amt: share });
     left -= share;
