@@ -484,6 +484,21 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   }
 });
 
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'keeps once on the account what was paid too much for %s that both tills have lowered',
+  async (docKey) => {
+    await post(front, docKey, { total: 500 });
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      await post(till, docKey, { total: 300, leftOver: 200 }, await documentOf(till, 500));
+    await untilQuiet(front, back);
+    const { ledger, cash, parties } = await shown(front);
+    expect(ledger.map(({ total }) => total)).toEqual([200, 300]);
+    expect([Math.abs(cash), Math.abs(parties[0]?.balance ?? 0)]).toEqual([500, 200]);
+    expect(await shown(back)).toEqual(await shown(front));
+  },
+);
+
 it("keeps an account's new name when the other till corrects what was paid into it", async () => {
   await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
   const bankAccountId = (await front.books()).bankAccounts[0]?.id ?? 0;

@@ -113,7 +113,12 @@ async function keepLeftOver(
 ): Promise<SqlStatement[]> {
   const table = ledgerTable(source);
   const payment = table === 'deposits' ? undefined : await leftOverPayment(exec, draft, { table, pk: source.pk });
-  return payment ? buildPayment(exec, payment, createdBy, { replaced: source.pk }) : [];
+  if (!payment) return [];
+  const [edit] = await exec.query<{ name: string }>(
+    "SELECT uid || '/paid/' || version AS name FROM records WHERE record_table = ? AND key = ?",
+    [table, source.pk],
+  );
+  return buildPayment(exec, payment, createdBy, { name: edit?.name, replaced: source.pk });
 }
 
 /** Removes a stored ledger document with everything that it moved. */

@@ -21,16 +21,25 @@ import { entriesOf, paymentsOfNew, type Payment } from './settlement';
 /** Amounts this close count as equal when payments are spread over purchases. */
 export const ALLOCATION_TOLERANCE = 0.0001;
 
+interface PaymentFrom {
+  edited?: LedgerSource;
+  /** The lasting name of the cheque that it was made with. */
+  cheque?: string | null;
+  /** Its own lasting name, if two tills may store it before they hear of each other. */
+  name?: string | null;
+  /** A purchase that the same write stores anew. */
+  replaced?: number;
+}
+
 /**
  * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out. `cheque` is the lasting name of the one that it was made with, `replaced` a purchase that the same write stores
- * anew.
+ * handed out.
  */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  { edited, cheque = null, replaced }: { edited?: LedgerSource; cheque?: string | null; replaced?: number } = {},
+  { edited, cheque = null, name = cheque && `${cheque}/payment`, replaced }: PaymentFrom = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
@@ -45,12 +54,7 @@ export async function buildPayment(
       created_by: createdBy,
       updated_by: createdBy,
     });
-    return [
-      ...statements,
-      payment,
-      ...(cheque === null ? [] : nameByCheque(cheque)),
-      ...book(paymentsOfNew(draft).payments),
-    ];
+    return [...statements, payment, ...(name ? nameForAll(name) : []), ...book(paymentsOfNew(draft).payments)];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
@@ -88,10 +92,9 @@ const correctCheque = (
   params: [amount, company_id, company_id, new Date().toISOString(), pk],
 });
 
-/** Two tills may clear the same cheque before they hear of each other. It has one payment all the same, also a second time. */
-function nameByCheque(cheque: string): SqlStatement[] {
+/** Gives the new payment a name that another till gives it, too. So it stands once, also if it is stored a second time. */
+function nameForAll(name: string): SqlStatement[] {
   const own = "record_table = 'deposits' AND key = (SELECT max(id) FROM deposits)";
-  const name = `${cheque}/payment`;
   return [
     {
       sql: `INSERT INTO records (uid, record_table, version) SELECT ?, record_table, version FROM records WHERE ${own}
