@@ -122,11 +122,10 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  const mayImport = (): Promise<boolean> => isAllowed(signedIn, [['utilities.edit']]);
   registerErpIpc(
     bridge,
     services.erp,
-    { ...signedIn, mayImport, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
+    { ...signedIn, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
     missingReceipts,
     settings.getSettings,
     services.secrets,

@@ -1,0 +1,17 @@
+import { addsUp } from '../../rules/bill';
+import type { ErpWriteOp } from '../writeOp';
+import { saleOfOffer } from './sales';
+import { isAccountedFor } from './settlement';
+
+/**
+ * Whether a new document is one that can be entered: its total is that of its lines, its money is somewhere, and it moves
+ * stock and balances. Anything may come in with an import.
+ */
+export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): boolean {
+  const { draft, converts } = op;
+  const isOffer = op.kind === 'postNonLedgerDoc';
+  const sale = isOffer ? saleOfOffer(op.draft) : op.draft;
+  return (
+    !('keepsStock' in draft || 'keepsBalance' in draft) && addsUp(draft) && isAccountedFor(sale, isOffer || !!converts)
+  );
+}
