@@ -143,7 +143,7 @@ export function registerAllIpc(
       .focus(caller)
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
-  registerEmailIpc(bridge, services.email);
+  registerEmailIpc(bridge, services.email, services.erp.executor);
   const isSaleOpen = services.updates.hasActiveSaleAnywhere;
   registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside: ({ id }) => isSaleOpen(id) });
   followOwnersChanges({ ...services, bridge, isSaleOpen, clock: systemClock });
