@@ -105,7 +105,7 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   await till.close();
 
   const own = (JSON.parse(session) as { user: { id: number } }).user.id;
-  await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('IN-HER-NAME'));
+  await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('INV-3'));
   expect(shop.stored('SELECT created_by FROM sales ORDER BY id DESC LIMIT 2')).toEqual([[own], [own]]);
 }, 120_000);
 

@@ -224,13 +224,20 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 
 /** What the host stores of a document that a page sends. */
 const storedOf = async (draft: object, settings: Partial<HostSettings> = {}, isImported = false): Promise<object> =>
-  (await sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...draft }, isImported } as never, {
-    settings,
-  })) as object;
+  (await sent(
+    {
+      kind: 'postLedgerTxn',
+      draft: { ...NOTHING_SOLD, ref: refOf('docKey' in draft ? String(draft.docKey) : 'sale-invoices', 1), ...draft },
+      isImported,
+    } as never,
+    {
+      settings,
+    },
+  )) as object;
 
+const refOf = (docKey: string, number: number): string => `${DEFAULTS.docNumberFormats[docKey]?.prefix}-${number}`;
 const NOTHING_SOLD = {
   docKey: 'sale-invoices',
-  ref: 'INV-1',
   date: todayStr(),
   items: [],
   total: 0,
@@ -281,11 +288,17 @@ it.each([
 });
 
 it('takes no number after which none would be left for the next document', async () => {
-  const ref = `INV-${Number.MAX_SAFE_INTEGER - 1}`;
+  const last = Number.MAX_SAFE_INTEGER - 1;
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])
-    await expect(storedOf({ ref, docKey })).rejects.toThrow('far above');
+    await expect(storedOf({ docKey, ref: refOf(docKey, last) })).rejects.toThrow('far above');
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
   expect(await storedOf({ ref: 'INV-20250001' }, { docNumberFormats })).toBeDefined();
+});
+
+it('takes no number that only looks like one of the shop', async () => {
+  for (const ref of ['INV-7\u200b', 'inv-7', 'INV-007', 'X', 'INV-'])
+    await expect(storedOf({ ref })).rejects.toThrow("no number of this shop's");
+  expect(await storedOf({ ref: 'INV-KM7' }, { sync: { series: 'KM' } as never })).toBeDefined();
 });
 
 const ONE_SOLD = { items: [{ itemId: 900, qty: 1, price: 250 }], total: 250 };
@@ -293,6 +306,7 @@ it.each([
   ['doesn’t lower the stock', { keepsStock: true }],
   ['has another total than its lines', { ...ONE_SOLD, total: 1 }],
   ['balances a tax that nobody paid with a discount', { ...ONE_SOLD, discount: 100_250, tax: 100_000, total: 0 }],
+  ['has a tax that its rate doesn’t give', { ...ONE_SOLD, discount: 42.5, tax: 42.5 }],
   ['is paid by money that reaches no bank', { ...ONE_SOLD, paymentMethod: 'bank' }],
   ['is paid by cash that is in no drawer', { ...ONE_SOLD, paymentMethod: 'cash (old books)' }],
   ['is on credit, and nobody owes it', { ...ONE_SOLD, balance: 250, paymentMethod: 'credit' }],
@@ -339,7 +353,7 @@ it('stores nothing else under the id of an open document, which would then pass 
   for (const writeId of ['open', 'x'.repeat(1000)])
     await expect(sent(createParty('Asif'), { writeId })).rejects.toThrow('Nothing was saved');
   await sent(createParty('Asif'), { writeId: 'own' });
-  await sent({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { date: todayStr() }) }, { writeId: 'open' });
+  await sent({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', date: todayStr() }) }, { writeId: 'open' });
 });
 
 it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {

@@ -12,7 +12,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft, NonLedgerDraft } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
-import { largestNumber } from '#shared/rules/numbering';
+import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -124,17 +124,27 @@ function assertOfToday(date: string, { toggles }: HostSettings): void {
 /** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
-/** Each document gets the number after the largest one. After the last number of all, nobody could store any more. */
+/**
+ * Each document gets the number after the largest one, written as the shop writes its numbers. One that only looks like
+ * another's would pass for it, and after the last number of all nobody could store any more.
+ */
 async function assertNumberFollows(
   executor: ErpExecutor,
   { docKey, ref }: LedgerDraft | NonLedgerDraft,
-  { docNumberFormats }: HostSettings,
+  settings: HostSettings,
 ): Promise<void> {
   // The books number payments themselves.
   if (isPayment(docKey)) return;
-  const [, prefix = '', digits] = /^(.*?)-?(\d+)$/.exec(ref) ?? [];
-  const isNear = (last: number): boolean => Number(digits) <= last + LARGEST_GAP;
-  if (digits === undefined || isNear(docNumberFormats?.[docKey]?.startNumber ?? 0)) return;
+  const { prefix, start, refOf } = numberingOf(
+    mergeIn(DEFAULTS, settings),
+    docKey,
+    DEFAULTS.docNumberFormats[docKey]?.prefix,
+  );
+  const number = referenceNumber(ref, prefix);
+  if (number === 0 || ref !== refOf(number))
+    throw new Error(`${ref} is no number of this shop's. The next one is like ${refOf(start)}. Load the page anew.`);
+  const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
+  if (isNear(start)) return;
   const { table } = DOC_KINDS[docKey];
   if (!isNear(await (table === 'sales' ? largestSaleNumber(executor, prefix) : lastNumber(executor, table, prefix))))
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);

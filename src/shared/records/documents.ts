@@ -125,7 +125,6 @@ export interface LedgerDraft extends EveryDraft {
 export interface NonLedgerDraft extends EveryDraft {
   docKey: NonLedgerDocKey;
   partyId: number;
-  status?: string;
   paymentMethod?: StoredPaymentMethod;
 }
 

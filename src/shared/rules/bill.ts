@@ -185,6 +185,25 @@ export function addsUp({
   return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }
 
+/** Whether the tax of a document is what its rate gives, or those of its rows. */
+export function isTaxAsRated({
+  items,
+  total,
+  subtotal = total,
+  discount = 0,
+  tax = 0,
+  taxRate = 0,
+}: LedgerDraft | NonLedgerDraft) {
+  const hasRowTax = items.some((line) => line.taxRate !== undefined);
+  const isRated = items.every(
+    ({ qty, price, taxRate: rate = 0, taxAmt = 0 }) => taxAmt <= (costOf(qty, price) * rate) / 100 + 0.01,
+  );
+  const owed = hasRowTax
+    ? items.reduce((sum, { taxAmt = 0 }) => sum + taxAmt, 0)
+    : ((subtotal - discount) * taxRate) / 100;
+  return isRated && Math.abs(owed - tax) < 0.02;
+}
+
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
 export function discountPercent(discount: number, subtotal: number): number {
   const exact = (discount / subtotal) * 100;

@@ -134,7 +134,7 @@ export async function openBusyShop() {
     },
     removeLedgerTxn: { source: { table: 'sales', pk: ids.sale } },
     postNonLedgerDoc: {
-      draft: { docKey: 'estimate', status: 'Open', ...document },
+      draft: { docKey: 'estimate', ...document },
       source: { table: 'quotes', pk: ids.quote },
       converts: { table: 'sales', pk: ids.proforma },
       isImported: false,
