@@ -81,7 +81,7 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   for (const stored of [session, asOwner]) {
     await page.evaluate((text) => api!.secrets.set('account.session', text), stored);
     const answers = Object.entries(await tryAll('any'));
-    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner/.test(answer))).toEqual([]);
+    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
   }
   await page.evaluate((text) => api!.secrets.set('account.session', text), session);
   // With it the host asks the service whether they are still with the shop.

@@ -142,7 +142,7 @@ async function assertNumberFollows(
   );
   const number = referenceNumber(ref, prefix);
   if (number === 0 || ref !== refOf(number))
-    throw new Error(`${ref} is no number of this shop's. The next one is like ${refOf(start)}. Load the page anew.`);
+    throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
   const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
   if (isNear(start)) return;
   const { table } = DOC_KINDS[docKey];
