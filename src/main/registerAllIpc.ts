@@ -29,7 +29,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { isAllowed, openCallCheck } from './staff/callNeeds';
+import { openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';

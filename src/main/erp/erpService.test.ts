@@ -353,7 +353,10 @@ it('stores nothing else under the id of an open document, which would then pass 
   for (const writeId of ['open', 'x'.repeat(1000)])
     await expect(sent(createParty('Asif'), { writeId })).rejects.toThrow('Nothing was saved');
   await sent(createParty('Asif'), { writeId: 'own' });
-  await sent({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', date: todayStr() }) }, { writeId: 'open' });
+  await sent(
+    { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', date: todayStr() }) },
+    { writeId: 'open' },
+  );
 });
 
 it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {
