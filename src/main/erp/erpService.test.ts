@@ -307,6 +307,7 @@ it.each([
   ['has another total than its lines', { ...ONE_SOLD, total: 1 }],
   ['balances a tax that nobody paid with a discount', { ...ONE_SOLD, discount: 100_250, tax: 100_000, total: 0 }],
   ['has a tax that its rate doesn’t give', { ...ONE_SOLD, discount: 42.5, tax: 42.5 }],
+  ['says of a row that it was free', { total: 250, items: [{ itemId: 900, qty: 1, price: 250, discountPct: 100 }] }],
   ['is paid by money that reaches no bank', { ...ONE_SOLD, paymentMethod: 'bank' }],
   ['is paid by cash that is in no drawer', { ...ONE_SOLD, paymentMethod: 'cash (old books)' }],
   ['is on credit, and nobody owes it', { ...ONE_SOLD, balance: 250, paymentMethod: 'credit' }],

@@ -185,23 +185,20 @@ export function addsUp({
   return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }
 
-/** Whether the tax of a document is what its rate gives, or those of its rows. */
-export function isTaxAsRated({
-  items,
-  total,
-  subtotal = total,
-  discount = 0,
-  tax = 0,
-  taxRate = 0,
-}: LedgerDraft | NonLedgerDraft) {
-  const hasRowTax = items.some((line) => line.taxRate !== undefined);
-  const isRated = items.every(
-    ({ qty, price, taxRate: rate = 0, taxAmt = 0 }) => taxAmt <= (costOf(qty, price) * rate) / 100 + 0.01,
-  );
-  const owed = hasRowTax
-    ? items.reduce((sum, { taxAmt = 0 }) => sum + taxAmt, 0)
-    : ((subtotal - discount) * taxRate) / 100;
-  return isRated && Math.abs(owed - tax) < 0.02;
+/** Whether the discounts and taxes of a document are what its percentages give, and add up where its rows have their own. */
+export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
+  const { items, total, subtotal = total, discount = 0, tax = 0, taxRate = 0 } = draft;
+  const sum = { discount: 0, tax: 0 };
+  for (const { qty, price, discountPct = 0, discountAmt = 0, taxRate: rate = 0, taxAmt = 0 } of items) {
+    const amount = costOf(qty, price);
+    if (Math.abs(discountAmt - (amount * discountPct) / 100) > 0.01 || taxAmt > (amount * rate) / 100 + 0.01)
+      return false;
+    sum.discount += discountAmt;
+    sum.tax += taxAmt;
+  }
+  const haveOwn = (what: 'discountPct' | 'taxRate'): boolean => items.some((line) => line[what] !== undefined);
+  const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
+  return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
 }
 
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
