@@ -59,7 +59,7 @@ it.each(['who has paid', 'who has deleted'])(
     await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '1', opening: 1000 });
     const accountOf = async (till: TestTill) => (await till.books()).bankAccounts[0]?.id ?? 0;
     const accountId = await accountOf(front);
-    await front.write({ kind: 'postBankTxn', accountId, amount: 500, direction: 'in', txnType: 'Deposit', ref: '' });
+    await front.write({ kind: 'postBankTxn', accountId, amount: 500, direction: 'in', ref: '' });
     await post(front, 'sale-invoices', { total: 300, paymentMethod: 'bank', bankAccountId: accountId });
     await untilQuiet(front, back);
 

@@ -127,7 +127,6 @@ export interface LedgerDraft extends EveryDraft {
 export interface NonLedgerDraft extends EveryDraft {
   docKey: NonLedgerDocKey;
   partyId: number;
-  status?: string;
   paymentMethod?: StoredPaymentMethod;
 }
 

@@ -100,7 +100,6 @@ export const ledgerDraft = record('document', {
 export const nonLedgerDraft = record('document', {
   docKey: choice('kind of document', NON_LEDGER_DOC_KEYS),
   ...everyDocument,
-  status: optionalText('status'),
   paymentMethod: paymentMethod.optional(),
 } satisfies Fields<NonLedgerDraft>).refine(hasNumber, NO_NUMBER);
 

@@ -154,10 +154,7 @@ async function persistNonLedger(
   edited?: StoredDoc,
 ): Promise<string | undefined> {
   const { kind, draft } = entered;
-  const ref = draft.ref || nextRefOf(docKey);
-  // A conversion may have changed the status while the editor was open.
-  const stored = edited && storedNow(edited);
-  const status = (stored && !isLedgerDoc(stored) && stored.status) || 'Open';
+  const ref = edited?.ref ?? nextRefOf(docKey);
   const isStored = await postNonLedgerDocAction(
     {
       docKey,
@@ -167,7 +164,7 @@ async function persistNonLedger(
       keepsParty: keepsGoneParty(draft),
       items: linesOf(entered),
       ...amountsOf(entered),
-      ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
+      ...(docKey === 'proforma' && paymentOf(entered)),
       receipt: receiptToPrint(entered),
     },
     { source: edited?.__src },
