@@ -24,6 +24,7 @@ import {
   rowCountedUp,
   rowFieldsFor,
   sharesSerial,
+  waitingRow,
   withAdded,
   withItem,
   withItemInRow,
@@ -103,8 +104,19 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   const letQtyWait = (qty: string): void => {
     change((draft) => withWaitingQty(draft, qty));
-    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name' });
+    const until = new Promise<void>((end) => {
+      const endListening = store.subscribe(() => {
+        if (waitingRow(getState().draft)) return;
+        endListening();
+        end();
+      });
+    });
+    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name', until });
   };
+
+  /** The item that Enter adds for a text in the search box. */
+  const itemFor = (text: string): ItemRow | undefined =>
+    findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
 
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
@@ -162,12 +174,17 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.addWhenFree(() => {
         // At once, so that Escape can take it back.
         if (isQtyFirst(text)) return letQtyWait(text.trim());
-        const find = (): ItemRow | undefined =>
-          findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
+        const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
         return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
+    },
+    /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
+    refusesSearch(): boolean {
+      const { search } = getState();
+      const isKnown = search.trim() === '' || isQtyFirst(search) || itemFor(search) || whyLeftOut(search, kind);
+      return !isKnown && markFault();
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {

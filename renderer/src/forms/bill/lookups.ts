@@ -61,8 +61,7 @@ const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSold
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
-  const exact = findExactItemMatch(text);
-  const found = itemsMatching(text).filter((item) => item === exact || isOffered(item, isSale));
+  const found = itemsMatching(text, (item) => isOffered(item, isSale));
   return text.trim() === '' ? found : found.slice(0, MOST_MATCHES);
 }
 
@@ -96,14 +95,14 @@ export function whyLeftOut(
 const SHORTEST_PART_OF_CODE = 3;
 
 /**
- * The item that a text names exactly, and then those whose name or a code contains it, best matches first; all of them for a
- * blank text.
+ * The item that a text names exactly, and then the wanted ones whose name or a code contains it, best matches first; all of
+ * them for a blank text.
  */
-export function itemsMatching(text: string): readonly ItemRow[] {
+export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => true): readonly ItemRow[] {
   const exact = findExactItemMatch(text);
   const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf;
   const found = bestMatches(ITEMS, text, ({ name }) => name, codes);
-  return exact ? [exact, ...found.filter((item) => item !== exact)] : found;
+  return [...(exact ? [exact] : []), ...found.filter((item) => item !== exact && isWanted(item))];
 }
 
 /** A cache, because each key in the search box searches all items. */

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useRef, type ReactNode } from 'react';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { DialogFrame } from './DialogFrame';
+import { FINISHES } from './dialogFocus';
 import { useAction, type Action } from './runAction';
 
 interface ActionFrameProps {
@@ -76,6 +77,7 @@ export function ActionButtons({ busy, cancelLabel, onCancel, onStop, primary }: 
       </Button>
       {primary && (
         <Button
+          {...(!primary.danger && FINISHES)}
           appearance="primary"
           className={primary.danger ? styles.danger : undefined}
           disabledFocusable={busy}

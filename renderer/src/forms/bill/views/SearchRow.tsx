@@ -111,12 +111,14 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     'negativeStock',
   );
 
-  const goUp = (event: KeyboardEvent<HTMLElement>): void => {
-    const isListOpen = event.currentTarget.querySelector('[aria-expanded=true]') !== null;
-    if (event.key !== 'ArrowUp' || text || isListOpen) return;
+  const pressFirst = (event: KeyboardEvent<HTMLElement>): void => {
+    const { key, shiftKey, currentTarget } = event;
+    const isLeftUpwards = key === 'ArrowUp' && !text && !currentTarget.querySelector('[aria-expanded=true]');
+    const isRefused = key === 'Tab' && !shiftKey && entry.refusesSearch();
+    if (!isLeftUpwards && !isRefused) return;
     event.preventDefault();
     event.stopPropagation();
-    onLeaveUpwards();
+    if (isLeftUpwards) onLeaveUpwards();
   };
 
   if (!txnEntry.smartBarcodeSearch) {
@@ -133,7 +135,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         value={text}
         contentAfter={camera}
         onChange={(_, data) => entry.setSearch(data.value)}
-        onKeyDownCapture={goUp}
+        onKeyDownCapture={pressFirst}
         onKeyDown={(event) => {
           const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
           if (!isTaken) return;
@@ -144,7 +146,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     );
   }
   return (
-    <div onKeyDownCapture={goUp}>
+    <div onKeyDownCapture={pressFirst}>
       <PickBox
         {...mark}
         {...TAKES_NAME}
