@@ -82,29 +82,32 @@ export function ImageCell({ figures: { row } }: CellProps) {
 }
 
 export function ItemCell(cell: CellProps) {
-  const { figures, itemOptions, entry, onItemPicked } = cell;
+  const { figures, itemOptions, entry, onItemPicked, onRowDone } = cell;
   const { row } = figures;
   const styles = useStyles();
   return (
     <>
-      <PickBox
-        {...markOf(cell, 'item')}
-        {...TAKES_NAME}
-        size="medium"
-        aria-label="Item"
-        placeholder="Enter item name"
-        value={row.item}
-        pickedKey={row.itemId ?? undefined}
-        options={itemOptions}
-        onType={(text) => entry.typeItem(row.key, text)}
-        marksFirst={!isUnknownNumber(row.item)}
-        onPick={({ item }) => {
-          if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
-          entry.setRowToItem(row.key, item);
-          onItemPicked?.(entry.getState().draft, row.key, item);
-        }}
-        onLeave={() => entry.leaveItem(row.key)}
-      />
+      <span onKeyDown={({ key }) => key === 'Enter' && onRowDone()}>
+        <PickBox
+          {...markOf(cell, 'item')}
+          {...TAKES_NAME}
+          size="medium"
+          aria-label="Item"
+          placeholder="Enter item name"
+          value={row.item}
+          pickedKey={row.itemId ?? undefined}
+          options={itemOptions}
+          onType={(text) => entry.typeItem(row.key, text)}
+          marksFirst={!isUnknownNumber(row.item)}
+          onPick={({ item }) => {
+            if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
+            // The item that stands there keeps its price.
+            if (item.id !== row.itemId) entry.setRowToItem(row.key, item);
+            onItemPicked?.(entry.getState().draft, row.key, item);
+          }}
+          onLeave={() => entry.leaveItem(row.key)}
+        />
+      </span>
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
     </>
   );
