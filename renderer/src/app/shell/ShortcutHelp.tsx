@@ -26,6 +26,8 @@ const WITHOUT_ACTION = 'sale.holdResume';
 
 /** What other keys do in a sale. Nobody can change them. */
 const KEYS_IN_SALE = [
+  { label: 'Take what is there, and go on', keys: 'Enter' },
+  { label: 'Next box', keys: 'Tab' },
   { label: 'Last quantity, from the search box', keys: 'Up' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },
 ];

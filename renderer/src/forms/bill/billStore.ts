@@ -185,9 +185,10 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       // Nobody wants half a name back that was in the search box before.
       const sought = search === state.search && isTyped ? search : '';
       beforeTyping = undefined;
-      if (before === state.draft && sought === state.search) return false;
-      show(before, { search: sought });
-      return true;
+      const isUndone = before !== state.draft || sought !== state.search;
+      if (isUndone) show(before, { search: sought });
+      else if (state.fault) set({ fault: null });
+      return isUndone;
     },
 
     enter,

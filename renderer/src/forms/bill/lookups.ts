@@ -29,9 +29,16 @@ export const isUnknownNumber = (text: string): boolean =>
  */
 export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
 
+/** A customer who exchanges a piece needs two documents. */
+const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
+
+/** Why a text can't be the quantity of something that is sold. */
+export const soldQtyProblem = (text: string): string | undefined =>
+  text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
+
 /** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5", "1/2" or "3x". */
 export const qtyProblem = (text: string): string | undefined =>
-  /^\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? figureProblem(text) : undefined;
+  /^-?\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? soldQtyProblem(text) : undefined;
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>

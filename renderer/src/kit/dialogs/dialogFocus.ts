@@ -15,7 +15,7 @@ function openerOf(focused: Element | null): HTMLElement | null {
 /** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
 export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
 
-/** Marks the button of a dialog that the key for saving presses, too. None that throws something away is one. */
+/** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
 export const FINISHES = { 'data-finishes': '' };
 
 /** Presses that button in the dialog that lies in front. The focus goes there first, as it does at a click. */

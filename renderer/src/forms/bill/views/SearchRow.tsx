@@ -8,7 +8,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from '../lookups';
+import { isQtyFirst, isUnknownNumber, matchedItems, qtyProblem, whyLeftOut } from '../lookups';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
@@ -100,7 +100,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         const code = typed.trim();
         const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
-        const told = isQtyFirst(typed) ? `${code} of the next item` : leftOut?.title;
+        const told = isQtyFirst(typed) ? `${code} of the next item` : (qtyProblem(typed) ?? leftOut?.title);
         if (told) found.unshift({ key: ENTERED, text: told, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
