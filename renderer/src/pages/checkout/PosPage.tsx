@@ -17,7 +17,15 @@ import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { useBoxKeys } from '#forms/bill/views/useBoxKeys';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { finishDialog, focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf, writeAnew } from '#kit';
+import {
+  finishDialog,
+  focusOn,
+  notify,
+  useDiscardQuestion,
+  useResponsiveLayout,
+  useToastsClearOf,
+  writeAnew,
+} from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { untilItemsCame } from '#services/sync';

@@ -266,7 +266,8 @@ export function PosSerialPickerDialog({
             size="large"
             type="submit"
             appearance="primary"
-            disabledFocusable={serial === undefined}>
+            disabledFocusable={serial === undefined}
+          >
             Use This Serial
           </Button>
         </>
