@@ -37,6 +37,9 @@ import {
   type RowTerms,
 } from './rows';
 
+/** How long a notice shows that a quantity waits, unless the quantity is taken or taken back before. */
+const NOTICE_MS = 5000;
+
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
@@ -105,11 +108,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const letQtyWait = (qty: string): void => {
     change((draft) => withWaitingQty(draft, qty));
     const until = new Promise<void>((end) => {
-      const endListening = store.subscribe(() => {
-        if (waitingRow(getState().draft)) return;
+      const finish = (): void => {
         endListening();
         end();
-      });
+      };
+      const endListening = store.subscribe(() => waitingRow(getState().draft) ?? finish());
+      setTimeout(finish, NOTICE_MS);
     });
     services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name', until });
   };

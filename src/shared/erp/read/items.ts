@@ -137,6 +137,7 @@ export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments
 function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
   const isService = str(product.type).toLowerCase() === 'service';
   const barcode = str(product.code);
+  const sold = new Set<string | null>(extras.sold?.map(({ serial_no }) => serial_no));
   return {
     id: product.id,
     name: str(product.name),
@@ -173,7 +174,7 @@ function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
     serials: (extras.serials ?? []).map((line) => ({
       id: line.id,
       serialNo: str(line.serial_no),
-      isSold: extras.sold?.some(({ serial_no }) => serial_no === line.serial_no) ?? false,
+      isSold: sold.has(line.serial_no),
     })),
   };
 }
