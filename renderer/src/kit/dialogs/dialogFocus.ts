@@ -15,6 +15,17 @@ function openerOf(focused: Element | null): HTMLElement | null {
 /** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
 export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
 
+/** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
+export const FINISHES = { 'data-finishes': '' };
+
+/** Presses that button in the dialog that lies in front. The focus goes there first, as it does at a click. */
+export function finishDialog(): void {
+  const front = [...document.querySelectorAll('[aria-modal=true]')].at(-1);
+  const button = front?.querySelector<HTMLElement>('[data-finishes]');
+  focusOn(button);
+  button?.click();
+}
+
 /**
  * Lets a dialog take the keyboard in the moment in which it shows. What moves the focus are effects, which React puts off
  * until the dialog is painted, and a key pressed before that would go to what lies behind. A change of state has them run

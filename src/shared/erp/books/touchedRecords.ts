@@ -25,7 +25,8 @@ type ShownIn<Table> = Partial<Record<RecordTable, string>> &
 const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
   // A cheque goes the other way when its document is a return.
   sales: { sales: 'SELECT ROW.id', payments: chequesOf('sale_id') },
-  sale_items: { sales: 'SELECT ROW.sale_id' },
+  // An item shows which of its serial numbers are sold.
+  sale_items: { sales: 'SELECT ROW.sale_id', products: "SELECT ROW.product_id WHERE ROW.serial_no <> ''" },
   purchases: { purchases: 'SELECT ROW.id', payments: chequesOf('purchase_id') },
   purchase_items: { purchases: 'SELECT ROW.purchase_id' },
   deposits: {
