@@ -1,6 +1,7 @@
 import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { besideRow } from './removedRow';
+import { followEnter } from './secondClick';
 
 /**
  * Where the focus returns after a dialog. A menu whose entry opened the dialog is gone by then, so its button takes the
@@ -63,12 +64,15 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
     const [grid, page] = [to?.closest('[role=grid]'), to?.closest('[role=dialog], main')];
     const findBeside = to && !grid ? besideRow(to) : undefined;
+    const ignoreSecondEnter = followEnter();
     return () => {
+      let place = to;
+      ignoreSecondEnter(() => place);
       requestAnimationFrame(() => {
         if (!isFocusLost(to)) return;
         // The last row takes its grid with it.
         const around = [grid, page].find((one) => one?.isConnected);
-        const place = to?.isConnected ? to : (findBeside?.() ?? (around && placeInList(around)));
+        if (!to?.isConnected) place = findBeside?.() ?? (around ? placeInList(around) : null);
         if (place) return focusOn(place);
         // A dialog that closed together with this one may return the focus to its own opener first.
         requestAnimationFrame(() => {

@@ -34,6 +34,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
       label: 'Bank Account',
       placeholder: 'Choose an account',
       options: accounts,
+      value: accounts.length === 1 ? accounts[0]?.value : undefined,
     });
     const next =
       accounts.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';
