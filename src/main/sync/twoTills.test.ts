@@ -419,6 +419,25 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it('tells of a payment and an expense that both tills have changed, with the sum that no longer holds', async () => {
+  await front.write({ kind: 'createExpenseCategory', name: 'Rent' });
+  const [{ id: categoryId } = { id: 0 }] = (await front.books()).expenseCategories;
+  const form = { categoryId, date: '10/03/2025', ref: 'EXP-1', item: 'March', paymentMethod: 'cash' } as const;
+  await front.write({ kind: 'createExpense', form: { ...form, total: 1000 } });
+  await post(front, 'payment-out', { total: 700 });
+  await untilQuiet(front, back);
+  const expenseOn = async (till: TestTill) => Object.values((await till.books()).expenseTxns).flat()[0]?.id ?? 0;
+  await post(front, 'payment-out', { total: 600 }, await documentOf(front, 700));
+  await front.write({ kind: 'updateExpense', id: await expenseOn(front), changes: { total: 900 } });
+  await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 700)).__src });
+  await back.write({ kind: 'updateExpense', id: await expenseOn(back), changes: { total: 800 } });
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'EXP-1 was changed on two tills. The later change holds: total 800. The other was: total 900',
+    'DEP-1 was changed on two tills. The later change holds: deleted. The other was: total 600',
+  ]);
+});
+
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
   ['front', 900, 'back', 800, 'total 800. The other was: total 900'],
