@@ -419,6 +419,21 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it('leaves a bill what was paid with it when a payment is deleted that was for it under its former supplier', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Saleem' } });
+  await post(front, 'purchase-bills', { total: 1000, balance: 600 });
+  await untilQuiet(front, back);
+  const saleem = (await front.books()).parties.find(({ name }) => name === 'Saleem')?.id ?? 0;
+  const moved = { total: 1000, balance: 600, partyId: saleem };
+  await post(front, 'purchase-bills', moved, await documentOf(front, 1000));
+  await post(back, 'payment-out', { total: 500 });
+  await untilQuiet(front, back);
+  await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect(await documentOf(till, 1000)).toMatchObject({ partyId: saleem, onCredit: 600 });
+});
+
 it('tells of a payment and an expense that both tills have changed, with the sum that no longer holds', async () => {
   await front.write({ kind: 'createExpenseCategory', name: 'Rent' });
   const [{ id: categoryId } = { id: 0 }] = (await front.books()).expenseCategories;
