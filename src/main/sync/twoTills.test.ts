@@ -434,6 +434,20 @@ it('leaves a bill what was paid with it when a payment is deleted that was for i
     expect(await documentOf(till, 1000)).toMatchObject({ partyId: saleem, onCredit: 600 });
 });
 
+it('gives the changes of two tills different versions, also after a clock that was years ahead', async () => {
+  for (const name of ['Saleem', 'Tahira']) await front.write({ kind: 'createParty', form: { name } });
+  await untilQuiet(front, back);
+  const versions = await Promise.all(
+    [front, back].map(async (till) => {
+      till.db.exec("UPDATE records SET version = 8e15, told = 8e15 WHERE record_table = 'companies'");
+      for (const { id } of (await till.books()).parties)
+        await till.write({ kind: 'updateParty', id, changes: { address: till.deviceId } });
+      return till.db.prepare("SELECT version FROM records WHERE record_table = 'companies' ORDER BY uid").pluck().all();
+    }),
+  );
+  expect(versions[0]).not.toEqual(versions[1]);
+});
+
 it('tells of a payment and an expense that both tills have changed, with the sum that no longer holds', async () => {
   await front.write({ kind: 'createExpenseCategory', name: 'Rent' });
   const [{ id: categoryId } = { id: 0 }] = (await front.books()).expenseCategories;

@@ -109,6 +109,12 @@ export const HEED_OTHERS = (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
     `max(${NOW}, 1 + abs(random() % 1000) + coalesce((SELECT value FROM app_kv WHERE key = '${HEARD}'), 0))`,
   );
 
+/**
+ * Where the clock is behind a record's version, the next one is a matter of chance, too. Two tills that have changed the same
+ * copy of it would otherwise give their changes one version, and neither would hear of the other's.
+ */
+export const PART_BY_CHANCE = HEED_OTHERS.replaceAll('version + 1,', 'version + 1 + abs(random() % 1000),');
+
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";
 
