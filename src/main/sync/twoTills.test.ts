@@ -448,6 +448,31 @@ it('gives the changes of two tills different versions, also after a clock that w
   expect(versions[0]).not.toEqual(versions[1]);
 });
 
+it('has a customer once whom both tills have added with one phone, and keeps namesakes apart', async () => {
+  const add = (till: TestTill, name: string, phone: string, openingBalance = 0) =>
+    till.write({ kind: 'createParty', form: { name, phone, openingBalance } });
+  await add(front, 'Saleem', '0300 1234567', 700);
+  await add(back, 'saleem', '+923001234567');
+  for (const till of [front, back]) {
+    await add(till, 'Tahira', '');
+    await add(till, 'Usman', `0300 555000${till === front ? 1 : 2}`);
+    await add(till, 'Zainab', '0300 7777777', till === front ? 100 : 200);
+    const partyId = (await till.books()).parties.find(({ name }) => /saleem/i.test(name))?.id ?? 0;
+    const sold = { ref: till === front ? 'INV-1' : 'INV-B1', total: 500, balance: 500, partyId };
+    await post(till, 'sale-invoices', { ...sold, paymentMethod: 'credit' });
+  }
+  await untilQuiet(front, back);
+  const told = ({ parties }: Awaited<ReturnType<typeof shown>>) => parties.map(({ name, balance }) => [name, balance]);
+  expect(told(await shown(front))).toEqual([
+    ['Bilal', 0],
+    ['Saleem', 1700],
+    ...['Tahira', 'Tahira', 'Usman', 'Usman'].map((name) => [name, 0]),
+    ['Zainab', 100],
+    ['Zainab', 200],
+  ]);
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
 it('tells of a payment and an expense that both tills have changed, with the sum that no longer holds', async () => {
   await front.write({ kind: 'createExpenseCategory', name: 'Rent' });
   const [{ id: categoryId } = { id: 0 }] = (await front.books()).expenseCategories;
