@@ -1,5 +1,4 @@
 // Several real tills, each on a database in memory, with one real local service between them.
-import { AsyncLocalStorage } from 'node:async_hooks';
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -112,21 +111,6 @@ interface Backup {
 
 let tills = 0;
 
-const DAY = 86_400_000;
-const OFFSETS = (process.env.CLOCKS ?? '').split(',').filter(Boolean).map((days) => Number(days) * DAY);
-const clockNow = new AsyncLocalStorage<() => number>();
-const realNow = Date.now;
-if (OFFSETS.length > 0) Date.now = () => realNow() + (clockNow.getStore()?.() ?? 0);
-let opened = 0;
-export const resetClocks = () => void (opened = 0);
-function withClock(db: Database.Database): Database.Database {
-  if (OFFSETS.length === 0) return db;
-  db.function('unixepoch', { varargs: true }, (...args: unknown[]) =>
-    args[0] === 'subsec' || args.length === 0 ? Date.now() / 1000 : Date.parse(`${String(args[0]).replace(' ', 'T')}Z`) / 1000,
-  );
-  return db;
-}
-
 export class TestTill {
   db: Database.Database;
   /** The calls of the latest sync. */
@@ -151,12 +135,6 @@ export class TestTill {
   };
   private settings: HostSettings;
   readonly deviceId = `till-${++tills}`;
-  private readonly place = opened++;
-  private acts = 0;
-  private offset = (): number => {
-    const own = OFFSETS[this.place % OFFSETS.length] ?? 0;
-    return process.env.JUMPS && Math.floor(this.acts / Number(process.env.JUMPS)) % 2 ? 0 : own;
-  };
   private readonly log = {
     info: () => undefined,
     warn: (line: unknown) => void this.warnings.push(String(line)),
@@ -173,7 +151,7 @@ export class TestTill {
     private readonly steps = SYNC_STEPS,
     backup?: Backup,
   ) {
-    this.db = withClock(backup ? new Database(backup.database) : openTestDatabase().db);
+    this.db = backup ? new Database(backup.database) : openTestDatabase().db;
     this.settings = backup?.settings ?? structuredClone<HostSettings>(HOST_DEFAULTS);
     this.host = this.start();
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
@@ -183,12 +161,8 @@ export class TestTill {
     return { database: this.db.serialize(), settings: structuredClone(this.settings) };
   }
 
-  async restore(backup: Backup, how: { areDamaged?: boolean; answer?: LaterChanges } = {}): Promise<void> {
-    this.acts++;
-    return clockNow.run(this.offset, () => this.restoreNow(backup, how));
-  }
-
-  async restoreNow(
+  /** Puts a backup in the place of this till's books. Damaged books can't tell what the cloud holds. */
+  async restore(
     { database, settings }: Backup,
     { areDamaged = false, answer = 'undo' }: { areDamaged?: boolean; answer?: LaterChanges } = {},
   ): Promise<void> {
@@ -205,7 +179,7 @@ export class TestTill {
       // A database with a write-ahead log can't be opened in memory.
       file.pragma('journal_mode = DELETE');
       this.db.close();
-      this.db = withClock(new Database(file.serialize()));
+      this.db = new Database(file.serialize());
       file.close();
     }
     rmSync(folder, { recursive: true });
@@ -218,8 +192,7 @@ export class TestTill {
   }
 
   async write(op: ErpWriteOp): Promise<void> {
-    this.acts++;
-    await clockNow.run(this.offset, () => this.erp.inTurn(() => applyWrite(this.erp.executor, op)));
+    await this.erp.inTurn(() => applyWrite(this.erp.executor, op));
   }
 
   nextSaleNumber(): Promise<number> {
@@ -233,8 +206,7 @@ export class TestTill {
   /** One cycle. After a power cut, which comes before the given write, the program is started again. */
   async sync(line: Line = (_call, deliver) => deliver(), cutAtWrite = Infinity): Promise<SyncStatus> {
     [this.calls, this.line, this.writesUntilCut] = [[], line, cutAtWrite];
-    this.acts++;
-    const status = await clockNow.run(this.offset, () => this.host.engine.start(this.session));
+    const status = await this.host.engine.start(this.session);
     if (this.writesUntilCut < 0) this.host = this.start();
     return status;
   }

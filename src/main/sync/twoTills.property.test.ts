@@ -3,12 +3,11 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import type { BusinessData } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { SHARED_IN_BILL } from '#shared/sync/books/figures';
 import { DEEDS, NothingToDo, offersIn, type DeedName } from './testDeeds';
 import { documentsTwice, stocksOf } from './testFollows';
 import { Model, figuresOf, serialOf } from './testModel';
 import { shownOf } from './testShown';
-import { TestTill, resetClocks, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
+import { TestTill, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
 
 /**
  * The usual runs are always the same ones, so that a failure comes of the change at hand. `SYNC_RUNS=2000` looks much
@@ -207,7 +206,6 @@ class Shop {
       if (op.kind === 'createItem' && alike?.kind === 'createItem') op.form.itemCode = alike.form.itemCode;
       this.story.push(`till ${at}: ${name} ${this.serial} ${JSON.stringify(op, TELLING)}`);
       await till.write(op);
-      this.look();
       return op;
     } catch (error) {
       const isRefusal = isCareless && /already/.test(String(error));
@@ -216,22 +214,8 @@ class Shop {
     }
   }
 
-  private seen: string[] = ['', ''];
-  look(): void {
-    this.tills.forEach((till, at) => {
-      const rows = till.db.prepare(`SELECT purchases.id, reference_no AS ref, grand_total AS total, paid, supplier_id AS sup, ${SHARED_IN_BILL} AS shared,
-        (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id) AS own,
-        (SELECT group_concat(deposits.id || ':' || company_id || ':' || (share.value ->> 'amt')) FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share WHERE share.value ->> 'id' = purchases.id) AS shares
-        FROM purchases`).all();
-      const now = rows.filter((r: any) => Math.abs(r.paid - r.shared - r.own) > 0.01).map((r) => JSON.stringify(r)).join('\n   ');
-      if (now !== this.seen[at]) this.story.push(`   !! till ${at}: ${now}`);
-      this.seen[at] = now;
-    });
-  }
-
   async live(steps: readonly (Deed | Sync | Exchange)[]): Promise<void> {
     for (const step of steps) {
-      this.look();
       if ('deed' in step) await this.act(step);
       else if ('exchanges' in step) await this.exchange(step);
       else await this.sync(step);
@@ -307,7 +291,6 @@ async function inShop(
   live: (shop: Shop, fresh: TestTill) => Promise<void>,
 ): Promise<void> {
   const session = await service.openShop();
-  resetClocks();
   const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
   const shop = new Shop([first, second], fresh, deeds, isCareless);
   try {
@@ -576,26 +559,26 @@ async function expectEachOnce(made: ReadonlySet<number>, { tills, model }: Shop,
   expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
 }
 
-const timeout = 1_200_000;
+const timeout = 120_000 + RUNS * 10_000;
 
 it('brings back what an older copy of the service has lost', { retry: 0, timeout }, () =>
-  fc.assert(losing(), { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS }),
+  fc.assert(losing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('brings a restored shop back on all tills, whatever was done since the backup', { retry: 0, timeout }, () =>
-  fc.assert(restoring(), { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS }),
+  fc.assert(restoring(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('leaves one record of what two tills have out of one backup', { retry: 0, timeout }, () =>
-  fc.assert(sharing(), { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS }),
+  fc.assert(sharing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('has each record once after both tills went back to their own backups', { retry: 0, timeout }, () =>
-  fc.assert(goingBack(), { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS }),
+  fc.assert(goingBack(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps all later changes when a backup with unsent work is restored', { retry: 0, timeout }, () =>
-  fc.assert(keeping(), { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS }),
+  fc.assert(keeping(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps two tills and a fresh third true to one set of books, whatever the line does', { retry: 0, timeout }, () =>
@@ -604,7 +587,7 @@ it('keeps two tills and a fresh third true to one set of books, whatever the lin
       expect(figuresOf(shown.fresh, model), 'the model').toEqual(model.figures());
       expectSameBooks(shown);
     }),
-    { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS },
+    { numRuns: RUNS, ...REPLAY, endOnFailure: true },
   ),
 );
 
@@ -616,6 +599,6 @@ it('brings the tills to the same books also when both change the same records', 
       expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
       expectSameBooks(shown);
     }),
-    { numRuns: RUNS, ...REPLAY, endOnFailure: !process.env.SYNC_SHRINKS },
+    { numRuns: RUNS, ...REPLAY, endOnFailure: true },
   ),
 );

@@ -116,7 +116,7 @@ export const HEED_OTHERS = (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
  */
 export const PART_BY_CHANCE = HEED_OTHERS.replaceAll(
   /version \+ 1, iif\(([^,]+),/g,
-  'version + iif($1, 1, 10000) + abs(random() % 1000), iif($1,',
+  'version + iif($1 OR version < (unixepoch() + 1) * 1000000, 1, 10000 + abs(random() % 1000)), iif($1,',
 );
 
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
