@@ -635,7 +635,7 @@ describe('saving', () => {
     ['party: Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
     [
       'bank: Choose which bank account this money moves through',
-      ({ checkout }) => checkout.choosePaymentMethod('bank'),
+      ({ checkout }) => (applyHydration({ bankAccounts: [] }), checkout.choosePaymentMethod('bank')),
     ],
     [
       'item: Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
