@@ -1,4 +1,4 @@
-import { isAutoRoundOffOn, todayStr } from '#data/books';
+import { isAutoRoundOffOn, onlyBankAccount, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
 import { roundToCents } from '#shared/rules/amounts';
@@ -70,7 +70,7 @@ export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
 export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: PaymentMethod): Draft => ({
   ...draft,
   paymentMethod,
-  bankAccountId: goesThroughBank(paymentMethod) ? draft.bankAccountId : null,
+  bankAccountId: goesThroughBank(paymentMethod) ? (draft.bankAccountId ?? onlyBankAccount()?.id ?? null) : null,
   received: isOnCredit(paymentMethod) ? '' : draft.received,
   receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
 });

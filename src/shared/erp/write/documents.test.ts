@@ -611,7 +611,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'share', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 

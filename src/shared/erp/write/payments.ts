@@ -3,12 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
-import {
-  decodePurchaseAllocations,
-  encodeChequeStatus,
-  encodePurchaseAllocations,
-  type PurchaseAllocation,
-} from '../notes';
+import { SHARES, encodeChequeStatus, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { PAYMENTS } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
@@ -164,12 +159,13 @@ const takeBackPayment = async (exec: ErpExecutor, pk: number): Promise<SqlStatem
   ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
 ];
 
-async function allocationsOfPayment(exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> {
-  const [deposit] = await exec.query<Pick<Row<'deposits'>, 'note'>>('SELECT note FROM deposits WHERE id = ?', [
-    depositId,
-  ]);
-  return decodePurchaseAllocations(deposit?.note);
-}
+/** A purchase that another till has moved to another supplier since isn't paid by it any more. */
+const allocationsOfPayment = (exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> =>
+  exec.query<PurchaseAllocation>(
+    `SELECT purchases.id, share.value ->> 'amt' AS amt FROM deposits CROSS JOIN ${SHARES}
+      CROSS JOIN purchases ON purchases.id = share.value ->> 'id' AND supplier_id = company_id WHERE deposits.id = ?`,
+    [depositId],
+  );
 
 async function unpaidPurchases(
   exec: ErpExecutor,
