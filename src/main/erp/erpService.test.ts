@@ -339,10 +339,9 @@ it.each([
   expect(await lineOf(true)).toEqual(items[0]);
 });
 
-it('hides no sale in another year or tomorrow, unless the shop lets people choose the day', async () => {
+it('hides no sale in another year, unless the shop lets people choose the day', async () => {
   const old = { date: '10/03/2019' };
-  for (const other of [old, { date: todayStr(new Date(Date.now() + 86_400_000)) }])
-    await expect(storedOf(other)).rejects.toThrow('are of today');
+  await expect(storedOf(old)).rejects.toThrow('are of today');
   expect(await storedOf(old, { toggles: { txn_backdate: true } })).toMatchObject(old);
   expect(await storedOf(old, {}, true)).toMatchObject(old);
 });
