@@ -214,8 +214,15 @@ test('only who is signed in may send much', async () => {
   expect((await post('/api/signup', { data: { ...shop, ...party } })).status).toBe(413);
   expect((await post('/api/signup', { data: { ...shop, ...party } }, 'made up')).status).toBe(413);
   expect((await post('/api/companies', party, token)).status).toBe(200);
-  // The tills would bring it to all their windows.
-  expect((await post('/api/companies', { name: 'x'.repeat(200_000) }, token)).status).toBe(422);
+  // The tills would bring these to all their windows.
+  for (const [path, sent] of [
+    ['companies', { name: 'x'.repeat(200_000) }],
+    ['companies', { name: 'Asif', opening_balance: 1e308 }],
+    ['companies', { name: 'Asif', opening_balance: '-1e999 Rs' }],
+    ['accounts', { a_title: 'HBL', a_balance: 1e13 }],
+  ] as const)
+    expect([sent, (await post(`/api/${path}`, sent, token)).status]).toEqual([sent, 422]);
+  expect((await post('/api/companies', { name: 'Asif', phone: '00923001234567' }, token)).status).toBe(200);
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {

@@ -5,8 +5,9 @@ import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
 import type { Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
+import { LARGEST_NUMBER, tooLarge } from '#shared/rules/amounts';
 import { isSameName } from '#shared/rules/sameName';
-import { FORM, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
+import { FORM, columnsOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
 import { keyOf } from '#shared/sync/sharing';
 import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
@@ -134,9 +135,11 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   const shop = account?.id ?? 0;
   if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   const { names: links = {} } = FORM[table];
+  const types = new Map(columnsOf(table));
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = sent[column];
+    if (!types.get(column)?.startsWith('TEXT')) assertNotTooLarge(value);
     // No till could store a row whose columns hold something else.
     if (value === usual || (typeof value !== 'string' && typeof value !== 'number')) continue;
     body[column] = links[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
@@ -148,7 +151,9 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
     product_code: str(product_code),
   }));
   if (codes.length > 0) body.product_barcodes = codes;
-  body.beginning = num(table === 'accounts' ? sent.a_balance : sent.quantity);
+  const beginning = table === 'accounts' ? sent.a_balance : sent.quantity;
+  assertNotTooLarge(beginning);
+  body.beginning = num(beginning);
   const clientUid = str(sent.client_uid);
   const uid = clientUid ? `web-${clientUid}` : randomUUID();
   const known = alreadyStored(store, shop, table, uid, body);
@@ -158,6 +163,11 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
     store.prepare(put).run(shop, uid, table, version, JSON.stringify(body));
   }
   return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known ?? uid) };
+}
+
+/** Every till adds it to others, and reads the number that a text begins with. */
+function assertNotTooLarge(value: unknown): void {
+  if (Math.abs(parseFloat(str(value))) > LARGEST_NUMBER) throw new Refusal(422, tooLarge('amount'));
 }
 
 /** The name of the record that a sent one is: itself, sent once more, or a thing that is called and coded alike. */
