@@ -77,6 +77,13 @@ test('what makes no sense costs the others no receipt', async () => {
   await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-1')]);
 });
 
+test('of any number of receipts only the newest are listed', async () => {
+  for (let number = 1; number <= 205; number++) await receipts.noteDue(till.caller, sale(`INV-${number}`));
+  till.close();
+  await expect.poll(() => missing()).toHaveLength(200);
+  expect((await missing())[0]).toContain('INV-6:');
+});
+
 test.each([
   ['before its sale is stored, is due no more', false, []],
   ['right after its sale is stored, may be missing', true, ['INV-1: TAVO was closed']],

@@ -15,6 +15,9 @@ type ListedReceipt = DueReceipt &
     writeId?: string | undefined;
   };
 
+/** Each change writes them all, and tells them to every page. After a day without a printer nobody wants more. */
+const MOST_LISTED = 200;
+
 /** How long quitting waits for receipts that are on their way. */
 const LAST_RECEIPTS_MS = 4000;
 
@@ -86,7 +89,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
     const before = await all;
     const former = all;
-    const edited = former.then(edit);
+    const edited = former.then(edit).then((after) => (after.length > MOST_LISTED ? after.slice(-MOST_LISTED) : after));
     // A page may send what makes no sense. That must not cost the others their list.
     all = edited.catch(() => former);
     await edited;
@@ -239,7 +242,7 @@ async function readListed(
 }
 
 /** All pages show them in front of everything else. */
-const LONGEST_TEXT = 1000;
+const LONGEST_TEXT = 300;
 const isShort = (value: unknown): value is string => typeof value === 'string' && value.length <= LONGEST_TEXT;
 
 const isListed = (value: unknown): value is ListedReceipt =>

@@ -92,6 +92,14 @@ test('are given up after twenty failures and forgotten with time', async () => {
   expect(count()).toBe(0);
 });
 
+test('fill no disk, whoever sends them', async () => {
+  await track(1);
+  database.db.exec(`
+    WITH RECURSIVE counted(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM counted WHERE n < 20000)
+    INSERT INTO analytics_events (client_id, event_name, params, occurred_at) SELECT 'x', 'app_open', '{}', '' FROM counted`);
+  expect(await usage.trackEvent('app_open')).toEqual({ accepted: false, reason: 'full' });
+});
+
 test('the last flush before the end holds nobody up', async () => {
   await track(1);
   // A service that never answers.

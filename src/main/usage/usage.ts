@@ -15,6 +15,8 @@ const FLUSH_INTERVAL_MS = 45_000;
 const REQUEST_TIMEOUT_MS = 15_000;
 const PRUNE_SENT_AFTER_DAYS = 30;
 const PRUNE_ABANDONED_AFTER_DAYS = 7;
+/** Anybody at a page can send them, and every backup takes the shop's file along. A busy shop has some thousand a week. */
+const MOST_KEPT = 20_000;
 const PENDING = `sent = 0 AND attempt_count < ${MAX_SEND_ATTEMPTS}`;
 
 interface Options {
@@ -63,9 +65,10 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     await settings.setSettings({ analyticsClientId: made });
     return made;
   };
-  const countPending = async (): Promise<number> =>
-    (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${PENDING}`))[0]
-      ?.count ?? 0;
+  const countEvents = async (where = 'true'): Promise<number> =>
+    (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${where}`))[0]?.count ??
+    0;
+  const countPending = (): Promise<number> => countEvents(PENDING);
 
   const pruneOldRows = async (): Promise<void> => {
     const before = (days: number): string => new Date(clock.now() - days * 86_400_000).toISOString();
@@ -156,6 +159,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       if (droppedKeys.length > 0)
         log.warn({ dropped: droppedKeys }, `analytics: dropped disallowed params for "${eventName}"`);
       try {
+        if ((await countEvents()) >= MOST_KEPT) return { accepted: false, reason: 'full' };
         const sql = 'INSERT INTO analytics_events (client_id, event_name, params, occurred_at) VALUES (?, ?, ?, ?)';
         await exec.writeTx([{ sql, params: [await clientId(), eventName, JSON.stringify(params), isoNow()] }]);
         publish({ pendingCount: await countPending() });

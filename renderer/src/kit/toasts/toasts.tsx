@@ -50,7 +50,8 @@ const useStyles = makeStyles({
   lowBody: { paddingTop: 0 },
   // In several lines, a success with a long name in it would cover the page's content.
   oneLine: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-  text: { overflowWrap: 'anywhere' },
+  // However much it says, its buttons stay on the screen.
+  text: { overflowWrap: 'anywhere', maxHeight: '30vh', overflowY: 'auto' },
 });
 
 const staysAndReturnsFocus = (toast: HTMLElement | null) => {
