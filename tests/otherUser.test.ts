@@ -69,10 +69,12 @@ const TAKE_PORT = `
   });
   server.listen(Number(process.argv[1]), '127.0.0.1', isReady);`;
 
-/** Shows a key at an address, and notes the answer. */
+/** Sends a header to an address, and notes the answer. */
 const ASK = `
-  const [, address, header, key] = process.argv;
-  fetch(address, { headers: { [header]: key } }).then(({ status }) => found.add(status)).then(isReady);`;
+  const [, address, header, value] = process.argv;
+  fetch(address, { headers: { [header]: value } })
+    .then(({ status, headers }) => found.add(headers.get('server-timing')).add(status))
+    .then(isReady);`;
 
 it.skipIf(!canBeNobody || !BUS_PROGRAM)(
   "finds no shop's code among what processes show while it registers",
@@ -131,6 +133,11 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   // A salesman may have copied it from his browser's console, and wait elsewhere until the owner signs in.
   const copier = await startNobody(ASK, new URL(next.url()).origin + PAGE_KEY.checkPath, PAGE_KEY.header, ownKey);
   expect(await copier.end()).toMatch(/\b403$/);
+  // With it, a script in a tab that was left open would pass for the owner's page.
+  const asBrowser = [`${new URL(next.url()).origin}/`, 'sec-fetch-dest', 'document'] as const;
+  const own = await fetch(asBrowser[0], { headers: { [asBrowser[1]]: asBrowser[2] } });
+  expect(own.headers.get('server-timing')).toContain(PAGE_KEY.loadedFor);
+  expect(await (await startNobody(ASK, ...asBrowser)).end()).not.toContain(PAGE_KEY.loadedFor);
   const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);

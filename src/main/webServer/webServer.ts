@@ -130,8 +130,9 @@ export async function startWebServer({
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, url = '/', headers } = request;
-    // A script can read neither this header nor the page that it comes with, nor name such a destination.
-    if (headers['sec-fetch-dest'] === 'document') {
+    // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
+    // that of another user could tell a script in a tab that was left open.
+    if (headers['sec-fetch-dest'] === 'document' && isSameUser(request.socket)) {
       response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
       if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
