@@ -62,9 +62,9 @@ import {
   namesakeOf,
   typed,
 } from './parties';
-import { ITEM_FINDER, NO_STOCK, PRODUCTS, isService } from './products';
+import { ITEM_FINDER, NO_STOCK, PRODUCTS, inUnitKey, isService } from './products';
 import { onlyOne, recordsOf } from './records';
-import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, sizeInNew, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
 const MOVED = { key: 'moved', label: 'Moved in Stock' };
@@ -263,8 +263,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         balance: unpaid,
         paymentMethod: isMoneyCounted && unpaid < total ? paidInOldBooks(method) : method,
         bankAccountId: account?.id,
-        // Today's stock was counted after such a bill, and may be less than what that sold.
-        ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
+        keepsStock: areGoodsCounted,
         ...(isDebtCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
@@ -340,6 +339,9 @@ const fits = (one: string, other: string): boolean => !one || !other || one === 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
 
+/** The unit that a new item is counted in. */
+export const OWN_UNIT = 'own unit';
+
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
@@ -392,10 +394,21 @@ function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, itemCode, price, stock } }) => [
+      .map(({ number, cells: { item = '', unit, [OWN_UNIT]: own, itemCode, price, stock } }) => [
         normLower(item),
         // A purchase bill gives it its purchase price, less the discount.
-        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, stock, ...(isSale && { salePrice: price }) } }]),
+        PRODUCTS.plan([
+          {
+            number,
+            cells: {
+              name: item,
+              unit: own,
+              itemCode,
+              stock,
+              ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
+            },
+          },
+        ]),
       ]),
   );
   const parties =
@@ -416,9 +429,13 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   const moved = item && sizeMoved(cells, item, qty);
-  const sold = moved ??
-    (item && unitOfItem(cells.unit ?? '', item)) ?? { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
-  const soldUnit = getUnitShort(sold.unitId) || (cells.unit?.trim() ?? '');
+  const { unit = '', [OWN_UNIT]: own = '' } = cells;
+  const sold =
+    moved ??
+    (item
+      ? unitOfItem(unit, item)
+      : { unitId: unitCalled(unit)?.id ?? 0, size: sizeInNew(`“${itemName}”`, unit, own) });
+  const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
     item && (moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId))

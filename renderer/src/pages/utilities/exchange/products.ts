@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, sizeInNew, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 export const NO_STOCK = '—';
@@ -215,9 +215,15 @@ export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, 
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
 
-/** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
-export const ownUnitIn = (rows: readonly ListRow[], item: ItemRow | undefined): string =>
-  ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit?.trim() ?? '').find(isFilled) ?? '';
+/**
+ * The name of the unit that an item is counted in: its own one, or the first of those that the list gives it in which most
+ * others can be told. So a cup that comes by the dozen and by the piece is counted in pieces.
+ */
+export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
+  const units = [...new Set(rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled))];
+  const toldIn = (own: string): number => units.filter((unit) => sizeIn(unit, undefined, own)).length;
+  return ownUnitOf(item)?.short ?? units.sort((one, other) => toldIn(other) - toldIn(one))[0] ?? '';
+}
 
 /** What one row says about its item. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
@@ -228,9 +234,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    const size = sizeIn(named, undefined, unit, cells);
-    if (size) return { unitId: 0, size };
-    throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
+    return { unitId: 0, size: sizeInNew('it', named, unit, cells) };
   };
 
   const ofRow = inUnit(cells.unit);

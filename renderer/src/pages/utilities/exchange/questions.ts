@@ -20,6 +20,7 @@ import { isOfSeveral } from '#shared/rules/unitNames';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
+  OWN_UNIT,
   WITH_ROW_ABOVE,
   amountIn,
   billOf,
@@ -718,6 +719,19 @@ const ABOUT_BILLS: readonly Question[] = [
           usual: 'leave',
         };
       });
+    },
+    // All bills of a new item count it in one unit.
+    find(rows) {
+      const isNew = ({ cells }: ListRow): boolean => key === 'item' && !!cells['new item'];
+      const units = new Map(
+        wordsIn(rows.filter(isNew), ({ cells }) => normLower(cells.item ?? ''), Infinity).flatMap(([, ofItem]) => {
+          const unit = ownUnitIn(ofItem, undefined);
+          return ofItem.map(({ number }) => [number, unit] as const);
+        }),
+      );
+      return rows.map((row) =>
+        units.has(row.number) ? { ...row, cells: { ...row.cells, [OWN_UNIT]: units.get(row.number) } } : row,
+      );
     },
   })),
   {

@@ -4,6 +4,7 @@ import {
   getItemUnitFactor,
   getTellingUnitName,
   getUnitById,
+  getUnitConversion,
   getUnitShort,
   getUnitsByName,
   hasUnitConversion,
@@ -52,7 +53,16 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
   if (!isFilled(name) || isCalled(own)) return 1;
-  return isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : piecesIn(name, own);
+  if (isCalled(listed.secondUnit)) return figureIn(listed.secondSize);
+  const ofShop = isSameForAllItems(name, own) ? getUnitConversion(unitCalled(name)?.id, unitCalled(own)?.id) : undefined;
+  return ofShop ?? piecesIn(name, own);
+}
+
+/** The same for a new item, whose rows in another unit are refused. */
+export function sizeInNew(called: string, name: string, own: string, listed?: Cells): number {
+  const size = sizeIn(name, undefined, own, listed);
+  if (size) return size;
+  throw new Refusal(`${called} is counted in ${own}, and ${name} is another unit. Write the row for ${own}`);
 }
 
 /** Nobody has to tell the shop how many pieces a dozen is. */
