@@ -54,7 +54,9 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
   if (!isFilled(name) || isCalled(own)) return 1;
   if (isCalled(listed.secondUnit)) return figureIn(listed.secondSize);
-  const ofShop = isSameForAllItems(name, own) ? getUnitConversion(unitCalled(name)?.id, unitCalled(own)?.id) : undefined;
+  const ofShop = isSameForAllItems(name, own)
+    ? getUnitConversion(unitCalled(name)?.id, unitCalled(own)?.id)
+    : undefined;
   return ofShop ?? piecesIn(name, own);
 }
 
