@@ -64,7 +64,7 @@ import {
 } from './parties';
 import { ITEM_FINDER, NO_STOCK, PRODUCTS, inUnitKey, isService } from './products';
 import { onlyOne, recordsOf } from './records';
-import { isPackOf, sizeInNew, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
 const MOVED = { key: 'moved', label: 'Moved in Stock' };
@@ -391,25 +391,15 @@ const chargeOf = (price: string): ListRow => ({
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
   const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
+  // A purchase bill gives an item its purchase price, less the discount.
+  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price, stock }: Cells): Cells => ({
+    ...{ name: item, unit: own, itemCode, stock },
+    ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
+  });
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, [OWN_UNIT]: own, itemCode, price, stock } }) => [
-        normLower(item),
-        // A purchase bill gives it its purchase price, less the discount.
-        PRODUCTS.plan([
-          {
-            number,
-            cells: {
-              name: item,
-              unit: own,
-              itemCode,
-              stock,
-              ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
-            },
-          },
-        ]),
-      ]),
+      .map(({ number, cells }) => [normLower(cells.item ?? ''), PRODUCTS.plan([{ number, cells: productIn(cells) }])]),
   );
   const parties =
     isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells: { name, ...marks } }])] : [];
@@ -429,12 +419,9 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   const moved = item && sizeMoved(cells, item, qty);
-  const { unit = '', [OWN_UNIT]: own = '' } = cells;
-  const sold =
-    moved ??
-    (item
-      ? unitOfItem(unit, item)
-      : { unitId: unitCalled(unit)?.id ?? 0, size: sizeInNew(`“${itemName}”`, unit, own) });
+  // An item without a unit is counted in whatever it is sold in.
+  const { unit = '', [OWN_UNIT]: own = unit } = cells;
+  const sold = moved ?? unitOf(itemName, item, unit, own);
   const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =

@@ -287,7 +287,9 @@ describe('old sales', () => {
     const rows = ['01/10/2024,Cup,2,Bundle,600', '02/10/2024,Cup,3,Nos,55', '03/10/2024,Cup,2,Doz,600'];
     const list = csvOf('Date,Item,Quantity,Unit,Price', ...rows);
     const answers = { 'new item': 'add', shelf: 'change', money: 'change' };
-    const refused = ['Row 1: “Cup” is counted in Nos, and Bundle is another unit. Write the row for Nos'];
+    const refused = [
+      expect.stringMatching('^Row 1: “Cup” is counted in Nos, and nothing says how many Nos one Bundle is'),
+    ];
     expect(shownOf('sales', list, answers)).toEqual(expect.arrayContaining(refused));
     expect(await importFile('sales', list, answers)).toMatchObject({ created: 2, errors: refused });
     expect(item('cup')).toMatchObject({ stock: -27, salePrice: 55 });

@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, sizeInNew, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 export const NO_STOCK = '—';
@@ -232,11 +232,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells);
-  const inUnit = (named = ''): UnitOfItem => {
-    if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    return { unitId: 0, size: sizeInNew('it', named, unit, cells) };
-  };
-
+  const inUnit = (named = ''): UnitOfItem => unitOf(name, item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(name, item), ...codes };

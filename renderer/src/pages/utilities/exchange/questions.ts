@@ -722,16 +722,11 @@ const ABOUT_BILLS: readonly Question[] = [
     },
     // All bills of a new item count it in one unit.
     find(rows) {
-      const isNew = ({ cells }: ListRow): boolean => key === 'item' && !!cells['new item'];
-      const units = new Map(
-        wordsIn(rows.filter(isNew), ({ cells }) => normLower(cells.item ?? ''), Infinity).flatMap(([, ofItem]) => {
-          const unit = ownUnitIn(ofItem, undefined);
-          return ofItem.map(({ number }) => [number, unit] as const);
-        }),
-      );
-      return rows.map((row) =>
-        units.has(row.number) ? { ...row, cells: { ...row.cells, [OWN_UNIT]: units.get(row.number) } } : row,
-      );
+      const added = rows.filter(({ cells }) => cells['new item']);
+      const named = wordsIn(added, ({ cells }) => normLower(cells.item ?? ''), Infinity);
+      const units = new Map(named.map(([name, ofItem]) => [name, ownUnitIn(ofItem, undefined)]));
+      const own = ({ item = '' }: Cells): Cells => ({ [OWN_UNIT]: units.get(normLower(item)) });
+      return units.size === 0 ? rows : rows.map((row) => ({ ...row, cells: { ...row.cells, ...own(row.cells) } }));
     },
   })),
   {

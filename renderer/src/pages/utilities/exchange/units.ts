@@ -60,24 +60,24 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   return ofShop ?? piecesIn(name, own);
 }
 
-/** The same for a new item, whose rows in another unit are refused. */
-export function sizeInNew(called: string, name: string, own: string, listed?: Cells): number {
-  const size = sizeIn(name, undefined, own, listed);
-  if (size) return size;
-  throw new Refusal(`${called} is counted in ${own}, and ${name} is another unit. Write the row for ${own}`);
-}
-
 /** Nobody has to tell the shop how many pieces a dozen is. */
 export const piecesIn = (name: string, unit: string): number | undefined =>
   areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined;
 
-export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
-  const unit = unitIn(name, item);
-  const [own, other] = [getUnitShort(item.unitId), name.trim()];
-  if (unit) return unit;
-  if (!own) throw new Refusal(`unit '${other}' not found — import Units first`);
+/** The unit that a row names, of a stored item or of a new one that is counted in `own`. Refuses the row if nothing says its size. */
+export function unitOf(
+  called: string,
+  item: ItemRow | undefined,
+  name: string,
+  own: string,
+  listed?: Cells,
+): UnitOfItem {
+  const unit = item && ownUnitOf(item) && unitIn(name, item);
+  const size = sizeIn(name, item, own, listed);
+  if (size) return unit ?? { unitId: unitCalled(name)?.id ?? 0, size };
+  const [one, other] = [ownUnitOf(item)?.short ?? own, name.trim()];
   throw new Refusal(
-    `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
+    `“${called}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or add ${other} to the item's units in its form first`,
   );
 }
 
