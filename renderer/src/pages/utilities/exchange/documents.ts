@@ -106,7 +106,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
     key,
     label: `${named}s`,
     noun: named.toLowerCase(),
-    matching: 'always creates',
     dbColumns: [
       {
         key: 'date',
@@ -421,7 +420,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const moved = item && sizeMoved(cells, item, qty);
   // An item without a unit is counted in whatever it is sold in.
   const { unit = '', [OWN_UNIT]: own = unit } = cells;
-  const sold = moved ?? unitOf(itemName, item, unit, own);
+  const sold = moved ?? unitOf(item, unit, own, { name: itemName });
   const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =

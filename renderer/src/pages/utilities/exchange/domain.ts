@@ -16,8 +16,6 @@ export interface ImportExportDomain extends ExportedList {
   gather: (rows: readonly ListRow[]) => readonly (readonly ListRow[])[];
   /** Finds out what importing one record would do to the present books, and writes nothing. May throw a `Refusal`. */
   plan: (rows: readonly ListRow[]) => Planned;
-  /** How an import treats a row whose record is already there. */
-  matching: 'updates' | 'always creates';
 }
 
 export interface ImportColumn {

@@ -18,7 +18,6 @@ export const CATEGORIES: ImportExportDomain = {
   key: 'categories',
   label: 'Categories',
   noun: 'category',
-  matching: 'updates',
   dbColumns: [
     {
       key: 'name',
@@ -57,7 +56,6 @@ export const UNIT_NAMES: ImportExportDomain = {
   key: 'units',
   label: 'Units',
   noun: 'unit',
-  matching: 'updates',
   dbColumns: [
     {
       key: 'full',

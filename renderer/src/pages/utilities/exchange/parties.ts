@@ -36,7 +36,6 @@ export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
   label: 'Parties',
   noun: 'party',
-  matching: 'updates',
   dbColumns: [
     { ...typed('name'), required: true },
     typed('phone'),

@@ -38,7 +38,7 @@ import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, 
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
-import { piecesIn, sizeIn, unitCalled, unitIn } from './units';
+import { sizeForAll, sizeIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -298,7 +298,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = [
         { id: 'pack', label: unit },
         { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
-        ...(piecesIn(unit, piece)
+        ...(sizeForAll(unit, piece)
           ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }]
           : []),
       ];
