@@ -123,16 +123,16 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Item',
         required: true,
         alsoCalled:
-          'Item Name, Product, Service, Product Name, Title, Book, Description, Particulars, آئٹم, چیز, تفصیل',
+          'Item Name, Product, Service, Product Name, Title, Book, Medicine, Description, Particulars, آئٹم, چیز, اشیاء, تفصیل',
       },
       { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
-      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
+      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ, اکائی' },
       {
         key: 'price',
         label: 'Price',
         required: true,
         orElse: 'total',
-        alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ`,
+        alsoCalled: `Unit Price, ${named} Price, Item Price, ${isSale ? 'Retail Price' : 'Trade Price, TP, Cost'}, قیمت, ریٹ`,
       },
       {
         key: 'paymentMethod',
@@ -169,7 +169,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'paid',
         label: 'Paid',
         isExtra: true,
-        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Advance, وصول, ادا',
+        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
       },
       {
         key: 'unpaid',
@@ -284,7 +284,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
     },
     ...exported({
       columns: columnsOf(partyLabel),
-      id: ({ id }) => id,
       records: () => txnsBetween([docKey], {}).flatMap(exportedLines),
       domain: 'ledger',
       beside: ['parties', 'items', 'units', 'goneItemNames'],
@@ -389,7 +388,8 @@ const chargeOf = (price: string): ListRow => ({
 /** The party and the items of a bill that were said to be new. */
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
-  const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
+  const cells = { name, ...Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]])) };
+  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells }])] : [];
   // A purchase bill gives an item its purchase price, less the discount.
   const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price, stock }: Cells): Cells => ({
     ...{ name: item, unit: own, itemCode, stock },
@@ -400,8 +400,6 @@ function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
       .map(({ number, cells }) => [normLower(cells.item ?? ''), PRODUCTS.plan([{ number, cells: productIn(cells) }])]),
   );
-  const parties =
-    isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells: { name, ...marks } }])] : [];
   return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
 }
 
@@ -417,6 +415,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
+  if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const moved = item && sizeMoved(cells, item, qty);
   // An item without a unit is counted in whatever it is sold in.
   const { unit = '', [OWN_UNIT]: own = unit } = cells;

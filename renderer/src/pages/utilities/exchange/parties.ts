@@ -89,7 +89,7 @@ export const PARTY_LIST: ImportExportDomain = {
       leftOut,
     };
   },
-  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
+  ...exported({ columns: COLUMNS, records: () => PARTIES, domain: 'parties' }),
 };
 
 /** The column of a field that a party's form has too. */

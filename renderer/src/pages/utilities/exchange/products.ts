@@ -191,7 +191,6 @@ export const PRODUCTS: ImportExportDomain = {
   },
   ...exported({
     columns: COLUMNS,
-    id: ({ id }) => id,
     records: () => ITEMS,
     domain: 'items',
     beside: ['categories', 'units'],
