@@ -156,6 +156,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
       await write(
         {
           kind: 'postLedgerTxn',
+          isImported: true,
           draft: {
             docKey: 'sale-invoices',
             type: 'Sale Invoice',

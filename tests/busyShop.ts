@@ -156,7 +156,6 @@ export async function fillBusyShop({ write }: Shop): Promise<void> {
       kind: 'postCashTxn',
       amount: amount * 9,
       direction: 'in',
-      txnType: 'Cash In',
       desc: 'From the owner',
     });
     await write({
@@ -164,7 +163,6 @@ export async function fillBusyShop({ write }: Shop): Promise<void> {
       accountId: n % 3 ? bank : wallet,
       amount,
       direction,
-      txnType: 'Deposit',
       ref: '',
     });
     const partyId = parties[n % parties.length]!;

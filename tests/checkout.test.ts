@@ -120,7 +120,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await till.getByRole('option', { name: '+ Add New Party' }).waitFor();
   await press(till, 'ArrowDown', 'Enter');
   await fill(till, 'Party Name', ' Khan');
-  await till.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await press(till, 'F2');
   await told(till, 'Party added');
   await focusIs(till, SEARCH_BOX);
   await press(till, 'Alt+c');

@@ -207,7 +207,7 @@ const DEEDS = {
     await typist.scan(EGGS.code);
     await typist.press('ArrowUp');
     await typist.type(String(n));
-    await typist.press('Tab', 'Shift+Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d', 'Tab']));
+    await typist.press('Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d', 'Tab']));
     meant.take(EGGS, 12 * n);
   },
   // Whoever names a customer may stay a part owing.
@@ -291,6 +291,14 @@ const ENDS = {
     await typist.press('Alt+c', 'Tab', 'Tab', ...(choice ?? []));
     if (n % 2 === 0) await typist.press('F2');
     else await typist.click('Save', 'button');
+  },
+  'is paid a little of a credit sale': async (typist, meant, good, n) => {
+    if (meant.party === null) await nameCustomer(typist, meant, good, n);
+    meant.received = n;
+    await typist.press('Alt+c', 'Tab', 'Tab', 'c', 'r', 'Enter', 'F4');
+    await typist.seeSaved(() => false);
+    await typist.type(String(n));
+    await typist.press(n % 2 === 0 ? 'F2' : 'Enter', 'F2');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();

@@ -124,9 +124,8 @@ it('takes an estimate through a proforma that is paid in part to an invoice, of 
   await save();
   expect(await summary()).toEqual(['Total Proforma Invoice', 'Rs 1,000', 'Received: Rs 400', 'Balance: Rs 600']);
   await chooseForRow(office, 'PF-1', 'Convert to Sale');
-  await press('Convert');
-  await dialog().getByText('Bank Account is required').waitFor();
-  await pick('Bank Account', 'Habib Bank');
+  // The only account that there is.
+  await dialog().getByText('Habib Bank', { exact: true }).waitFor();
   await press('Convert');
   await toast('PF-1 → INV-8');
   await office.getByText('No transactions yet').waitFor();

@@ -252,6 +252,13 @@ it('leaves no text behind at Tab, and leads from a question back to what it was 
   for (const key of ['Tab', 'Enter']) await till.keyboard.press(key);
   await expect.poll(() => cartOf(till)).toEqual(['1 Khatai 250']);
   expect(await till.getByRole('dialog').count()).toBe(0);
+  // Only Enter opens the form for a new item.
+  await search.pressSequentially('khat ai');
+  await till.keyboard.press('Tab');
+  await till.getByText(/^"khat ai" isn't on the bill yet/).waitFor();
+  expect(await till.getByRole('dialog').count()).toBe(0);
+  await till.keyboard.press('Escape');
+  expect(await search.inputValue()).toBe('');
 
   await till.keyboard.press('Control+d');
   await till.keyboard.type('100');
@@ -277,7 +284,7 @@ it('takes what is marked in a list however it is left, and shows a total that it
   await scan(till, 'CRATE');
   await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 2640']);
   const before = lastSale();
-  await press('ArrowUp', 'Tab', 'Shift+Tab', 'p', 'F2');
+  await press('ArrowUp', 'Tab', 'p', 'F2');
   await till
     .getByText(/changes the total/)
     .last()
@@ -298,7 +305,7 @@ it('takes what is marked in a list however it is left, and shows a total that it
     expect(await cartOf(till)).toEqual([row]);
   }
 
-  // A list that was only looked at changes nothing, not even a price that was typed.
+  // A figure that is typed at the unit is the price, and a list that was only looked at changes nothing, not even that.
   await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Enter', 'Tab');
   expect(await cartOf(till)).toEqual(['1 Eggs 7']);
 

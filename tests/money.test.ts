@@ -120,6 +120,8 @@ it('keeps bank, cash and an expense category in step', async () => {
   await addExpense('Shop', '500', { 'Paid From': 'Habib' });
   await chooseForRow(office, 'EXP-1', 'Edit');
   await box('Amount').fill('700');
+  await box('Date').fill('5/3/2062');
+  await refused('Save', 'This day is years ahead. Check the year.');
   await box('Date').fill('5/3/2025');
   await finish('Save');
   await expectRows(['05/03/2025 | EXP-1 | Shop | Habib | Rs 700']);
@@ -134,6 +136,9 @@ it('keeps bank, cash and an expense category in step', async () => {
   await expectSummary('Cash In Hand Rs 0');
   await open('Bank Accounts');
   await expectListed('Habib Rs 9,300');
+  await button('Delete').click();
+  await office.getByText('Its balance is Rs 9,300. This will remove Habib and cannot be undone.').waitFor();
+  await finish('Cancel');
   await expectRows([`${hostDay()} | Expense | EXP-1 | -Rs 700`]);
 });
 

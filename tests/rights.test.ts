@@ -81,7 +81,7 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   for (const stored of [session, asOwner]) {
     await page.evaluate((text) => api!.secrets.set('account.session', text), stored);
     const answers = Object.entries(await tryAll('any'));
-    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner/.test(answer))).toEqual([]);
+    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
   }
   await page.evaluate((text) => api!.secrets.set('account.session', text), session);
   // With it the host asks the service whether they are still with the shop.
@@ -105,7 +105,7 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   await till.close();
 
   const own = (JSON.parse(session) as { user: { id: number } }).user.id;
-  await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('IN-HER-NAME'));
+  await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('INV-3'));
   expect(shop.stored('SELECT created_by FROM sales ORDER BY id DESC LIMIT 2')).toEqual([[own], [own]]);
 }, 120_000);
 

@@ -38,7 +38,9 @@ export async function startShop(
   let writer: Promise<Page> | undefined;
   const write = async (op: ErpWriteOp): Promise<ErpDelta> => {
     const page = await (writer ??= program.openPage(TILL));
-    return page.evaluate((sent) => api!.erp.write(sent), op);
+    // Only what is imported may be of any day.
+    const sent = 'draft' in op && !op.source ? { ...op, isImported: true } : op;
+    return page.evaluate((made) => api!.erp.write(made), sent);
   };
 
   return {

@@ -52,6 +52,7 @@ async function openShop({ onTestFinished, expect }: TestContext) {
   const sale = { ref: 'INV-1', date: '10/03/2025', partyId: 1, items, total: 500, balance: 200 };
   await write({
     kind: 'postLedgerTxn',
+    isImported: true,
     draft: { docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ...sale },
   });
 

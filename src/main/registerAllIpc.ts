@@ -29,7 +29,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { isAllowed, openCallCheck } from './staff/callNeeds';
+import { openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -122,11 +122,10 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  const mayImport = (): Promise<boolean> => isAllowed(signedIn, [['utilities.edit']]);
   registerErpIpc(
     bridge,
     services.erp,
-    { ...signedIn, mayImport, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
+    { ...signedIn, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
     missingReceipts,
     settings.getSettings,
     services.secrets,
@@ -144,7 +143,7 @@ export function registerAllIpc(
       .focus(caller)
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
-  registerEmailIpc(bridge, services.email);
+  registerEmailIpc(bridge, services.email, services.erp.executor);
   const isSaleOpen = services.updates.hasActiveSaleAnywhere;
   registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside: ({ id }) => isSaleOpen(id) });
   followOwnersChanges({ ...services, bridge, isSaleOpen, clock: systemClock });

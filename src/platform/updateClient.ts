@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createHash, createPublicKey, verify } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -74,11 +74,13 @@ export function createUpdateClient({
       const response = await ask(feed, release.file);
       if (!response.ok || !response.body)
         throw new Error(`The update could not be downloaded (${response.status}). Try again later.`);
+      // Opened before anything can fail, as it would else appear after it was removed.
+      const file = await open(partial, 'w');
       try {
         await pipeline(
           Readable.from(chunksOf(response.body)),
           countedTo(release.size, onProgress),
-          createWriteStream(partial),
+          file.createWriteStream(),
         );
         await prove(partial, release);
         await rename(partial, path);

@@ -151,8 +151,22 @@ describe('dialogs', () => {
     await page.keyboard.press('Enter');
     await dialog().getByText('The balance is up to date.').waitFor();
     await eventually(focusedText).toBe('Done');
+    // The second half of a double press comes when the button has the focus back. It must not open the form again.
+    const isSecondIgnored = page.evaluate(
+      () =>
+        new Promise<boolean>((tell) => {
+          const press = (): void => {
+            const { activeElement } = document;
+            if (activeElement?.textContent !== 'Form') return void requestAnimationFrame(press);
+            const second = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+            tell(!activeElement.dispatchEvent(second));
+          };
+          press();
+        }),
+    );
     await page.keyboard.press('Enter');
     await dialog().waitFor({ state: 'detached' });
+    expect(await isSecondIgnored).toBe(true);
     await eventually(focusedText).toBe('Form');
     expect(JSON.parse(await page.locator('output').innerText())).toMatchObject({
       amount: '12.5',

@@ -16,7 +16,7 @@ export { AskBeforeDiscarding, useDiscardQuestion, useFormClosing } from './dialo
 export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
 export { notifyFailure, notifyWhenFailed, reasonOf, useAction } from './dialogs/runAction';
-export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
+export { FINISHES, ReturnFocus, finishDialog, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { passesFocusOn } from './dialogs/removedRow';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useTarget, type DialogState } from './dialogs/useTarget';

@@ -4,7 +4,7 @@ import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { SerialQueue } from '#basics/serialQueue';
-import { DamagedFile, readJsonFile, writeJsonFile } from '#platform/files';
+import { DamagedFile, isThere, readJsonFile, writeJsonFile } from '#platform/files';
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
@@ -102,7 +102,8 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
     const there = (await read()).filter((entry) => dirname(entry.path) === folder && !entry.isDisconnected);
     // Those that were deleted stay listed, as they would else pass for another stick's.
     const names = new Set([...(await namesIn(folder)), ...there.map((entry) => entry.fileName), fileName]);
-    await writeJsonFile(await listIn(folder), [...names]);
+    // Once the stick is pulled out, this would make its folder anew on the computer's own disk.
+    if (await isThere(folder)) await writeJsonFile(await listIn(folder), [...names]);
   };
 
   return {

@@ -23,7 +23,7 @@ import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
-import { MANIFEST_FILE_NAME } from './backupList';
+import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
@@ -204,6 +204,16 @@ test('backups on a disk that is unplugged stay in the list, and are pruned once 
   const last = await shop.backups.createBackup('manual');
   expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([last.id]);
   expect(archivesIn(stick)).toEqual([]);
+});
+
+test('a stick that is pulled out right after its backup gets no folder on this computer in its place', async () => {
+  const stick = inFolder('stick');
+  const list = openBackupList({ dataFolder: folder, folder: () => stick, isOutside: async () => true, log: console });
+  const [fileName, createdAt] = ['shop.tavobackup', '2026-01-03T09:00:00.000Z'];
+  const path = join(stick, fileName);
+  await list.add({ id: '1', kind: 'manual', fileName, path, createdAt, sizeBytes: 1, dbChecksum: '', sales: 0 });
+  expect(existsSync(stick)).toBe(false);
+  expect(await list.read()).toMatchObject([{ id: '1', isDisconnected: true }]);
 });
 
 test('two sticks in turn each keep as many backups, and the latest of either is known', async () => {

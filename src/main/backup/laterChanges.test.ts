@@ -34,7 +34,7 @@ beforeEach(async () => {
   await own.sync();
   for (const name of ['Bilal', 'Asif']) await own.write({ kind: 'createParty', form: { name } });
   await own.write({ kind: 'createItem', form: { name: 'Soap', salePrice: 100, stock: 5 } });
-  await own.write({ kind: 'postCashTxn', amount: 50, direction: 'in', txnType: 'Entry', desc: 'Float' });
+  await own.write({ kind: 'postCashTxn', amount: 50, direction: 'in', desc: 'Float' });
   backup = own.backUp();
 });
 

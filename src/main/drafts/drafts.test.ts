@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AreaHandlers } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
-import { createDrafts, type DraftPlace, type KeptDraft } from '#shared/drafts/drafts';
+import { createDrafts, type DraftAuthor, type DraftPlace, type KeptDraft } from '#shared/drafts/drafts';
 import { resolveRole } from '#shared/permissions/roles';
 import { registerDraftsIpc } from './drafts';
 
@@ -14,6 +14,11 @@ const draft = (id: string, place: DraftPlace): KeptDraft => ({
 });
 
 test('a salesman goes on with an open sale, and neither sees nor changes an open purchase bill', async () => {
+  const [amna, bilal] = [
+    { id: '1', name: 'Amna' },
+    { id: '2', name: 'Bilal' },
+  ];
+  let here = bilal;
   const page: Caller = { id: 'page', windowId: 'till', push() {}, onGone() {} };
   const drafts = createDrafts<Caller>([draft('sale', 'checkout'), draft('bill', 'purchase-bills')], {
     isOpen: () => true,
@@ -22,7 +27,7 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
   let handlers!: AreaHandlers<'drafts', Caller>;
   registerDraftsIpc({ register: (_area, served) => void (handlers = served as never) }, drafts, {
     rights: async () => ({ kind: 'limited', grid: resolveRole('salesman').permissions, why: '' }),
-    author: async () => ({ id: '2', name: 'Bilal' }),
+    author: async () => here,
   });
 
   expect((await handlers.waiting(page)).map(({ id }) => id)).toEqual(['sale']);
@@ -35,11 +40,14 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
     await handlers.keep(page, odd as never);
   expect(drafts.waiting()).toHaveLength(2);
   expect(await handlers.take(page, { place: 'checkout', authorId: '2' })).toMatchObject({ id: 'sale' });
-  // The last changes of the one before. Otherwise it is of who is there, whoever the page names.
-  await handlers.keep(page, draft('sale', 'checkout'));
-  expect(drafts.find('sale')?.author).toEqual({ id: '1', name: 'Amna' });
-  await handlers.keep(page, { ...draft('sale', 'checkout'), author: { id: '3', name: 'Sana' } });
-  expect(drafts.find('sale')?.author).toEqual({ id: '2', name: 'Bilal' });
+  // It is of who is there, whoever the page names, but for the last changes of the one before.
+  const keep = async (author: DraftAuthor): Promise<DraftAuthor | undefined> => {
+    await handlers.keep(page, { ...draft('sale', 'checkout'), author });
+    return drafts.find('sale')?.author;
+  };
+  expect(await keep(amna)).toEqual(bilal);
+  here = amna;
+  expect([await keep(bilal), await keep(amna), await keep(bilal)]).toEqual([bilal, amna, amna]);
   await handlers.drop(page, 'sale');
   expect(drafts.find('sale')).toBeUndefined();
 });

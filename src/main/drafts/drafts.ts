@@ -6,6 +6,7 @@ import {
   createDrafts,
   isDraft,
   readDrafts,
+  type DraftAuthor,
   type DraftPlace,
   type Drafts,
   type KeptDraft,
@@ -72,16 +73,23 @@ export function registerDraftsIpc(
     const draft = drafts.find(id);
     return !draft || (await openPlaces())(draft.place);
   };
+  /** On which page each was entered last, and by whom. */
+  const entered = new Map<string, { page: Caller; author: DraftAuthor }>();
   bridge.register('drafts', {
     async keep(caller, draft) {
       if (!isDraft(draft) || !(await mayChange(draft.id)) || !(await openPlaces())(draft.place)) return;
-      // The last changes of whoever went may come after the next sign-in. Otherwise a draft is of whoever is there now.
-      const before = drafts.find(draft.id)?.author;
-      const author = before?.id === draft.author.id ? before : await signedIn.author();
+      // The last changes of whoever went may come after the next sign-in, from the same page. Otherwise a draft is of
+      // whoever is there now: nobody's name stands on what another has changed.
+      const last = entered.get(draft.id);
+      const isLate = last?.page === caller && last.author.id === draft.author.id;
+      const author = isLate ? last.author : await signedIn.author();
+      entered.set(draft.id, { page: caller, author });
       drafts.keep(caller, { ...draft, author });
     },
     async drop(_caller, id) {
-      if (await mayChange(id)) drafts.drop(id);
+      if (!(await mayChange(id))) return;
+      entered.delete(id);
+      drafts.drop(id);
     },
     release: (_caller, id) => drafts.release(id),
     take: async (caller, wanted) => ((await openPlaces())(wanted.place) ? drafts.take(caller, wanted) : null),

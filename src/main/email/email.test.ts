@@ -6,8 +6,12 @@ import { createTransport } from 'nodemailer';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openSecrets } from '#platform/secrets';
+import type { AreaHandlers } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import { openTestDatabase } from '../db/testDatabase';
+import { applyWrite } from '#shared/erp/write/applyWrite';
 import { createLog } from '../log';
-import { ONE_CONNECTION, openEmail } from './email';
+import { ONE_CONNECTION, openEmail, registerEmailIpc } from './email';
 
 const noKeyring = { read: async () => undefined, write: () => Promise.reject(new Error('none')) };
 let server: SMTPServer;
@@ -145,4 +149,18 @@ test('sends what a page has written, and no file that it names instead', async (
   await writeFile(named, 'all that was sold');
   await email.sendAll([{ ...reminder, text: { path: named } as never }]);
   expect(arrived.join()).not.toContain('all that was sold');
+});
+
+test('pages send letters in the shop’s name to its parties only', async () => {
+  const email = open();
+  await email.saveGmailAccount(account);
+  const books = openTestDatabase();
+  await applyWrite(books.exec, { kind: 'createParty', form: { name: 'Ali', email: 'ali@example.com' } });
+  let served: AreaHandlers<'email', Caller> | undefined;
+  registerEmailIpc({ register: (_area: string, handlers: never) => void (served = handlers) }, email, books.exec);
+  const stranger = { ...reminder, to: 'press@example.com' };
+  await expect(served?.send({} as Caller, stranger)).rejects.toThrow('your parties');
+  await expect(served?.sendAll({} as Caller, [reminder, stranger])).rejects.toThrow('your parties');
+  expect(await served?.sendAll({} as Caller, [reminder, reminder])).toEqual([null, null]);
+  expect(arrived).toHaveLength(2);
 });

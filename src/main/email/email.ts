@@ -6,6 +6,7 @@ import type { EmailMessage } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
+import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 
@@ -157,13 +158,33 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   };
 }
 
-export function registerEmailIpc(bridge: BridgeServer, email: ReturnType<typeof openEmail>): void {
+export function registerEmailIpc(
+  bridge: Pick<BridgeServer, 'register'>,
+  email: ReturnType<typeof openEmail>,
+  books: Pick<ErpExecutor, 'query'>,
+): void {
+  /** The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. */
+  const assertToParties = async (messages: readonly EmailMessage[]): Promise<void> => {
+    const addresses = [...new Set(messages.map(({ to }) => to).filter((to) => to.trim()))];
+    const [known] = await books.query<{ count: number }>(
+      'SELECT count(DISTINCT email) AS count FROM companies WHERE email IN (SELECT value FROM json_each(?))',
+      [JSON.stringify(addresses)],
+    );
+    if (known?.count !== addresses.length)
+      throw new Error('Reminders go only to the addresses that your parties have now. Look at the party again.');
+  };
   bridge.register('email', {
     getGmailAccount: () => email.getGmailAccount(),
     saveGmailAccount: (_caller, input) => email.saveGmailAccount(input),
     clearGmailAccount: () => email.clearGmailAccount(),
-    send: (_caller, message) => email.sendReminderEmail(message),
-    sendAll: (_caller, messages) => email.sendAll(messages),
+    async send(_caller, message) {
+      await assertToParties([message]);
+      return email.sendReminderEmail(message);
+    },
+    async sendAll(_caller, messages) {
+      await assertToParties(messages);
+      return email.sendAll(messages);
+    },
   });
 }
 

@@ -223,15 +223,30 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 });
 
 /** What the host stores of a document that a page sends. */
-const storedOf = async (draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> =>
-  (await sent({ kind: 'postLedgerTxn', draft: mayImport ? draft : { items: [], ...draft } } as never, {
-    settings,
-    mayImport,
-  })) as object;
+const storedOf = async (draft: object, settings: Partial<HostSettings> = {}, isImported = false): Promise<object> =>
+  (await sent(
+    {
+      kind: 'postLedgerTxn',
+      draft: { ...NOTHING_SOLD, ref: refOf('docKey' in draft ? String(draft.docKey) : 'sale-invoices', 1), ...draft },
+      isImported,
+    } as never,
+    {
+      settings,
+    },
+  )) as object;
+
+const refOf = (docKey: string, number: number): string => `${DEFAULTS.docNumberFormats[docKey]?.prefix}-${number}`;
+const NOTHING_SOLD = {
+  docKey: 'sale-invoices',
+  date: todayStr(),
+  items: [],
+  total: 0,
+  paymentMethod: 'cash',
+};
 
 async function sent(
   op: ErpWriteOp,
-  { settings = {}, mayImport = true, writeId }: { settings?: object; mayImport?: boolean; writeId?: string },
+  { settings = {}, writeId }: { settings?: object; writeId?: string },
 ): Promise<unknown> {
   const { till, service, open } = await openShop();
   let handlers: AreaHandlers<'erp', Caller> | undefined;
@@ -240,7 +255,7 @@ async function sent(
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
     service,
-    { userId: async () => 1, mayImport: async () => mayImport, isOpenDraft: (id) => id === 'open' },
+    { userId: async () => 1, isOpenDraft: (id) => id === 'open' },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
     { all: async () => new Map() },
@@ -258,26 +273,52 @@ it.each([
   async (rule, _sale, sent, stored) => {
     const lie = { allowNegativeStock: rule === 'forbids', onlyInStock: false };
     const toggles = { txn_negative_stock: rule === 'allows' };
-    expect(await storedOf({ ...sent, ...lie }, { toggles })).toEqual({ ...sent, ...stored });
+    expect(await storedOf({ ...sent, ...lie }, { toggles })).toMatchObject({ ...sent, ...stored });
   },
 );
 
 it.each([
-  ['a sale of a salesman is', 'sale-invoices', false, true],
+  ['a sale is', 'sale-invoices', false, true],
   ['a return is not', 'sale-return', false, false],
-  ['what somebody may import is not', 'sale-invoices', true, false],
-])('%s for the tax authority, whatever the page says', async (_what, docKey, mayImport, taxAuthorityPending) => {
+  ['what is imported is not', 'sale-invoices', true, false],
+])('%s for the tax authority, whatever the page says', async (_what, docKey, isImported, taxAuthorityPending) => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
-  const draft = { docKey, taxAuthorityPending: false, date: todayStr() };
-  expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
+  const draft = { docKey, taxAuthorityPending: !taxAuthorityPending };
+  expect(await storedOf(draft, { taxIntegration }, isImported)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
-it('takes no number from a salesman after which none would be left for the next document', async () => {
-  const last = { docKey: 'sale-invoices', ref: `INV-${Number.MAX_SAFE_INTEGER - 1}`, date: todayStr() };
+it('takes no number after which none would be left for the next document', async () => {
+  const last = Number.MAX_SAFE_INTEGER - 1;
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])
-    await expect(storedOf({ ...last, docKey }, {}, false)).rejects.toThrow('far above');
+    await expect(storedOf({ docKey, ref: refOf(docKey, last) })).rejects.toThrow('far above');
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
-  expect(await storedOf({ ...last, ref: 'INV-20250001' }, { docNumberFormats }, false)).toBeDefined();
+  expect(await storedOf({ ref: 'INV-20250001' }, { docNumberFormats })).toBeDefined();
+});
+
+it('takes no number that only looks like one of the shop', async () => {
+  for (const ref of ['INV-7\u200b', 'inv-7', 'INV-007', 'X', 'INV-'])
+    await expect(storedOf({ ref })).rejects.toThrow("no number of this shop's");
+  expect(await storedOf({ ref: 'INV-KM7' }, { sync: { series: 'KM' } as never })).toBeDefined();
+});
+
+const ONE_SOLD = { items: [{ itemId: 900, qty: 1, price: 250 }], total: 250 };
+it.each([
+  ['doesn’t lower the stock', { keepsStock: true }],
+  ['has another total than its lines', { ...ONE_SOLD, total: 1 }],
+  ['balances a tax that nobody paid with a discount', { ...ONE_SOLD, discount: 100_250, tax: 100_000, total: 0 }],
+  ['has a tax that its rate doesn’t give', { ...ONE_SOLD, discount: 42.5, tax: 42.5 }],
+  ['says of a row that it was free', { total: 250, items: [{ itemId: 900, qty: 1, price: 250, discountPct: 100 }] }],
+  ['is paid by money that reaches no bank', { ...ONE_SOLD, paymentMethod: 'bank' }],
+  ['is paid by cash that is in no drawer', { ...ONE_SOLD, paymentMethod: 'cash (old books)' }],
+  ['is on credit, and nobody owes it', { ...ONE_SOLD, balance: 250, paymentMethod: 'credit' }],
+  ['pays a debt by no money', { docKey: 'payment-in', total: 250, partyId: 1, paymentMethod: 'cheque' }],
+  [
+    'is an offer paid by a cheque that would be cleared one day',
+    { ...ONE_SOLD, docKey: 'proforma', balance: 0, paymentMethod: 'cheque' },
+  ],
+])('stores no document that %s, unless it is imported', async (_how, draft) => {
+  await expect(storedOf(draft)).rejects.toThrow('Nothing was saved');
+  expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
 const SOAP_IN_PACKETS = `
@@ -292,28 +333,31 @@ it.each([
   ['1 packet, and takes a dozen', { qty: 1, unitId: 502, soldUnit: 'Pkt' }, '1 Dzn'],
   ['2 boxes, and takes them', { qty: 48, soldQty: 2, soldUnit: 'Box' }, '2 Box'],
   ['1 box that was corrected meanwhile', { qty: 20, soldQty: 1, soldUnit: 'Box' }, '20 Pkt'],
-])('a salesman’s bill says what leaves the shelf, whatever the page calls it: %s', async (_said, line, stored) => {
+])('a bill says what leaves the shelf, whatever the page calls it: %s', async (_said, line, stored) => {
   const items = [{ itemId: 900, unitId: 501, price: 10, ...line }];
-  const draft = { docKey: 'sale-invoices', ref: 'INV-1', date: todayStr(), items };
-  const lineOf = async (mayImport: boolean) => ((await storedOf(draft, {}, mayImport)) as LedgerDraft).items[0];
+  const draft = { items, total: line.qty * 10 };
+  const lineOf = async (isImported: boolean) => ((await storedOf(draft, {}, isImported)) as LedgerDraft).items[0];
   const { qty = 0, soldQty = qty, soldUnit } = (await lineOf(false)) ?? {};
   expect(`${soldQty} ${soldUnit}`).toBe(stored);
   expect(qty).toBe(line.qty);
   expect(await lineOf(true)).toEqual(items[0]);
 });
 
-it('hides no sale of a salesman in another year, unless the shop lets people choose the day', async () => {
-  const old = { docKey: 'sale-invoices', ref: 'INV-1', date: '10/03/2019' };
-  await expect(storedOf(old, {}, false)).rejects.toThrow('are of today');
-  expect(await storedOf(old, { toggles: { txn_backdate: true } }, false)).toMatchObject(old);
-  expect(await storedOf(old, {})).toMatchObject(old);
+it('hides no sale in another year, unless the shop lets people choose the day', async () => {
+  const old = { date: '10/03/2019' };
+  await expect(storedOf(old)).rejects.toThrow('are of today');
+  expect(await storedOf(old, { toggles: { txn_backdate: true } })).toMatchObject(old);
+  expect(await storedOf(old, {}, true)).toMatchObject(old);
 });
 
 it('stores nothing else under the id of an open document, which would then pass for stored', async () => {
   for (const writeId of ['open', 'x'.repeat(1000)])
     await expect(sent(createParty('Asif'), { writeId })).rejects.toThrow('Nothing was saved');
   await sent(createParty('Asif'), { writeId: 'own' });
-  await sent({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', {}) }, { writeId: 'open' });
+  await sent(
+    { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', date: todayStr() }) },
+    { writeId: 'open' },
+  );
 });
 
 it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {

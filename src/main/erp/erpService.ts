@@ -6,10 +6,13 @@ import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
+import { isSound } from '#shared/erp/write/soundDocument';
+import { isImport } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDraft, NonLedgerDraft } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
-import { largestNumber } from '#shared/rules/numbering';
+import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -56,19 +59,18 @@ export class ErpService extends Books<Caller> {
 
 interface Writers {
   userId(): Promise<number | undefined>;
-  mayImport(): Promise<boolean>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
 }
 
 /**
  * A page could say that anybody is writing, that the shop sells what it hasn't got, or that a sale is none for the tax
- * authority. So the host goes by what it knows.
+ * authority. So the host goes by what it knows, whoever writes: the owner may go on with a sale that somebody else left open.
  */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, mayImport, isOpenDraft }: Writers,
+  { userId, isOpenDraft }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -77,16 +79,10 @@ export const registerErpIpc = (
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
       const settings = getSettings();
-      const isImporter = await mayImport();
       // Whoever goes on with an open document would hear that it is stored already.
       if (writeId && (writeId.length > LONGEST_ID || (!('draft' in asked) && isOpenDraft(writeId))))
         throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
-      if (!isImporter) {
-        assertOfToday(asked, settings);
-        await assertNumberFollows(erp, asked, settings);
-      }
-      const said = isImporter ? asked : await withUnitRule(erp, withTaxRule(asked, settings));
-      const op = withStockRule(said, sellsWithoutStock(settings));
+      const op = withShopsRules(await asEntered(erp, asked, settings), settings);
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
@@ -100,31 +96,55 @@ export const registerErpIpc = (
 
 const LONGEST_ID = 100;
 
+/**
+ * What is entered, by what the host knows of it. An import brings documents of other days and numbers, and in units that the
+ * items have no more. An edit keeps what is stored.
+ */
+async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+  if (!('draft' in op) || op.source || isImport(op)) return op;
+  if (!isSound(op))
+    throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
+  await assertNumberFollows(executor, op.draft, settings);
+  // What is converted keeps the day and the lines of the offer.
+  if (op.converts) return op;
+  assertOfToday(op.draft.date, settings);
+  const items = await calledByWhatTheyMove(executor, op.draft.items);
+  return { ...op, draft: { ...op.draft, items } } as typeof op;
+}
+
 /** A sale that is saved around midnight, or again after the program was closed for a night. */
 const DAYS_LATE = 2;
 
-/** Unless the shop lets people choose the day. What is converted keeps that of the offer. */
-function assertOfToday(op: ErpWriteOp, { toggles }: HostSettings): void {
-  if (toggles.txn_backdate || !('draft' in op) || op.source || op.converts) return;
-  if (Math.abs(parseDmy(op.draft.date) - Date.now()) > DAYS_LATE * 86_400_000)
-    throw new Error(`This shop's documents are of today, and this one is of ${op.draft.date}. Load the page anew.`);
+/** Unless the shop lets people choose the day. */
+function assertOfToday(date: string, { toggles }: HostSettings): void {
+  if (!toggles.txn_backdate && Math.abs(parseDmy(date) - Date.now()) > DAYS_LATE * 86_400_000)
+    throw new Error(`This shop's documents are of today, and this one is of ${date}. Load the page anew.`);
 }
 
 /** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
-/** Each document gets the number after the largest one. After the last number of all, nobody could store any more. */
+/**
+ * Each document gets the number after the largest one, written as the shop writes its numbers. One that only looks like
+ * another's would pass for it, and after the last number of all nobody could store any more.
+ */
 async function assertNumberFollows(
-  { executor }: ErpService,
-  op: ErpWriteOp,
-  { docNumberFormats }: HostSettings,
+  executor: ErpExecutor,
+  { docKey, ref }: LedgerDraft | NonLedgerDraft,
+  settings: HostSettings,
 ): Promise<void> {
   // The books number payments themselves.
-  if (!('draft' in op) || op.source || isPayment(op.draft.docKey)) return;
-  const { docKey, ref } = op.draft;
-  const [, prefix = '', digits] = /^(.*?)-?(\d+)$/.exec(ref) ?? [];
-  const isNear = (last: number): boolean => Number(digits) <= last + LARGEST_GAP;
-  if (digits === undefined || isNear(docNumberFormats?.[docKey]?.startNumber ?? 0)) return;
+  if (isPayment(docKey)) return;
+  const { prefix, start, refOf } = numberingOf(
+    mergeIn(DEFAULTS, settings),
+    docKey,
+    DEFAULTS.docNumberFormats[docKey]?.prefix,
+  );
+  const number = referenceNumber(ref, prefix);
+  if (number === 0 || ref !== refOf(number))
+    throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
+  const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
+  if (isNear(start)) return;
   const { table } = DOC_KINDS[docKey];
   if (!isNear(await (table === 'sales' ? largestSaleNumber(executor, prefix) : lastNumber(executor, table, prefix))))
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
@@ -140,30 +160,15 @@ async function lastNumber(exec: ErpExecutor, table: string, prefix: string): Pro
   return largestNumber(prefix, latest);
 }
 
-/** Only the till refuses a sale for its stock. An edited one has left the shelf already. */
-const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp =>
-  op.kind === 'postLedgerTxn'
-    ? {
-        ...op,
-        draft: {
-          ...op.draft,
-          allowNegativeStock,
-          onlyInStock: !allowNegativeStock && !op.source && op.draft.isFromTill === true,
-        },
-      }
-    : op;
-
-/** Only an import brings sales that were reported elsewhere, or never had to be. */
-function withTaxRule(op: ErpWriteOp, { taxIntegration }: HostSettings): ErpWriteOp {
-  const isNewSale = op.kind === 'postLedgerTxn' && op.draft.docKey === 'sale-invoices' && !op.source && !op.converts;
-  return isNewSale ? { ...op, draft: { ...op.draft, taxAuthorityPending: reportsSales(taxIntegration) } } : op;
-}
-
-/** Stored lines keep the units that they were entered in. Only an import brings units that the items have no more. */
-async function withUnitRule({ executor }: ErpService, op: ErpWriteOp): Promise<ErpWriteOp> {
-  if (!('draft' in op) || op.source || op.converts) return op;
-  const items = await calledByWhatTheyMove(executor, op.draft.items);
-  return { ...op, draft: { ...op.draft, items } } as typeof op;
+/** What follows from the shop's settings. Only the till refuses a sale for its stock: an edited one has left the shelf already. */
+function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
+  if (op.kind !== 'postLedgerTxn') return op;
+  const isNew = !op.source && !op.converts;
+  const allowNegativeStock = sellsWithoutStock(settings);
+  const onlyInStock = !allowNegativeStock && !op.source && op.draft.isFromTill === true;
+  const taxAuthorityPending =
+    isNew && !isImport(op) && op.draft.docKey === 'sale-invoices' && reportsSales(settings.taxIntegration);
+  return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */

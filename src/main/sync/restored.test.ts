@@ -112,7 +112,7 @@ describe.each([
     const form = { name: 'Tea', itemCode: 'tea', salePrice: 100, stock: 20, categoryId: categories[0]?.id };
     await front.write({ kind: 'createItem', form });
     await untilQuiet(front, back);
-    await front.write({ kind: 'postBankTxn', accountId: 1, amount: 70, direction: 'in', txnType: 'Entry', ref: '' });
+    await front.write({ kind: 'postBankTxn', accountId: 1, amount: 70, direction: 'in', ref: '' });
     await front.sync();
 
     const { bankAccounts, items, parties } = await back.books();

@@ -453,13 +453,13 @@ const MONEY_DEEDS = {
 
   postCashTxn(scene) {
     const [direction, sign] = directionOf(scene);
-    return { kind: 'postCashTxn', amount: moved(scene, [CASH, sign]), direction, txnType: 'Entry', desc: 'Float' };
+    return { kind: 'postCashTxn', amount: moved(scene, [CASH, sign]), direction, desc: 'Float' };
   },
   postBankTxn(scene) {
     const bank = pick(scene, scene.books.bankAccounts);
     const [direction, sign] = directionOf(scene);
     const amount = moved(scene, [keyOf(bank.name), sign]);
-    return { kind: 'postBankTxn', accountId: bank.id, amount, direction, txnType: 'Entry', ref: 'B-1' };
+    return { kind: 'postBankTxn', accountId: bank.id, amount, direction, ref: 'B-1' };
   },
   moneyTransfer(scene) {
     const bank = pick(scene, scene.books.bankAccounts);

@@ -59,7 +59,7 @@ it.each(['who has paid', 'who has deleted'])(
     await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '1', opening: 1000 });
     const accountOf = async (till: TestTill) => (await till.books()).bankAccounts[0]?.id ?? 0;
     const accountId = await accountOf(front);
-    await front.write({ kind: 'postBankTxn', accountId, amount: 500, direction: 'in', txnType: 'Deposit', ref: '' });
+    await front.write({ kind: 'postBankTxn', accountId, amount: 500, direction: 'in', ref: '' });
     await post(front, 'sale-invoices', { total: 300, paymentMethod: 'bank', bankAccountId: accountId });
     await untilQuiet(front, back);
 
@@ -419,6 +419,79 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it('leaves a bill what was paid with it when a payment is deleted that was for it under its former supplier', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Saleem' } });
+  await post(front, 'purchase-bills', { total: 1000, balance: 600 });
+  await untilQuiet(front, back);
+  const saleem = (await front.books()).parties.find(({ name }) => name === 'Saleem')?.id ?? 0;
+  const moved = { total: 1000, balance: 600, partyId: saleem };
+  await post(front, 'purchase-bills', moved, await documentOf(front, 1000));
+  await post(back, 'payment-out', { total: 500 });
+  await untilQuiet(front, back);
+  await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect(await documentOf(till, 1000)).toMatchObject({ partyId: saleem, onCredit: 600 });
+});
+
+it('gives the changes of two tills different versions, also after a clock that was years ahead', async () => {
+  for (const name of ['Saleem', 'Tahira']) await front.write({ kind: 'createParty', form: { name } });
+  await untilQuiet(front, back);
+  const versions = await Promise.all(
+    [front, back].map(async (till) => {
+      till.db.exec("UPDATE records SET version = 8e15, told = 8e15 WHERE record_table = 'companies'");
+      for (const { id } of (await till.books()).parties)
+        await till.write({ kind: 'updateParty', id, changes: { address: till.deviceId } });
+      return till.db.prepare("SELECT version FROM records WHERE record_table = 'companies' ORDER BY uid").pluck().all();
+    }),
+  );
+  expect(versions[0]).not.toEqual(versions[1]);
+});
+
+it('has a customer once whom both tills have added with one phone, and keeps namesakes apart', async () => {
+  const add = (till: TestTill, name: string, phone: string, openingBalance = 0) =>
+    till.write({ kind: 'createParty', form: { name, phone, openingBalance } });
+  await add(front, 'Saleem', '0300 1234567', 700);
+  await add(back, 'saleem', '+923001234567');
+  for (const till of [front, back]) {
+    await add(till, 'Tahira', '');
+    await add(till, 'Usman', `0300 555000${till === front ? 1 : 2}`);
+    await add(till, 'Zainab', '0300 7777777', till === front ? 100 : 200);
+    const partyId = (await till.books()).parties.find(({ name }) => /saleem/i.test(name))?.id ?? 0;
+    const sold = { ref: till === front ? 'INV-1' : 'INV-B1', total: 500, balance: 500, partyId };
+    await post(till, 'sale-invoices', { ...sold, paymentMethod: 'credit' });
+  }
+  await untilQuiet(front, back);
+  const told = ({ parties }: Awaited<ReturnType<typeof shown>>) => parties.map(({ name, balance }) => [name, balance]);
+  expect(told(await shown(front))).toEqual([
+    ['Bilal', 0],
+    ['Saleem', 1700],
+    ...['Tahira', 'Tahira', 'Usman', 'Usman'].map((name) => [name, 0]),
+    ['Zainab', 100],
+    ['Zainab', 200],
+  ]);
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
+it('tells of a payment and an expense that both tills have changed, with the sum that no longer holds', async () => {
+  await front.write({ kind: 'createExpenseCategory', name: 'Rent' });
+  const [{ id: categoryId } = { id: 0 }] = (await front.books()).expenseCategories;
+  const form = { categoryId, date: '10/03/2025', ref: 'EXP-1', item: 'March', paymentMethod: 'cash' } as const;
+  await front.write({ kind: 'createExpense', form: { ...form, total: 1000 } });
+  await post(front, 'payment-out', { total: 700 });
+  await untilQuiet(front, back);
+  const expenseOn = async (till: TestTill) => Object.values((await till.books()).expenseTxns).flat()[0]?.id ?? 0;
+  await post(front, 'payment-out', { total: 600 }, await documentOf(front, 700));
+  await front.write({ kind: 'updateExpense', id: await expenseOn(front), changes: { total: 900 } });
+  await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 700)).__src });
+  await back.write({ kind: 'updateExpense', id: await expenseOn(back), changes: { total: 800 } });
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'EXP-1 was changed on two tills. The later change holds: total 800. The other was: total 900',
+    'DEP-1 was changed on two tills. The later change holds: deleted. The other was: total 600',
+  ]);
+});
+
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
   ['front', 900, 'back', 800, 'total 800. The other was: total 900'],
@@ -483,6 +556,21 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
     await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
   }
 });
+
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'keeps once on the account what was paid too much for %s that both tills have lowered',
+  async (docKey) => {
+    await post(front, docKey, { total: 500 });
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      await post(till, docKey, { total: 300, leftOver: 200 }, await documentOf(till, 500));
+    await untilQuiet(front, back);
+    const { ledger, cash, parties } = await shown(front);
+    expect(ledger.map(({ total }) => total)).toEqual([200, 300]);
+    expect([Math.abs(cash), Math.abs(parties[0]?.balance ?? 0)]).toEqual([500, 200]);
+    expect(await shown(back)).toEqual(await shown(front));
+  },
+);
 
 it("keeps an account's new name when the other till corrects what was paid into it", async () => {
   await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });

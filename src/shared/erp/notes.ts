@@ -41,6 +41,9 @@ export function decodePurchaseAllocations(note: unknown): PurchaseAllocation[] {
   return shares.filter(isPlainObject).map((share) => ({ id: num(share.id), amt: num(share.amt) }));
 }
 
+/** SQL that joins a payment of `deposits` with each of its shares. */
+export const SHARES = `json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share`;
+
 /** A SELECT of the purchases that such a note in a column names, as `atom`. It ends in its WHERE. */
 export const purchasesNamedIn = (note: string): string =>
   `SELECT atom FROM json_tree(CASE WHEN json_valid(${note}) THEN ${note} END, '$.alloc') WHERE key = 'id'`;

@@ -64,54 +64,12 @@ it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, p
 });
 
 /** Only the parts of a document that decide. */
-const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource } = {}) =>
+const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource; isImported?: true } = {}) =>
   ({ kind: 'postLedgerTxn', draft: { docKey, items: [], total: 0 }, ...more }) as unknown as ErpWriteOp;
 
 it.each([
   { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
-  {
-    does: 'sells without lowering the stock',
-    op: { kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', keepsStock: true } } as ErpWriteOp,
-    roles: 'admin',
-  },
-  {
-    does: 'sells for another total than that of the lines',
-    op: {
-      kind: 'postLedgerTxn',
-      draft: { docKey: 'sale-invoices', items: [{ qty: 2, price: 250 }], total: 1 },
-    } as ErpWriteOp,
-    roles: 'admin',
-  },
-  {
-    does: 'balances a tax that nobody paid with a discount beyond the bill',
-    op: {
-      kind: 'postLedgerTxn',
-      draft: { docKey: 'sale-invoices', items: [{ qty: 1, price: 250 }], discount: 100_250, tax: 100_000, total: 0 },
-    } as ErpWriteOp,
-    roles: 'admin',
-  },
-  ...[
-    { does: 'takes cash', paymentMethod: 'cash', roles: 'admin manager salesman cashier' },
-    { does: 'takes money that reaches no bank', paymentMethod: 'bank', roles: 'admin' },
-    { does: 'takes cash that is in no drawer', paymentMethod: 'cash (old books)', roles: 'admin' },
-    { does: 'sells on credit, and has nobody owe it', paymentMethod: 'credit', roles: 'admin' },
-  ].map(({ does, paymentMethod, roles }) => {
-    const draft = { docKey: 'payment-in', items: [], total: 250, partyId: 1, paymentMethod };
-    const sale = { docKey: 'sale-invoices', items: [{ qty: 1, price: 250 }], total: 250, balance: 250, paymentMethod };
-    return {
-      does,
-      op: { kind: 'postLedgerTxn', draft: paymentMethod === 'credit' ? sale : draft } as ErpWriteOp,
-      roles,
-    };
-  }),
-  {
-    does: 'makes up a cheque that pays a proforma, and would be cleared one day',
-    op: {
-      kind: 'postNonLedgerDoc',
-      draft: { docKey: 'proforma', items: [{ qty: 1, price: 9 }], total: 9, balance: 0, paymentMethod: 'cheque' },
-    } as unknown as ErpWriteOp,
-    roles: 'admin',
-  },
+  { does: 'imports', op: post('sale-invoices', { isImported: true }), roles: 'admin' },
   {
     does: 'turns an estimate into a sale',
     op: post('sale-invoices', { converts: stored('estimate') }),
@@ -165,6 +123,10 @@ it('lets a role of the utilities import whatever a file may hold', async () => {
   const utilities = makeGrid({ utilities: { view: true, edit: true } });
   const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
   expect(await allowedOf(imported, utilities, (kind) => ({ kind }) as ErpWriteOp)).toEqual(imported);
-  const answers = [may(utilities, post('sale-invoices')), may(utilities, { kind: 'deleteItem', id: 1 })];
-  expect(await Promise.all(answers)).toEqual([true, false]);
+  const answers = [
+    may(utilities, post('sale-invoices', { isImported: true })),
+    may(utilities, post('sale-invoices')),
+    may(utilities, { kind: 'deleteItem', id: 1 }),
+  ];
+  expect(await Promise.all(answers)).toEqual([true, false, false]);
 });

@@ -2,10 +2,7 @@ import { isNameIn } from '#basics/isNameIn';
 import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
-import { addsUp } from '../rules/bill';
 import { DOC_KINDS } from '../rules/documentKinds';
-import { saleOfOffer } from './write/sales';
-import { isAccountedFor } from './write/settlement';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
 type Action = 'add' | 'edit' | 'delete';
@@ -95,21 +92,14 @@ async function needsOfDocument(
   kindOf: KindOfStored,
 ): Promise<Need[]> {
   const { draft, source, converts } = op;
-  const { isSale } = DOC_KINDS[draft.docKey];
-  const isOffer = op.kind === 'postNonLedgerDoc';
-  const isSound = (): boolean =>
-    addsUp(draft) && isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || converts !== undefined);
   return [
-    source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit'],
+    isImport(op) ? ['utilities.edit'] : toDocuments(source ? 'edit' : 'add', DOC_KINDS[draft.docKey].isSale),
     ...(source ? [await toStored('edit', source, kindOf)] : []),
-    // Only an import stores bills that leave stock and balances as they are, whose total isn't that of their lines, or whose
-    // money is nowhere.
-    ...('keepsStock' in draft || 'keepsBalance' in draft || !(source || isSound())
-      ? [['utilities.edit'] as const]
-      : []),
     ...(converts ? [await toStored('add', converts, kindOf)] : []),
   ];
 }
+
+export const isImport = (op: ErpWriteOp): boolean => 'isImported' in op && op.isImported === true;
 
 /** What a role must allow to enter a new document there, and so to go on with one that somebody has left open. */
 export const needOfDraft = (place: DraftPlace): Need =>

@@ -12,10 +12,13 @@ import type { PartyChanges, PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
 export interface WriteFields {
-  /** `converts` names the estimate, order or proforma that the document is made from, which is closed with it. */
-  postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource; converts?: LedgerSource };
+  /**
+   * `converts` names the estimate, order or proforma that the document is made from, which is closed with it. An imported
+   * document may be of any day and number, and its money and goods may have been counted elsewhere.
+   */
+  postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource; converts?: LedgerSource; isImported?: boolean };
   removeLedgerTxn: { source: LedgerSource };
-  postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource; converts?: LedgerSource };
+  postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource; converts?: LedgerSource; isImported?: boolean };
   removeNonLedgerDoc: { source: LedgerSource };
   setSaleTaxAuthorityStatus: { saleRef: string; status: TaxAuthorityStatus; invoiceNo?: string; error?: string };
   closeFiscalYear: { periodStart: string; periodEnd: string };
@@ -59,8 +62,8 @@ export interface WriteFields {
   createBankAccount: { name: string; accountNo: string; opening: number };
   updateBankAccount: { id: number; changes: Partial<WriteFields['createBankAccount']> };
   deleteBankAccount: { id: number };
-  postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; txnType: string; ref: string };
-  postCashTxn: { amount: number; direction: MoneyDirection; txnType: string; desc?: string };
+  postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; ref: string };
+  postCashTxn: { amount: number; direction: MoneyDirection; desc?: string };
   removeMoneyTxn: { id: number };
   moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number; date?: string };
 
@@ -68,7 +71,8 @@ export interface WriteFields {
   postLoanTxn: {
     loanId: number;
     loanKind: LoanKind;
-    txnType: string;
+    /** Of a charge, which one it is. Other entries are called by their kind. */
+    txnType?: string;
     amount: number;
     ref: string;
     date?: string;

@@ -122,12 +122,13 @@ export interface LedgerDraft extends EveryDraft {
   taxAuthorityPending?: boolean;
   /** Whether it was sold at the till, which can print its last receipt once more. */
   isFromTill?: boolean;
+  /** What was paid with an edited bill above its new total, and stays on its party's account. */
+  leftOver?: number;
 }
 
 export interface NonLedgerDraft extends EveryDraft {
   docKey: NonLedgerDocKey;
   partyId: number;
-  status?: string;
   paymentMethod?: StoredPaymentMethod;
 }
 

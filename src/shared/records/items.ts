@@ -44,6 +44,8 @@ export interface BatchLine {
 export interface SerialLine {
   id: number;
   serialNo: string;
+  /** Whether a customer has that piece now. */
+  isSold: boolean;
 }
 
 export interface CustomItemFields {

@@ -185,6 +185,22 @@ export function addsUp({
   return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }
 
+/** Whether the discounts and taxes of a document are what its percentages give, and add up where its rows have their own. */
+export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
+  const { items, total, subtotal = total, discount = 0, tax = 0, taxRate = 0 } = draft;
+  const sum = { discount: 0, tax: 0 };
+  for (const { qty, price, discountPct = 0, discountAmt = 0, taxRate: rate = 0, taxAmt = 0 } of items) {
+    const amount = costOf(qty, price);
+    if (Math.abs(discountAmt - (amount * discountPct) / 100) > 0.01 || taxAmt > (amount * rate) / 100 + 0.01)
+      return false;
+    sum.discount += discountAmt;
+    sum.tax += taxAmt;
+  }
+  const haveOwn = (what: 'discountPct' | 'taxRate'): boolean => items.some((line) => line[what] !== undefined);
+  const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
+  return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
+}
+
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
 export function discountPercent(discount: number, subtotal: number): number {
   const exact = (discount / subtotal) * 100;

@@ -37,6 +37,9 @@ export function parseDmy(text: string): number {
   return new Date(year || 1900, (month || 1) - 1, day || 1).getTime();
 }
 
+/** Whether a D/M/Y date is more than a year from now. One wrong digit is enough for that. */
+export const isYearsAhead = (text: string, now = Date.now()): boolean => parseDmy(text) > now + 366 * 86_400_000;
+
 /**
  * A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it
  * is.

@@ -1,3 +1,6 @@
+import type { DocKey } from '../records/documents';
+import type { ScreenSettings } from '../settings/settings';
+
 interface Referenced {
   ref?: string;
 }
@@ -20,6 +23,21 @@ export const largestNumber = (prefix: string, records: Iterable<Referenced>): nu
 /** `series` are the letters of the till, if it has any: INV-KM13. */
 export const formatReference = (prefix: string, number: number, digits = 1, series = ''): string =>
   `${prefix}-${series}${String(number).padStart(digits, '0')}`;
+
+/** How the shop numbers a kind of document: the prefix of its references, and the one with a number. */
+export function numberingOf(
+  { docNumberFormats, sync: { series } }: Pick<ScreenSettings, 'docNumberFormats' | 'sync'>,
+  docKey: DocKey,
+  fallbackPrefix = '',
+) {
+  const { prefix: typed = '', startNumber = 1, digits = 1 } = docNumberFormats[docKey] ?? {};
+  const prefix = typed || fallbackPrefix;
+  return {
+    prefix: series ? `${prefix}-${series}` : prefix,
+    start: startNumber || 1,
+    refOf: (number: number): string => formatReference(prefix, number, digits || 1, series),
+  };
+}
 
 /** The reference after the largest one of its prefix in the lists: after EXP-3 and exp-007 comes EXP-8. */
 export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>

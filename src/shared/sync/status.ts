@@ -43,12 +43,8 @@ export interface SharedUserRosterEntry {
 }
 
 /** A member of the staff as the owner has saved them. */
-export interface SharedUserMirror {
+export interface SharedUserMirror extends Omit<SharedUserRosterEntry, 'id'> {
   localId: string;
-  name: string;
-  phone: string;
-  role: string;
-  username: string;
   /** Empty keeps the one that they have. */
   password: string;
   /** The JSON of their role's grid. Null keeps the rights that they have, for a role that this till doesn't know. */

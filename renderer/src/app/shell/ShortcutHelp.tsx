@@ -1,6 +1,6 @@
 import { Button, Caption1, Subtitle2, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { PlainDialog, type DialogState } from '#kit';
+import { FINISHES, PlainDialog, type DialogState } from '#kit';
 import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -26,8 +26,9 @@ const WITHOUT_ACTION = 'sale.holdResume';
 
 /** What other keys do in a sale. Nobody can change them. */
 const KEYS_IN_SALE = [
+  { label: 'Take what is there, and go on', keys: 'Enter' },
+  { label: 'Next box', keys: 'Tab' },
   { label: 'Last quantity, from the search box', keys: 'Up' },
-  { label: 'Unit, from the price', keys: 'Shift+Tab' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },
 ];
 
@@ -46,7 +47,7 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
       title="Keyboard Shortcuts"
       maxWidth={760}
       actions={
-        <Button appearance="primary" onClick={() => onOpenChange(false)}>
+        <Button {...FINISHES} appearance="primary" onClick={() => onOpenChange(false)}>
           Got it
         </Button>
       }

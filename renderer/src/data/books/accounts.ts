@@ -1,4 +1,4 @@
-import type { FiscalYearClose } from '#shared/records/money';
+import type { BankAccountRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankNet, cashNet } from './mirror';
 
@@ -12,3 +12,7 @@ export const getTotalBankBalance = (): number => BANK_ACCOUNTS.reduce((sum, acco
 
 /** The sum of the cash entries. */
 export const getCashInHand = (): number => balanceOrNothing(cashNet().sum.value);
+
+/** The account of a shop that has only one. Nobody has to choose it. */
+export const onlyBankAccount = (): BankAccountRow | undefined =>
+  BANK_ACCOUNTS.length === 1 ? BANK_ACCOUNTS[0] : undefined;

@@ -63,6 +63,7 @@ interface Origin {
   source?: LedgerSource | undefined;
   /** The stored document that it is made from. */
   converts?: LedgerSource | undefined;
+  isImported?: true;
 }
 
 export const postLedgerTxnAction = (draft: LedgerDraft, origin: Origin = {}) =>
@@ -140,15 +141,10 @@ export const updateBankAccountAction = (id: number, changes: FieldsOf<'updateBan
   runWrite({ kind: 'updateBankAccount', id, changes }, 'Could not update the account');
 export const deleteBankAccountAction = (id: number) =>
   runWrite({ kind: 'deleteBankAccount', id }, 'Could not delete the account');
-export const postBankTxnAction = (
-  accountId: number,
-  amount: number,
-  direction: MoneyDirection,
-  txnType: string,
-  ref: string,
-) => runWrite({ kind: 'postBankTxn', accountId, amount, direction, txnType, ref }, 'Could not save the transaction');
-export const postCashTxnAction = (amount: number, direction: MoneyDirection, txnType: string, desc: string) =>
-  runWrite({ kind: 'postCashTxn', amount, direction, txnType, desc }, 'Could not save the adjustment');
+export const postBankTxnAction = (accountId: number, amount: number, direction: MoneyDirection, ref: string) =>
+  runWrite({ kind: 'postBankTxn', accountId, amount, direction, ref }, 'Could not save the transaction');
+export const postCashTxnAction = (amount: number, direction: MoneyDirection, desc: string) =>
+  runWrite({ kind: 'postCashTxn', amount, direction, desc }, 'Could not save the adjustment');
 export const removeMoneyTxnAction = (id: number) =>
   runWrite({ kind: 'removeMoneyTxn', id }, 'Could not delete the transaction');
 export const moneyTransferAction = (

@@ -122,8 +122,8 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createBankAccount: (data) => data.createBankAccountAction('Bank', '1', 1000),
   updateBankAccount: (data) =>
     data.updateBankAccountAction(last(data.BANK_ACCOUNTS).id, { accountNo: '2', opening: 2000 }),
-  postBankTxn: (data) => data.postBankTxnAction(last(data.BANK_ACCOUNTS).id, 5, 'in', 'Deposit', 'D'),
-  postCashTxn: (data) => data.postCashTxnAction(7, 'out', 'Adjustment', ''),
+  postBankTxn: (data) => data.postBankTxnAction(last(data.BANK_ACCOUNTS).id, 5, 'in', 'D'),
+  postCashTxn: (data) => data.postCashTxnAction(7, 'out', ''),
   moneyTransfer: (data) => data.moneyTransferAction(last(data.BANK_ACCOUNTS).id, 'bankToCash', 100, '10/08/2025'),
   removeMoneyTxn: (data) => data.removeMoneyTxnAction(data.CASH_TXNS[0]?.id ?? 0),
   postLedgerTxn: async (data) => {

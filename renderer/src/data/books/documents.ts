@@ -9,7 +9,7 @@ import {
   type NonLedgerDocRow,
 } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { formatReference, largestNumber } from '#shared/rules/numbering';
+import { largestNumber, numberingOf } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, getTxnsByRef } from './mirror';
@@ -36,29 +36,21 @@ export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => 
  * are stored together, so all of them count, whatever their kind. `list` may add some that are not stored yet.
  */
 export function nextFormattedRef(docKey: DocKey, list: Iterable<{ ref?: string }>, fallbackPrefix: string): string {
-  const { prefix, after } = numberingOf(docKey, fallbackPrefix);
+  const numbering = numberingOf(getSettings(), docKey, fallbackPrefix);
+  const { prefix } = numbering;
   const isStored = list === SAMPLE_TXNS || NON_LEDGER_DOC_KEYS.some((key) => list === NON_LEDGER_DOCS[key]);
   const largest = Math.max(
     REFERENCES[DOC_KINDS[docKey].table].largest(prefix),
     isStored ? 0 : largestNumber(prefix, list),
   );
-  return after(largest);
+  return refAfter(largest, numbering);
 }
 
 /** The next free number for a sale invoice, by what is stored at this moment. It needs no history in the mirror. */
 export async function nextSaleRef(): Promise<string> {
-  const { prefix, after } = numberingOf('sale-invoices', 'INV');
-  return after(await erpRepository.largestSaleNumber(prefix));
+  const numbering = numberingOf(getSettings(), 'sale-invoices', 'INV');
+  return refAfter(await erpRepository.largestSaleNumber(numbering.prefix), numbering);
 }
 
-function numberingOf(docKey: DocKey, fallbackPrefix: string) {
-  const { docNumberFormats, sync } = getSettings();
-  const format = docNumberFormats[docKey];
-  const { series } = sync;
-  const typed = format?.prefix || fallbackPrefix;
-  return {
-    prefix: series ? `${typed}-${series}` : typed,
-    after: (largest: number): string =>
-      formatReference(typed, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1, series),
-  };
-}
+const refAfter = (largest: number, { start, refOf }: ReturnType<typeof numberingOf>): string =>
+  refOf(Math.max(largest + 1, start));

@@ -1,8 +1,9 @@
 import type { HostApi } from '#bridge/channels';
 import type { ErpDelta } from '#shared/erp/delta';
 import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
+import { isSound } from '#shared/erp/write/soundDocument';
+import { isImport } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { addsUp } from '#shared/rules/bill';
 import type { TaxInvoicePayload, TaxSubmitResult } from '#shared/tax/invoice';
 import { getItemById } from './mirror';
 import { ensureHistory, ensureHydrated, showOtherBooks } from './store';
@@ -32,8 +33,7 @@ export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}
   const erp: HostApi['erp'] = {
     ...host.erp,
     write: async (op, createdBy, writeId) => {
-      // Of those who sell, only some may import.
-      if ('draft' in op && !op.source && !addsUp(op.draft)) throw new Error('Only an import stores such a total.');
+      if ('draft' in op && !op.source && !isImport(op) && !isSound(op)) throw new Error('No host stores such sums.');
       const store = () => host.erp.write(op, createdBy, writeId);
       await beforeWrite(op, store);
       return store();

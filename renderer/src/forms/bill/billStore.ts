@@ -182,11 +182,13 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       // Where nothing was typed, it is what waits: a quantity for the next item, a text that was left in the search box, and
       // a name that was refused.
       const before = isTyped || state.lock ? draft : withoutWaitingQty(withoutRefusedParty(draft, state.fault));
-      const sought = isTyped ? search : '';
+      // Nobody wants half a name back that was in the search box before.
+      const sought = search === state.search && isTyped ? search : '';
       beforeTyping = undefined;
-      if (before === state.draft && sought === state.search) return false;
-      show(before, { search: sought });
-      return true;
+      const isUndone = before !== state.draft || sought !== state.search;
+      if (isUndone) show(before, { search: sought });
+      else if (state.fault) set({ fault: null });
+      return isUndone;
     },
 
     enter,

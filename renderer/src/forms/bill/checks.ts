@@ -3,14 +3,14 @@ import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
-import { parseDmy } from '#shared/rules/dates';
+import { isYearsAhead } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
-import { qtyProblem } from './lookups';
+import { isQtyFirst, qtyProblem, soldQtyProblem } from './lookups';
 import { isBlank, type CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
@@ -18,14 +18,11 @@ export const NO_BANK_ACCOUNT: BillFault = {
   message: 'Choose which bank account this money moves through',
 };
 
-/** A customer who exchanges a piece needs two documents. */
-const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
-
 /** The first figure that can't be meant as it was typed. */
 export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
   for (const { key, qty, price, discountPct } of draft.rows) {
     const problems = {
-      qty: qty.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(qty),
+      qty: soldQtyProblem(qty),
       price: figureProblem(price),
       discount: itemWiseDiscount ? discountProblem(discountPct) : undefined,
     };
@@ -60,11 +57,9 @@ export function unpaidByNobody(
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
   const doubts = [...givenAwayBy(figures)];
-  if (parseDmy(date) > Date.now() + YEAR_MS) doubts.push({ field: 'date', message: `It is dated ${date}.` });
+  if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
-
-const YEAR_MS = 366 * 24 * 60 * 60 * 1000;
 
 /** The discount by which there is nothing to pay for items of the bill, or for all of it. */
 function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): BillFault[] {
@@ -83,7 +78,10 @@ export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): b
 export function searchProblem(search: string): BillFault | undefined {
   const text = search.trim();
   if (text === '') return undefined;
-  const message = qtyProblem(text) ?? `"${text}" isn't on the bill yet — press Enter to add it, or empty the box`;
+  const notYet = isQtyFirst(text)
+    ? `${text} of what? Scan or enter the item, or press Esc`
+    : `"${text}" isn't on the bill yet — press Enter to add it, or Esc to empty the box`;
+  const message = qtyProblem(text) ?? notYet;
   return { field: 'search', message };
 }
 

@@ -1,4 +1,4 @@
-import { isAutoRoundOffOn, todayStr } from '#data/books';
+import { isAutoRoundOffOn, onlyBankAccount, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
 import { roundToCents } from '#shared/rules/amounts';
@@ -17,6 +17,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   /** The reference of a stored bill. A new one has none yet. */
   ref?: string;
   paymentMethod: StoredPaymentMethod;
+  /** The money that came with a stored bill. */
+  paidBefore?: number;
   /** Whether somebody typed the received amount. Until then it follows the total. */
   receivedTouched: boolean;
   bankAccountId: number | null;
@@ -68,7 +70,7 @@ export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
 export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: PaymentMethod): Draft => ({
   ...draft,
   paymentMethod,
-  bankAccountId: goesThroughBank(paymentMethod) ? draft.bankAccountId : null,
+  bankAccountId: goesThroughBank(paymentMethod) ? (draft.bankAccountId ?? onlyBankAccount()?.id ?? null) : null,
   received: isOnCredit(paymentMethod) ? '' : draft.received,
   receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
 });

@@ -24,6 +24,7 @@ import {
   rowCountedUp,
   rowFieldsFor,
   sharesSerial,
+  waitingRow,
   withAdded,
   withItem,
   withItemInRow,
@@ -35,6 +36,9 @@ import {
   type CartRow,
   type RowTerms,
 } from './rows';
+
+/** How long a notice shows that a quantity waits, unless the quantity is taken or taken back before. */
+const NOTICE_MS = 5000;
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
@@ -103,8 +107,20 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   const letQtyWait = (qty: string): void => {
     change((draft) => withWaitingQty(draft, qty));
-    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name' });
+    const until = new Promise<void>((end) => {
+      const finish = (): void => {
+        endListening();
+        end();
+      };
+      const endListening = store.subscribe(() => waitingRow(getState().draft) ?? finish());
+      setTimeout(finish, NOTICE_MS);
+    });
+    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name', until });
   };
+
+  /** The item that Enter adds for a text in the search box. */
+  const itemFor = (text: string): ItemRow | undefined =>
+    findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
 
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
@@ -162,12 +178,17 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.addWhenFree(() => {
         // At once, so that Escape can take it back.
         if (isQtyFirst(text)) return letQtyWait(text.trim());
-        const find = (): ItemRow | undefined =>
-          findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
+        const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
         return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
+    },
+    /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
+    refusesSearch(): boolean {
+      const { search } = getState();
+      const isKnown = search.trim() === '' || isQtyFirst(search) || itemFor(search) || whyLeftOut(search, kind);
+      return !isKnown && markFault();
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {

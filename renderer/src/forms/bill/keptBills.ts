@@ -61,6 +61,7 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   exactDiscountPct: z.number().optional(),
   taxId: text,
   taxRate: z.number().optional(),
+  paidBefore: z.number().optional(),
   received: text,
   receivedTouched: z.boolean(),
   date: text,

@@ -29,9 +29,16 @@ export const isUnknownNumber = (text: string): boolean =>
  */
 export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
 
+/** A customer who exchanges a piece needs two documents. */
+const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
+
+/** Why a text can't be the quantity of something that is sold. */
+export const soldQtyProblem = (text: string): string | undefined =>
+  text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
+
 /** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5", "1/2" or "3x". */
 export const qtyProblem = (text: string): string | undefined =>
-  /^\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? figureProblem(text) : undefined;
+  /^-?\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? soldQtyProblem(text) : undefined;
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>
@@ -61,8 +68,7 @@ const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSold
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
-  const exact = findExactItemMatch(text);
-  const found = itemsMatching(text).filter((item) => item === exact || isOffered(item, isSale));
+  const found = itemsMatching(text, (item) => isOffered(item, isSale));
   return text.trim() === '' ? found : found.slice(0, MOST_MATCHES);
 }
 
@@ -96,14 +102,14 @@ export function whyLeftOut(
 const SHORTEST_PART_OF_CODE = 3;
 
 /**
- * The item that a text names exactly, and then those whose name or a code contains it, best matches first; all of them for a
- * blank text.
+ * The item that a text names exactly, and then the wanted ones whose name or a code contains it, best matches first; all of
+ * them for a blank text.
  */
-export function itemsMatching(text: string): readonly ItemRow[] {
+export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => true): readonly ItemRow[] {
   const exact = findExactItemMatch(text);
   const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf;
   const found = bestMatches(ITEMS, text, ({ name }) => name, codes);
-  return exact ? [exact, ...found.filter((item) => item !== exact)] : found;
+  return [...(exact ? [exact] : []), ...found.filter((item) => item !== exact && isWanted(item))];
 }
 
 /** A cache, because each key in the search box searches all items. */

@@ -119,11 +119,14 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
 }
 
 const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, change }: BillStore<Draft>) => ({
-  /** The serial numbers that a row may still take: those that no other row has. */
-  availableSerialsFor: (key: string, item: ItemRow): string[] =>
-    item.serials
-      .map(({ serialNo }) => serialNo)
-      .filter((serial) => !getState().draft.rows.some((row) => row.key !== key && row.serial === serial)),
+  /** The serial numbers that a row may still take: those that neither a customer nor another row has. */
+  availableSerialsFor(key: string, item: ItemRow): string[] {
+    const { rows } = getState().draft;
+    return item.serials.flatMap(({ serialNo, isSold }) => {
+      const taker = rows.find(({ serial }) => serial === serialNo);
+      return (taker ? taker.key === key : !isSold) ? [serialNo] : [];
+    });
+  },
   /** The serial button of a row. The picker also opens by itself, once for each row. */
   openSerialPicker(key: string): void {
     dialogs.answered.skippedSerialRowKeys.delete(key);

@@ -230,7 +230,7 @@ function typedPriceOf(
 }
 
 /** The row in which a quantity waits for its item. */
-const waitingRow = ({ rows }: Pick<Rows, 'rows'>): CartRow | undefined =>
+export const waitingRow = ({ rows }: Pick<Rows, 'rows'>): CartRow | undefined =>
   rows.find((row) => isFree(row) && says(row.qty));
 
 /** Lets a quantity wait for the item that comes next. */

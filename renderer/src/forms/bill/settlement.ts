@@ -1,4 +1,5 @@
 import { formatRs, type AccountBeside } from '#data/books';
+import { num } from '#shared/records/values';
 import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
 import type { EnteredBill } from './savedBill';
 
@@ -13,10 +14,22 @@ interface Settlement {
   notes: string[];
 }
 
+/**
+ * What was paid with a stored bill above the total that it has now. That money moved long ago, so the party's account keeps
+ * it, unless less is typed as paid.
+ */
+export const leftOverOf = ({ draft, figures }: EnteredBill): number => {
+  const { partyId, paidBefore = 0, received } = draft;
+  return partyId ? Math.max(0, balanceOrNothing(Math.min(paidBefore, num(received)) - figures.grandTotal)) : 0;
+};
+
 /** Without an account, the bill is paid as one of somebody who has none. */
-export function settlementOf({ kind, draft, figures }: EnteredBill, account?: AccountBeside): Settlement {
+export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settlement {
+  const { kind, draft, figures } = bill;
   const { isSale, isReturn, paidLabel } = kind;
-  const { grandTotal, balance } = figures;
+  const { grandTotal } = figures;
+  const leftOver = leftOverOf(bill);
+  const balance = figures.balance + leftOver;
   const { owed, newer } = account ?? { owed: 0, newer: 0 };
   const unpaid = Math.max(0, balance);
   const owedThen = balanceOrNothing(owed + unpaid);
@@ -24,11 +37,15 @@ export function settlementOf({ kind, draft, figures }: EnteredBill, account?: Ac
   const open = balanceOrNothing(balance - byAccount);
 
   const notes: string[] = [];
+  if (leftOver > 0) {
+    const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
+    notes.push(`${formatRs(leftOver)} stay on the account. ${back} them back.`);
+  }
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(
       `${formatRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
     );
-  if (owedThen < 0 && grandTotal > 0) {
+  if (owedThen < 0 && grandTotal > 0 && leftOver === 0) {
     notes.push(`${formatRs(-owedThen)} stay on the account.`);
     // Whoever hands over the whole total leaves an advance untouched, which may be what both want.
     const toPay = openBalance(grandTotal, -owed);

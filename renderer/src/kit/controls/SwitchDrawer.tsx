@@ -12,7 +12,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowLeftRegular, DismissRegular, InfoRegular } from '@fluentui/react-icons';
-import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
+import { FINISHES, ReturnFocus, useOpener } from '../dialogs/dialogFocus';
 import { isSecondClick } from '../dialogs/secondClick';
 import { Chevron } from './chevrons';
 import { BARE_BUTTON } from '../theme/bareButton';
@@ -81,7 +81,13 @@ export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, childr
   useBack(onBack ?? (() => onOpenChange(false)), open);
   if (!open) return null;
   const close = (
-    <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />
+    <Button
+      {...FINISHES}
+      appearance="subtle"
+      icon={<DismissRegular />}
+      aria-label="Close"
+      onClick={() => onOpenChange(false)}
+    />
   );
   return (
     <OverlayDrawer

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useRef, type ReactNode } from 'react';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { DialogFrame } from './DialogFrame';
+import { FINISHES } from './dialogFocus';
 import { useAction, type Action } from './runAction';
 
 interface ActionFrameProps {
@@ -69,13 +70,20 @@ export interface ActionButtonsProps {
 /** The two buttons at the end of a dialog. The primary one turns while its action runs. */
 export function ActionButtons({ busy, cancelLabel, onCancel, onStop, primary }: ActionButtonsProps) {
   const styles = useStyles();
+  const isHarmless = primary?.danger === false;
   return (
     <>
-      <Button appearance="secondary" disabledFocusable={busy && !onStop} onClick={busy ? onStop : onCancel}>
+      <Button
+        {...(!isHarmless && FINISHES)}
+        appearance="secondary"
+        disabledFocusable={busy && !onStop}
+        onClick={busy ? onStop : onCancel}
+      >
         {busy && onStop ? 'Stop' : cancelLabel}
       </Button>
       {primary && (
         <Button
+          {...(isHarmless && FINISHES)}
           appearance="primary"
           className={primary.danger ? styles.danger : undefined}
           disabledFocusable={busy}

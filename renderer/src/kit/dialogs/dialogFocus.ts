@@ -1,6 +1,7 @@
 import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { besideRow } from './removedRow';
+import { followEnter } from './secondClick';
 
 /**
  * Where the focus returns after a dialog. A menu whose entry opened the dialog is gone by then, so its button takes the
@@ -14,6 +15,17 @@ function openerOf(focused: Element | null): HTMLElement | null {
 
 /** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
 export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
+
+/** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
+export const FINISHES = { 'data-finishes': '' };
+
+/** Presses that button in the dialog that lies in front. The focus goes there first, as it does at a click. */
+export function finishDialog(): void {
+  const front = [...document.querySelectorAll('[aria-modal=true]')].at(-1);
+  const button = front?.querySelector<HTMLElement>('[data-finishes]');
+  focusOn(button);
+  button?.click();
+}
 
 /**
  * Lets a dialog take the keyboard in the moment in which it shows. What moves the focus are effects, which React puts off
@@ -52,12 +64,15 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
     const [grid, page] = [to?.closest('[role=grid]'), to?.closest('[role=dialog], main')];
     const findBeside = to && !grid ? besideRow(to) : undefined;
+    const ignoreSecondEnter = followEnter();
     return () => {
+      let place = to;
+      ignoreSecondEnter(() => place);
       requestAnimationFrame(() => {
         if (!isFocusLost(to)) return;
         // The last row takes its grid with it.
         const around = [grid, page].find((one) => one?.isConnected);
-        const place = to?.isConnected ? to : (findBeside?.() ?? (around && placeInList(around)));
+        if (!to?.isConnected) place = findBeside?.() ?? (around ? placeInList(around) : null);
         if (place) return focusOn(place);
         // A dialog that closed together with this one may return the focus to its own opener first.
         requestAnimationFrame(() => {

@@ -119,8 +119,6 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to, and what was in the box before them. */
   const [chosen, setChosen] = useState<{ line: number; typed: string }>();
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** Whether the text was typed since the list last closed, so that Enter picks the best match for it. */
-  const isTyped = useRef(false);
   const input = useRef<HTMLInputElement>(null);
   const { targetRef, containerRef } = usePositioning({
     position: 'below',
@@ -145,7 +143,6 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const close = (): void => {
     clearTimeout(opening.current);
     opening.current = undefined;
-    isTyped.current = false;
     setOpen(false);
     setChosen(undefined);
   };
@@ -156,7 +153,6 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     // The page removes what a scanner typed into the box, and that is no reason to show the list. Nor is a search that was
     // given up: the arrow keys lead out of the empty box.
     if (!byHand || (onEnter && text === '')) return close();
-    isTyped.current = true;
     setChosen(undefined);
     clearTimeout(opening.current);
     // Unless the bill has taken the text out again: it was a scanned code.
@@ -202,18 +198,16 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const take = (option: Option | undefined): void => {
     pick(option);
-    if (asDropdown && option) goToNextField();
+    if (asDropdown && (option || !value.trim())) goToNextField();
   };
   const enter = (): void => {
     if (onEnter && !chosen) {
       close();
       onEnter();
-    } else if (open) {
-      take(lines[active]);
-    } else if (isTyped.current) {
+    } else {
       // A quick typist presses Enter before the list shows.
-      const all = options(sought);
-      take(all[toMark(all)]);
+      const all = open ? lines : options(sought);
+      take(all[open ? active : toMark(all)]);
     }
   };
 
@@ -243,7 +237,9 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     }[event.key];
     if (!act) return;
     event.preventDefault();
-    event.stopPropagation();
+    // Whatever holds the box goes on from there if there is nothing to take.
+    const isPassedOn = event.key === 'Enter' && !onEnter && !chosen && !value.trim();
+    if (!isPassedOn) event.stopPropagation();
     act();
   };
 
@@ -289,10 +285,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         onClick={() => setOpen(true)}
         onKeyDown={press}
         // What is wrong with the text is said where the list would be. Enter still picks what was typed.
-        onInvalid={() => {
-          close();
-          isTyped.current = sought !== '';
-        }}
+        onInvalid={close}
         onBlur={() => {
           close();
           if (meant) onPick(meant);

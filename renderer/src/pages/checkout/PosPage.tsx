@@ -17,13 +17,21 @@ import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { useBoxKeys } from '#forms/bill/views/useBoxKeys';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf, writeAnew } from '#kit';
+import {
+  finishDialog,
+  focusOn,
+  notify,
+  useDiscardQuestion,
+  useResponsiveLayout,
+  useToastsClearOf,
+  writeAnew,
+} from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import type { DraftAuthor } from '#shared/drafts/drafts';
-import { createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
+import { SAME_PRESS_MS, createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
 import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
 
@@ -112,7 +120,15 @@ function Till({
 
   const { discard, question } = useDiscardQuestion();
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
-  const completeSale = (): void => void checkout.completeSale();
+  const savePressedAt = useRef(-Infinity);
+  const completeSale = (): void => {
+    savePressedAt.current = performance.now();
+    void checkout.completeSale();
+  };
+  /** Save pressed twice answers no question that nobody has read yet. */
+  const finishWhatIsInFront = (): void => {
+    if (performance.now() - savePressedAt.current > SAME_PRESS_MS) finishDialog();
+  };
 
   // The day begins in the search box. Not on a phone, where that would open the keyboard.
   const isPhone = useResponsiveLayout().layout === 'phone';
@@ -127,7 +143,7 @@ function Till({
     if (focused !== undefined) focusSearch();
   };
 
-  useKeyboardShortcut('sale.new', completeSale);
+  useKeyboardShortcut('sale.new', completeSale, finishWhatIsInFront);
   useKeyboardShortcut('sale.void', cancelSale);
   useKeyboardShortcut('sale.payment', () =>
     isOnCredit(checkout.getState().draft.paymentMethod) ? setOpened('payment') : focusOn(received.current),

@@ -29,7 +29,6 @@ it.each([false, true])(
     const party = getPartyById(CUSTOMER);
     if (party) checkout.pickParty(party);
     checkout.update({ phone: '0300 1234567' });
-    checkout.choosePaymentMethod('credit');
     checkout.typeReceived('15');
     await checkout.completeSale();
 
@@ -47,7 +46,7 @@ it.each([false, true])(
     expect(totals['Sub Total']).toBe(stored.subtotal);
     expect(totals.Tax).toBeCloseTo(stored.tax ?? 0, 2);
     expect([model.sample.invNo, model.dateTimeStr, model.partyName]).toEqual(['INV-1', stored.date, party?.name]);
-    expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: No returns\nRing twice', 'Payment Mode: Credit']));
+    expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: No returns\nRing twice', 'Payment Mode: Cash']));
     expect(stored.note).toBe('No returns\nRing twice');
   },
 );

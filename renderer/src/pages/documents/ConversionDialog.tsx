@@ -1,5 +1,5 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
-import { BANK_ACCOUNTS, PARTIES, formatRs, useFromBooks } from '#data/books';
+import { BANK_ACCOUNTS, PARTIES, formatRs, onlyBankAccount, useFromBooks } from '#data/books';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -34,6 +34,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
       label: 'Bank Account',
       placeholder: 'Choose an account',
       options: accounts,
+      value: onlyBankAccount()?.id.toString(),
     });
     const next =
       accounts.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';

@@ -20,7 +20,7 @@ import { GridPrintButton } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
 import { usePartyDialogs, type PartyDialog } from './PartyDialogs';
-import { hasPhone } from './reminders';
+import { hasDues, hasPhone } from './reminders';
 import { Statement, useStatement } from './Statement';
 import { usePartiesScreen } from './usePartiesScreen';
 
@@ -130,6 +130,6 @@ function actionsOf(
     ...(isPhone ? [message] : []),
     ...(can('parties', 'delete') ? [remove] : []),
     ...(isPhone ? [] : [message]),
-    ...(!isPhone && party.balance > 0 ? [remind] : []),
+    ...(!isPhone && hasDues(party) ? [remind] : []),
   ];
 }

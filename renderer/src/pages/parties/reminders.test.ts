@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { testParty } from '#data/books/testRows';
+import { setSettings } from '#data/settings/settingsStore';
 import { overhearToasts, type ToastMessage } from '#kit/toasts/notify';
 import { channelOptions, fillTemplate, partiesWithDues, remindAll, sendViaChannel } from './reminders';
 
@@ -38,6 +39,15 @@ it('reminds only those who owe, and offers e-mail only with an address', () => {
     ['WhatsApp', 'SMS', 'Email'],
     ['WhatsApp', 'SMS'],
   ]);
+});
+
+it('asks nobody for what the shop’s round-off leaves of a debt', () => {
+  const parties = [ASIF, { ...CHAND, balance: 0.3 }];
+  expect(partiesWithDues(parties)).toEqual(parties);
+  globalThis.api = undefined;
+  setSettings({ toggles: { txn_auto_round: true } });
+  expect(partiesWithDues(parties)).toEqual([ASIF]);
+  setSettings({ toggles: { txn_auto_round: false } });
 });
 
 it('opens a draft in the mail program only when Gmail is not there or refuses', async () => {

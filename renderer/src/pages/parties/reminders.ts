@@ -30,6 +30,9 @@ export const channelOptions = (party: PartyRow): Channel[] =>
 
 export const amountDue = ({ balance }: PartyRow): string => formatRs(Math.max(0, balance));
 
+/** Whether a reminder would name an amount. What the shop's round-off leaves of a debt, nobody is asked for. */
+export const hasDues = (party: PartyRow): boolean => amountDue(party) !== formatRs(0);
+
 /** Fills in both placeholders in one pass, so that a party's name that holds "{balance}" stays as it is. */
 export const fillTemplate = (template: string, party: PartyRow): string =>
   template.replace(/\{(party|balance)\}/g, (_, name) => (name === 'party' ? party.name : amountDue(party)));
@@ -43,7 +46,7 @@ export const bulkTemplate = (): string =>
   getSettings().vals.reminderMessage || 'Dear {party}, a payment of {balance} is due.';
 
 export const partiesWithDues = (parties: readonly PartyRow[]): PartyRow[] =>
-  parties.filter(({ balance, type }) => balance > 0 && type === 'customer');
+  parties.filter((party) => hasDues(party) && party.type === 'customer');
 
 /** How a reminder is sent. Without Gmail, or when that fails, an e-mail opens as a draft in the mail program. */
 interface Route {

@@ -54,10 +54,10 @@ const document = fc
   });
 const direction = fc.constantFrom('in' as const, 'out' as const);
 const entry = fc.oneof(
-  fc.record({ amount: rupees, direction }).map((of): ErpWriteOp => ({ kind: 'postCashTxn', txnType: '', ...of })),
+  fc.record({ amount: rupees, direction }).map((of): ErpWriteOp => ({ kind: 'postCashTxn', ...of })),
   fc
     .record({ amount: rupees, direction })
-    .map((of): ErpWriteOp => ({ kind: 'postBankTxn', accountId: BANK, txnType: '', ref: '', ...of })),
+    .map((of): ErpWriteOp => ({ kind: 'postBankTxn', accountId: BANK, ref: '', ...of })),
   rupees.map((total): ErpWriteOp => ({
     kind: 'createExpense',
     form: { categoryId: RENT, date: '10/03/2025', total, paymentMethod: 'bank', bankAccountId: BANK },

@@ -74,7 +74,7 @@ it('shows what the shop has borrowed as what it owes', async () => {
   const shop = openTestShop();
   shop.db.exec("DELETE FROM accounts WHERE a_type = 'bank'");
   await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 1000, ref: '' });
-  await shop.write({ kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Loan' });
+  await shop.write({ kind: 'postCashTxn', amount: 1000, direction: 'in' });
   applyHydration(await hydrateAll(shop.exec));
   const sheet = readReport('balance-sheet');
   expect(sheet.rows.slice(4)).toEqual([

@@ -12,11 +12,16 @@ import {
 } from './shortcutClient';
 
 /**
- * Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it.
+ * Runs the callback of the latest drawing when the action fires, for as long as the view shows. While a dialog covers it,
+ * `inDialog` runs instead.
  */
-export function useKeyboardShortcut(actionId: string, callback: (actionId: string) => void): void {
-  const run = useEffectEvent(callback);
-  useEffect(() => registerHandler(actionId, (id) => isDialogOpen() || run(id)), [actionId]);
+export function useKeyboardShortcut(
+  actionId: string,
+  callback: (actionId: string) => void,
+  inDialog: () => void = () => undefined,
+): void {
+  const run = useEffectEvent((id: string) => (isDialogOpen() ? inDialog() : callback(id)));
+  useEffect(() => registerHandler(actionId, (id) => run(id)), [actionId]);
 }
 
 export const useShortcutBindings = (): readonly ShortcutBinding[] =>

@@ -4,7 +4,7 @@ import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
 import { LINES_IN_BASE_UNITS, LINES_IN_SOLD_UNITS } from './lines';
 import { SETTLE_PACKS } from './packs';
-import { KEEP_CATEGORIES_WHOLE, HEED_OTHERS, NAME_RECORDS } from './records';
+import { KEEP_CATEGORIES_WHOLE, HEED_OTHERS, NAME_RECORDS, PART_BY_CHANCE } from './records';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
 
@@ -196,6 +196,7 @@ ALTER TABLE quotes DROP COLUMN converted_to;`,
   },
   { name: '0066_cleared_cheques.sqm' },
   { name: '0067_heard_versions.sqm', after: HEED_OTHERS },
+  { name: '0068_versions_by_chance.sqm', after: PART_BY_CHANCE },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -109,6 +109,16 @@ export const HEED_OTHERS = (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
     `max(${NOW}, 1 + abs(random() % 1000) + coalesce((SELECT value FROM app_kv WHERE key = '${HEARD}'), 0))`,
   );
 
+/**
+ * Where the clock is behind a record's version, the next one is a matter of chance, too. Two tills that have changed the same
+ * copy of it would otherwise give their changes one version, and neither would hear of the other's. What only follows gives
+ * way to any edit there as well.
+ */
+export const PART_BY_CHANCE = HEED_OTHERS.replaceAll(
+  /version \+ 1, iif\(([^,]+),/g,
+  'version + iif($1 OR version < (unixepoch() + 1) * 1000000, 1, 10000 + abs(random() % 1000)), iif($1,',
+);
+
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";
 

@@ -23,9 +23,13 @@ type ShownIn<Table> = Partial<Record<RecordTable, string>> &
 
 /** Which records show a row, for each table. `ROW` stands for the row before or after a change. */
 const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
-  // A cheque goes the other way when its document is a return.
-  sales: { sales: 'SELECT ROW.id', payments: chequesOf('sale_id') },
-  sale_items: { sales: 'SELECT ROW.sale_id' },
+  // A cheque goes the other way when its document is a return. An item shows which of its serial numbers are sold.
+  sales: {
+    sales: 'SELECT ROW.id',
+    payments: chequesOf('sale_id'),
+    products: "SELECT product_id FROM sale_items WHERE sale_id = ROW.id AND serial_no <> ''",
+  },
+  sale_items: { sales: 'SELECT ROW.sale_id', products: "SELECT ROW.product_id WHERE ROW.serial_no <> ''" },
   purchases: { purchases: 'SELECT ROW.id', payments: chequesOf('purchase_id') },
   purchase_items: { purchases: 'SELECT ROW.purchase_id' },
   deposits: {

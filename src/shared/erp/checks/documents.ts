@@ -87,6 +87,7 @@ export const ledgerDraft = record('document', {
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
+  leftOver: amount('amount paid').optional(),
   keepsStock: flag('choice for the stock'),
   keepsBalance: flag('choice for the balance'),
   taxAuthorityPending: flag('setting for the tax authority'),
@@ -99,7 +100,6 @@ export const ledgerDraft = record('document', {
 export const nonLedgerDraft = record('document', {
   docKey: choice('kind of document', NON_LEDGER_DOC_KEYS),
   ...everyDocument,
-  status: optionalText('status'),
   paymentMethod: paymentMethod.optional(),
 } satisfies Fields<NonLedgerDraft>).refine(hasNumber, NO_NUMBER);
 

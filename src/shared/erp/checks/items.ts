@@ -49,7 +49,9 @@ const batches = list('list of batches', record('batch', batch));
 /** An edit tells by their ids which of an item's batches it means. */
 const editedBatches = list('list of batches', record('batch', { ...batch, id: optionalId('batch') }));
 
-const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<Omit<SerialLine, 'id'>>);
+const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<
+  Omit<SerialLine, 'id' | 'isSold'>
+>);
 
 const custom = record('custom fields', {
   field1: textOrEmptied('first custom field'),

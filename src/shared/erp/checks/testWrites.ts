@@ -48,9 +48,9 @@ export async function openBusyShop() {
   const order = { ...document, ref: 'SO-1', docKey: 'sale-order' } as const;
   const expenseForm = { categoryId: RENT, date, ref: 'EXP-1', item: 'March', total: 50, ...byBank };
   const chequeFields = { date, ref: '77', amount: 5, direction: 'in', partyId: CUSTOMER } as const;
-  const cashFields = { amount: 9, direction: 'in', txnType: 'Add Cash', desc: 'Float' } as const;
+  const cashFields = { amount: 9, direction: 'in', desc: 'Float' } as const;
   const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1', date };
-  const bankFields = { accountId: BANK, amount: 7, direction: 'out', txnType: 'Fee', ref: 'F-1' } as const;
+  const bankFields = { accountId: BANK, amount: 7, direction: 'out', ref: 'F-1' } as const;
   const ids = {
     sale: await add(
       { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', taxAuthorityPending: true }) },
@@ -130,12 +130,14 @@ export async function openBusyShop() {
       },
       source: { table: 'purchases', pk: ids.purchase },
       converts: { table: 'quotes', pk: ids.quote },
+      isImported: false,
     },
     removeLedgerTxn: { source: { table: 'sales', pk: ids.sale } },
     postNonLedgerDoc: {
-      draft: { docKey: 'estimate', status: 'Open', ...document },
+      draft: { docKey: 'estimate', ...document },
       source: { table: 'quotes', pk: ids.quote },
       converts: { table: 'sales', pk: ids.proforma },
+      isImported: false,
     },
     removeNonLedgerDoc: { source: { table: 'sales', pk: ids.proforma } },
     setSaleTaxAuthorityStatus: { saleRef: 'INV-1', status: 'synced', invoiceNo: 'F-1', error: '' },

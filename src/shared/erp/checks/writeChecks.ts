@@ -43,6 +43,7 @@ export interface WriteCheck<Op> {
   namedRows?: (op: Op) => NamedRows[];
 }
 
+const origin = { converts: nonLedgerSource.optional(), isImported: flag('import') };
 const direction = choice('direction of the money', ['in', 'out']);
 const cashOrBank = (name: string) => choice(name, ['cash', 'bank']).optional();
 const unitNames = { full: text('unit’s name'), short: text('unit’s short name') };
@@ -65,7 +66,7 @@ const bankAccount = {
 
 export const WRITE_CHECKS = {
   postLedgerTxn: {
-    fields: { draft: ledgerDraft, source: ledgerSource.optional(), converts: nonLedgerSource.optional() },
+    fields: { draft: ledgerDraft, source: ledgerSource.optional(), ...origin },
     namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, LEDGER_SORTS),
   },
   removeLedgerTxn: {
@@ -73,7 +74,7 @@ export const WRITE_CHECKS = {
     namedRows: ({ source }) => [removes(LEDGER_SORTS[source.table], source.pk)],
   },
   postNonLedgerDoc: {
-    fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional(), converts: nonLedgerSource.optional() },
+    fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional(), ...origin },
     namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, NON_LEDGER_SORTS),
   },
   removeNonLedgerDoc: {
@@ -212,13 +213,12 @@ export const WRITE_CHECKS = {
       accountId: id('bank account'),
       amount: movedAmount,
       direction,
-      txnType: text('kind of entry'),
       ref: text('reference'),
     },
     namedRows: ({ accountId }) => [mustExist('bankAccount', [accountId])],
   },
   postCashTxn: {
-    fields: { amount: movedAmount, direction, txnType: text('kind of entry'), desc: optionalText('description') },
+    fields: { amount: movedAmount, direction, desc: optionalText('description') },
   },
   removeMoneyTxn: { fields: { id: id('entry') }, namedRows: ({ id }) => [removes('moneyEntry', id)] },
   moneyTransfer: {
@@ -243,7 +243,7 @@ export const WRITE_CHECKS = {
     fields: {
       loanId: id('loan account'),
       loanKind: choice('kind of entry', ['disbursement', 'payment', 'charge']),
-      txnType: text('kind of entry'),
+      txnType: optionalText('kind of charge'),
       amount: movedAmount,
       ref: text('reference'),
       date: dateOrToday('date'),

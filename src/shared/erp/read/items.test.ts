@@ -132,3 +132,16 @@ it('shows an adjustment of the small hours on the day that it was in the shop', 
   store('adjustment_items', { id: 1, adjustment_id: 5 });
   expect((await hydrateAll(exec)).adjustments).toMatchObject([{ date: '07/03/2024' }]);
 });
+
+it('tells which serial numbers a customer has now', async () => {
+  const { exec, store } = openTestRows();
+  store('products', { id: 1 });
+  store('product_serials', ...['S1', 'S2', 'S3', 'S4'].map((serial_no) => ({ product_id: 1, serial_no })));
+  const sales = { completed: ['S1', 'S2'], returned: ['S2'], performa_invoice: ['S3'] };
+  for (const [place, [sale_status, serials]] of Object.entries(sales).entries()) {
+    store('sales', { id: place + 1, sale_status });
+    store('sale_items', ...serials.map((serial_no) => ({ sale_id: place + 1, product_id: 1, serial_no })));
+  }
+  const [item] = await hydrateItems(exec);
+  expect(item?.serials.filter(({ isSold }) => isSold).map(({ serialNo }) => serialNo)).toEqual(['S1']);
+});

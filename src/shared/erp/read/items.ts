@@ -1,9 +1,10 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../../records/items';
+import type { AdjustmentRow, BatchLine, BomLine, ItemRow } from '../../records/items';
 import { groupByFk, num, str } from '../../records/values';
 import type { ItemPrices } from '../../rules/itemEdits';
 import { stampToDisplay } from '../../rules/dates';
 import { countedStock } from '../../rules/stock';
+import { SALE_STATUS } from '../codes';
 import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
 
@@ -25,6 +26,7 @@ interface ItemExtras {
   bom?: StoredBomLine[] | undefined;
   batches?: Stored<'product_batches'>[] | undefined;
   serials?: Stored<'product_serials'>[] | undefined;
+  sold?: { serial_no: string }[] | undefined;
 }
 
 /** Products and services with their stock, barcodes, materials, batches and serial numbers, oldest first. */
@@ -55,6 +57,7 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
   );
   const batches = await byItem<Stored<'product_batches'>>(exec, 'product_batches', keys, SORTED);
   const serials = await byItem<Stored<'product_serials'>>(exec, 'product_serials', keys, SORTED);
+  const sold = await soldSerials(exec, [...serials.keys()]);
   return products.map((product) =>
     mapItemRow(product, {
       stock: stockOf.get(product.id),
@@ -62,9 +65,22 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
       bom: bom.get(product.id),
       batches: batches.get(product.id),
       serials: serials.get(product.id),
+      sold: sold.get(product.id),
     }),
   );
 }
+
+/** The serial numbers of these items that were sold more often than they came back. */
+const soldSerials = async (exec: ErpExecutor, itemIds: number[]) =>
+  groupByFk(
+    await rowsFor<{ product_id: number; serial_no: string }>(exec, itemIds, {
+      select: 'product_id, serial_no FROM sale_items JOIN sales ON sales.id = sale_items.sale_id',
+      key: 'product_id',
+      where: `serial_no <> '' AND sale_status <> '${SALE_STATUS.proforma}'`,
+      order: `GROUP BY product_id, serial_no HAVING sum(iif(sale_status = '${SALE_STATUS.return}', -1, 1)) > 0`,
+    }),
+    'product_id',
+  );
 
 /** The items for those who only sell them: nothing in them tells what they cost the shop. */
 export const hydrateSaleItems = async (exec: ErpExecutor, keys?: Keys): Promise<ItemRow[]> =>
@@ -121,6 +137,7 @@ export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments
 function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
   const isService = str(product.type).toLowerCase() === 'service';
   const barcode = str(product.code);
+  const sold = new Set<string | null>(extras.sold?.map(({ serial_no }) => serial_no));
   return {
     id: product.id,
     name: str(product.name),
@@ -154,7 +171,11 @@ function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
     image: product.image === NO_PICTURE ? null : nullableText(product.image),
     bom: (extras.bom ?? []).map(mapBomLineRow),
     batches: (extras.batches ?? []).map(mapBatchLineRow),
-    serials: (extras.serials ?? []).map(mapSerialLineRow),
+    serials: (extras.serials ?? []).map((line) => ({
+      id: line.id,
+      serialNo: str(line.serial_no),
+      isSold: sold.has(line.serial_no),
+    })),
   };
 }
 
@@ -176,10 +197,6 @@ const mapBatchLineRow = (line: Stored<'product_batches'>): BatchLine => ({
   id: line.id,
   batchNo: str(line.batch_no),
   qty: num(line.qty),
-});
-const mapSerialLineRow = (line: Stored<'product_serials'>): SerialLine => ({
-  id: line.id,
-  serialNo: str(line.serial_no),
 });
 
 const mapAdjustmentRow = (line: StoredAdjustmentLine): AdjustmentRow => ({

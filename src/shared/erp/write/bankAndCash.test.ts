@@ -5,7 +5,7 @@ import { hydrateAll } from '../read/testSnapshot';
 import { BANK, CUSTOMER, RENT, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
-const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Opening', desc: 'Float' } as const;
+const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', desc: 'Float' } as const;
 const closeYear = (shop: TestShop, periodEnd = todayStr()) =>
   shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd });
 const CLOSED = 'This date falls within a closed financial year';
@@ -15,7 +15,7 @@ describe('bank accounts', () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '01-2', opening: 1000 });
     const id = shop.number('SELECT max(a_id) FROM accounts');
-    const entry = { kind: 'postBankTxn', accountId: id, txnType: 'Deposit', ref: 'R1' } as const;
+    const entry = { kind: 'postBankTxn', accountId: id, ref: 'R1' } as const;
     await shop.write({ ...entry, amount: 500, direction: 'in' });
     await shop.write({ ...entry, amount: 200, direction: 'out' });
     expect(shop.rows('SELECT a_title, a_account, a_balance, a_type FROM accounts WHERE a_id = ?', id)).toEqual([
@@ -54,13 +54,13 @@ describe('bank accounts', () => {
         'above zero',
         [
           { ...cashEntry, amount: 0 },
-          { kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', txnType: '', ref: '' },
+          { kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', ref: '' },
         ],
       ],
       [
         'account has been deleted',
         [
-          { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' },
+          { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', ref: '' },
           { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
           { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
           { kind: 'createExpense', form: { date: '10/03/2025', categoryId: RENT, total: 5, ...gone } },
@@ -111,7 +111,7 @@ describe('cash in hand', () => {
     expect(shop.rows("SELECT a_title, a_balance FROM accounts WHERE a_type = 'cash'")).toEqual([
       { a_title: 'Cash in Hand', a_balance: 700 },
     ]);
-    expect(entries(shop)[0]).toMatchObject({ price: 1000, notes: '{"t":"Opening","d":"Float"}' });
+    expect(entries(shop)[0]).toMatchObject({ price: 1000, notes: '{"t":"Add Cash","d":"Float"}' });
   });
 });
 
@@ -177,7 +177,7 @@ describe('transfers', () => {
   it('are not taken for entries that merely share a source', async () => {
     const shop = openTestShop();
     await shop.write(cashEntry);
-    await shop.write({ kind: 'postBankTxn', accountId: BANK, amount: 30, direction: 'out', txnType: '', ref: '' });
+    await shop.write({ kind: 'postBankTxn', accountId: BANK, amount: 30, direction: 'out', ref: '' });
     shop.db.exec('UPDATE bank_go SET source = 1');
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT min(id) FROM bank_go') });
     expect([shop.cash(), shop.bank()]).toEqual([0, 4970]);

@@ -11,7 +11,10 @@ import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, re
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
-/** Writes of bank accounts, of the money in them and in the till, and of deposits. */
+/**
+ * Writes of bank accounts, of the money in them and in the till, and of deposits. Entries that are made by hand have names of
+ * their own, so that none passes for a payment.
+ */
 export const bankAndCashWrites = {
   createBankAccount: ({ name, accountNo, opening }) => [
     insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
@@ -35,16 +38,16 @@ export const bankAndCashWrites = {
   // Its entries stay, and no page shows them. Another till may have used it, and then it comes back with all of them.
   deleteBankAccount: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'bankAccount', id, createdBy),
 
-  postBankTxn({ accountId, amount, direction, txnType, ref }, { createdBy, assertOpen }) {
+  postBankTxn({ accountId, amount, direction, ref }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    const signedPrice = direction === 'out' ? -amount : amount;
-    return moneyEntryStatements({ account: accountId, signedPrice, notes: { t: txnType, r: ref }, createdBy });
+    const [signedPrice, t] = direction === 'out' ? [-amount, 'Withdrawal'] : [amount, 'Deposit'];
+    return moneyEntryStatements({ account: accountId, signedPrice, notes: { t, r: ref }, createdBy });
   },
 
-  postCashTxn({ amount, direction, txnType, desc }, { createdBy, assertOpen }) {
+  postCashTxn({ amount, direction, desc }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    const signedPrice = direction === 'out' ? -amount : amount;
-    return moneyEntryStatements({ account: 'cash', signedPrice, notes: { t: txnType, d: desc }, createdBy });
+    const [signedPrice, t] = direction === 'out' ? [-amount, 'Reduce Cash'] : [amount, 'Add Cash'];
+    return moneyEntryStatements({ account: 'cash', signedPrice, notes: { t, d: desc }, createdBy });
   },
 
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {

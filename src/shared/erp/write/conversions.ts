@@ -22,10 +22,11 @@ export async function closeConverted(
   const [offer] =
     table === 'sales' ? (await read(exec, SALES, [pk])).proformas : (await read(exec, QUOTES, [pk])).quotes;
   if (!offer || offer.status === COMPLETED || !isOffered(made, offer)) throw new Error(CONVERTED_BEFORE);
+  // Only a new party may take the place of one that was deleted.
+  if ((made.partyId ?? 0) !== offer.partyId && (await partyDisplayName(exec, offer))) throw new Error(CONVERTED_BEFORE);
   if (table === 'sales') return buildSaleDelete(exec, { table, pk }, createdBy);
   return [
     updateRow('quotes', pk, {
-      // A new party may have taken the place of a deleted one.
       ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made)),
       status: COMPLETED,
       updated_at: new Date().toISOString(),

@@ -545,11 +545,11 @@ describe('documents that move nothing', () => {
       },
       { customer_id: CUSTOMER, customer: 'Asif', supplier_id: null, supplier: null, staff_note: 'type:sale-order' },
     ]);
-    shop.db.exec("UPDATE quotes SET sync = 1, updated_at = '2020-01-01T00:00:00.000Z'");
+    shop.db.exec("UPDATE quotes SET sync = 1, updated_at = '2020-01-01T00:00:00.000Z', status = 'Completed'");
     const source = { table: 'quotes', pk: Number(stored[1]?.id) } as const;
     await shop.write({
       kind: 'postNonLedgerDoc',
-      draft: order('sale-order', { status: 'Completed', items: [{ itemId: TEA, qty: 9, unitId: 0, price: 1 }] }),
+      draft: order('sale-order', { items: [{ itemId: TEA, qty: 9, unitId: 0, price: 1 }] }),
       source,
     });
     const [other, updated] = shop.rows('SELECT * FROM quotes ORDER BY id');
@@ -624,7 +624,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'share', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 

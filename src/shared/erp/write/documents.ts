@@ -6,7 +6,7 @@ import { noteTillSale } from '../lastTillSale';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
-import { paymentsOfReplaced } from './editedPayments';
+import { leftOverPayment, paymentsOfReplaced } from './editedPayments';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
@@ -33,6 +33,7 @@ export const documentWrites = {
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
+      ...(source ? await keepLeftOver(exec, draft, source, createdBy) : []),
       ...kept,
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
@@ -107,6 +108,22 @@ async function buildLedgerInsert(
       return buildSaleInsert(exec, draft, name, createdBy, { ...settled, report, edited: replaced });
     }
   }
+}
+
+async function keepLeftOver(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  source: LedgerSource,
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const table = ledgerTable(source);
+  const payment = table === 'deposits' ? undefined : await leftOverPayment(exec, draft, { table, pk: source.pk });
+  if (!payment) return [];
+  const [edit] = await exec.query<{ name: string }>(
+    "SELECT uid || '/paid/' || version AS name FROM records WHERE record_table = ? AND key = ?",
+    [table, source.pk],
+  );
+  return buildPayment(exec, payment, createdBy, { name: edit?.name, replaced: source.pk });
 }
 
 /** Removes a stored ledger document with everything that it moved. */

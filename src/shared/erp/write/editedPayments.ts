@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
 import { balanceOrNothing, openBalance } from '../../rules/balances';
+import { DOC_KINDS } from '../../rules/documentKinds';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { PURCHASES, SALES } from '../read/documents';
 import { read } from '../read/reading';
@@ -63,6 +64,37 @@ export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPa
   return { paid, payments: raised(draft, said, payments, paid - covered) };
 }
 
+/**
+ * The payment that keeps on its party's account what was paid with an edited bill above the new total. None where no money
+ * had moved; a cheque stays what was written on it.
+ */
+export async function leftOverPayment(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  bill: PaidDocument,
+): Promise<LedgerDraft | undefined> {
+  const { leftOver = 0, partyId, ref, date, total, docKey } = draft;
+  if (!leftOver || !partyId) return undefined;
+  const payments = (await paymentsOf(exec, bill)).filter(
+    ({ method, entries }) => !isByCheque(method) && entries.length > 0,
+  );
+  const amount = balanceOrNothing(Math.min(leftOver, sumOf(payments) - total));
+  if (amount <= 0) return undefined;
+  const { method, account } = wayFor(settlementOf(draft), payments);
+  const payment = MONEY_SIGN[docKey] > 0 ? 'payment-in' : 'payment-out';
+  return {
+    docKey: payment,
+    type: DOC_KINDS[payment].txnTitle,
+    ref,
+    date,
+    partyId,
+    items: [],
+    total: amount,
+    paymentMethod: method,
+    bankAccountId: typeof account === 'number' ? account : undefined,
+  };
+}
+
 const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
 /** Purchases don't tell how they were paid. An edit that names what their payments were made by changes nothing either. */
@@ -78,7 +110,7 @@ function isPaidAsBefore({ docKey }: LedgerDraft, { method, account }: Settlement
 /** Adds to the payment that was made in the same way. A cheque can't grow, so there is one more. */
 function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment[], more: number): readonly Payment[] {
   if (balanceOrNothing(more) <= 0) return payments;
-  const way = (isOnCredit(said.method) && wayOf(payments)) || said;
+  const way = wayFor(said, payments);
   const grows = payments.find(
     ({ method, entries }) =>
       method === way.method &&
@@ -88,6 +120,9 @@ function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment
   if (!grows) return [...payments, ...newPayments(draft, { ...way, paid: more })];
   return payments.map((payment) => (payment === grows ? changedBy(draft, payment, more) : payment));
 }
+
+const wayFor = (said: Settlement, payments: readonly Payment[]): Omit<Settlement, 'paid'> =>
+  (isOnCredit(said.method) && wayOf(payments)) || said;
 
 /** How a document was paid that is called one on credit, as every purchase is. */
 function wayOf(payments: readonly Payment[]): Omit<Settlement, 'paid'> | undefined {

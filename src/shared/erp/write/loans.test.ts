@@ -15,7 +15,7 @@ async function borrow(shop: TestShop) {
         kind: 'postLoanTxn',
         loanId,
         loanKind,
-        txnType: 'T',
+        txnType: 'Payment-In',
         amount,
         ref: 'R',
         date: '02/02/2025',
@@ -58,6 +58,9 @@ it('moves the loan and the account that settles it, and takes both back', async 
     { item_id: steps[0]?.id, price: -250 },
     { item_id: steps[1]?.id, price: 100 },
   ]);
+  // A page could call an entry what it likes.
+  const names = shop.rows("SELECT notes ->> 't' AS name FROM bank_go WHERE type = 0");
+  expect(names.map(({ name }) => name)).toEqual(['Loan Received', 'Payment', 'Loan Received', 'Interest']);
 
   for (const [id, left] of [
     [steps[2]?.id, steps[1]?.left],

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import type { LoanKind } from '../../records/money';
 import { loanBalanceDelta } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_LOAN, LOAN_ENTRY_TYPE } from '../codes';
@@ -54,13 +55,21 @@ function buildCreateLoanAccount(
   ];
 }
 
+const CHARGES = ['Interest', 'Processing Fee', 'Penalty'];
+
+/** As the loan and the cash book call an entry. None passes for a payment of a customer. */
+function nameOf(kind: LoanKind, charge: string | undefined): string {
+  if (kind === 'charge') return CHARGES.find((one) => one === charge) ?? 'Interest';
+  return kind === 'payment' ? 'Payment' : 'Loan Received';
+}
+
 /** Books an entry of a loan, and the money that it brought into the given account or took out of it. */
 function buildPostLoanTxn(
   { loanId, loanKind, txnType, amount, ref, date }: ErpWriteOp<'postLoanTxn'>,
   account: MoneyAccount | null,
   createdBy: number,
 ): SqlStatement[] {
-  const notes = { t: txnType, r: ref, k: loanKind };
+  const notes = { t: nameOf(loanKind, txnType), r: ref, k: loanKind };
   const signedPrice = loanBalanceDelta({ kind: loanKind, amount });
   return [
     insertRow('bank_go', {

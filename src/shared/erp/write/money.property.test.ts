@@ -25,7 +25,7 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
     id: number | undefined,
   ): ErpWriteOp | null => (id ? { kind: op, id } : null);
   const ops: (() => ErpWriteOp | null)[] = [
-    () => ({ kind: 'postCashTxn', amount, direction, txnType: '', desc: '' }),
+    () => ({ kind: 'postCashTxn', amount, direction, desc: '' }),
     () => ({
       kind: 'moneyTransfer',
       bankAccountId: BANK,

@@ -3,12 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
-import {
-  decodePurchaseAllocations,
-  encodeChequeStatus,
-  encodePurchaseAllocations,
-  type PurchaseAllocation,
-} from '../notes';
+import { SHARES, encodeChequeStatus, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { PAYMENTS } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
@@ -21,22 +16,32 @@ import { entriesOf, paymentsOfNew, type Payment } from './settlement';
 /** Amounts this close count as equal when payments are spread over purchases. */
 export const ALLOCATION_TOLERANCE = 0.0001;
 
+interface PaymentFrom {
+  edited?: LedgerSource;
+  /** The lasting name of the cheque that it was made with. */
+  cheque?: string | null;
+  /** Its own lasting name, if two tills may store it before they hear of each other. */
+  name?: string | null;
+  /** A purchase that the same write stores anew. */
+  replaced?: number;
+}
+
 /**
  * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out. `cheque` is the lasting name of the one that it was made with.
+ * handed out.
  */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  { edited, cheque = null }: { edited?: LedgerSource; cheque?: string | null } = {},
+  { edited, cheque = null, name = cheque && `${cheque}/payment`, replaced }: PaymentFrom = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
       .flatMap(({ entries }) => entries)
       .flatMap((entry) => moneyLegStatements('deposits', { ...entry, createdBy }, pk));
   if (!edited) {
-    const { statements, values } = await spread(exec, draft);
+    const { statements, values } = await spread(exec, draft, { replaced });
     const payment = insertRow('deposits', {
       ...values,
       v_no: newPaymentNumber(),
@@ -44,12 +49,7 @@ export async function buildPayment(
       created_by: createdBy,
       updated_by: createdBy,
     });
-    return [
-      ...statements,
-      payment,
-      ...(cheque === null ? [] : nameByCheque(cheque)),
-      ...book(paymentsOfNew(draft).payments),
-    ];
+    return [...statements, payment, ...(name ? nameForAll(name) : []), ...book(paymentsOfNew(draft).payments)];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
@@ -59,7 +59,7 @@ export async function buildPayment(
     { method: stored.paymentMethod, amount: stored.total, entries },
   ]);
   const givenBack = await allocationsOfPayment(exec, pk);
-  const { statements, values } = await spread(exec, draft, givenBack);
+  const { statements, values } = await spread(exec, draft, { givenBack });
   return [
     ...(await takeBackPayment(exec, pk)),
     ...statements,
@@ -87,10 +87,9 @@ const correctCheque = (
   params: [amount, company_id, company_id, new Date().toISOString(), pk],
 });
 
-/** Two tills may clear the same cheque before they hear of each other. It has one payment all the same, also a second time. */
-function nameByCheque(cheque: string): SqlStatement[] {
+/** Gives the new payment a name that another till gives it, too. So it stands once, also if it is stored a second time. */
+function nameForAll(name: string): SqlStatement[] {
   const own = "record_table = 'deposits' AND key = (SELECT max(id) FROM deposits)";
-  const name = `${cheque}/payment`;
   return [
     {
       sql: `INSERT INTO records (uid, record_table, version) SELECT ?, record_table, version FROM records WHERE ${own}
@@ -106,7 +105,11 @@ function nameByCheque(cheque: string): SqlStatement[] {
  * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
  * names the shares that an edited payment returns in the same write.
  */
-async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
+async function spread(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  { givenBack = [], replaced }: { givenBack?: readonly PurchaseAllocation[]; replaced?: number },
+) {
   const values = {
     date: displayDateToDb(draft.date),
     company_id: draft.partyId || 0,
@@ -118,6 +121,7 @@ async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly
   let left = draft.total;
   for (const { id, due } of await unpaidPurchases(exec, draft.partyId || 0, givenBack)) {
     if (left <= ALLOCATION_TOLERANCE) break;
+    if (id === replaced) continue;
     const share = Math.min(left, due);
     shares.push({ id, amt: share });
     left -= share;
@@ -155,12 +159,13 @@ const takeBackPayment = async (exec: ErpExecutor, pk: number): Promise<SqlStatem
   ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
 ];
 
-async function allocationsOfPayment(exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> {
-  const [deposit] = await exec.query<Pick<Row<'deposits'>, 'note'>>('SELECT note FROM deposits WHERE id = ?', [
-    depositId,
-  ]);
-  return decodePurchaseAllocations(deposit?.note);
-}
+/** A purchase that another till has moved to another supplier since isn't paid by it any more. */
+const allocationsOfPayment = (exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> =>
+  exec.query<PurchaseAllocation>(
+    `SELECT purchases.id, share.value ->> 'amt' AS amt FROM deposits CROSS JOIN ${SHARES}
+      CROSS JOIN purchases ON purchases.id = share.value ->> 'id' AND supplier_id = company_id WHERE deposits.id = ?`,
+    [depositId],
+  );
 
 async function unpaidPurchases(
   exec: ErpExecutor,

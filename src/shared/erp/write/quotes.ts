@@ -21,6 +21,7 @@ export async function buildQuoteInsert(
 ): Promise<SqlStatement[]> {
   const quote = {
     ...header(draft, partyName),
+    status: 'Open',
     made_from: await originOf(exec, { converts }),
     biller_id: DEFAULT_BILLER_ID,
     biller: '',
@@ -99,7 +100,6 @@ function header(draft: NonLedgerDraft, partyName: string) {
     ...quotedTo(DOC_KINDS[draft.docKey].isSale, draft.partyId, partyName),
     staff_note: `type:${draft.docKey}`,
     ...documentAmounts(draft),
-    status: draft.status || 'Open',
   };
 }
 

@@ -29,7 +29,9 @@ export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
  */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body, age = Infinity } = record;
-  const isSince = Date.now() * 1000 - age > num(await noted(exec, WENT_BACK));
+  const [now, wentBack] = [Date.now() * 1000, num(await noted(exec, WENT_BACK))];
+  // If the clock was ahead at the restore, nobody knows, and nothing is undone that somebody may have done since.
+  const isSince = now - age > wentBack || wentBack > now;
   // Another till has gone back to it, and nobody knows whether these books had heard of that.
   if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);

@@ -3,7 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
-import { str } from '../../records/values';
+import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 
@@ -86,23 +86,26 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
     ]);
 }
 
-/** Of two changes of one bill only the later one holds. Somebody may have taken or given money by the other. */
+/** Of two changes of one bill, payment or expense only the later one holds. Somebody may have taken or given money by the other. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
   const told = Math.abs(known.told);
   if (told === 0 || known.version === told || theirs.version <= told || known.version === theirs.version) return;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
-  const ref = str((own ?? theirs.body)?.reference_no);
+  const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
+  const ref = str(reference_no ?? v_no ?? reference);
   if (!ref || sumAndLines(own) === sumAndLines(theirs.body)) return;
   const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
-    bill ? `total ${str(bill.grand_total)}` : 'deleted',
+    bill ? `total ${sumOf(bill)}` : 'deleted',
   );
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
 }
 
+const sumOf = ({ grand_total, amount }: Body): number => num(grand_total ?? amount);
+
 const sumAndLines = (bill: Body | null): string =>
-  JSON.stringify(bill && [bill.grand_total, bill.sale_items, bill.purchase_items, bill.quote_items]);
+  JSON.stringify(bill && [sumOf(bill), bill.sale_items, bill.purchase_items, bill.quote_items]);
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(

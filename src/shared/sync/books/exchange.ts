@@ -11,7 +11,7 @@ import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
 import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
-import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
 import { settleRoom } from './room';
 import { noteTold, take } from './take';
 
@@ -141,8 +141,6 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
   }
   return [];
 }
-
-const IS_DUE = '(version <> told) = 1 AND version > 0';
 
 function shortened(records: SharedRecord[]): SharedRecord[] {
   let length = 0;

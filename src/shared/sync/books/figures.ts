@@ -2,6 +2,7 @@
 // paid of a bill. Only where they begin travels with the record itself.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { SHARES } from '../../erp/notes';
 import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
@@ -71,8 +72,6 @@ const MONEY: Partial<Record<RecordTable, string>> = {
   payments: `${LEG_OF.payments} AND item_id = ?`,
   bank_go: `(id = ? OR ${LEG_OF_LOAN} AND item_id = ?)`,
 };
-
-const SHARES = `json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share`;
 
 /** Adds what a stored record moves to stock, balances and bills (1), or takes it back (-1). */
 export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatement[] {

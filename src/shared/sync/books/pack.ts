@@ -37,6 +37,9 @@ export interface Known {
   restored: number;
 }
 
+/** SQL for records that the service hasn't heard of, as an index finds them. */
+export const IS_DUE = '(version <> told) = 1 AND version > 0';
+
 /** Records that say how many of one unit another one holds. With `literal` they mean it, whatever the units are called. */
 export const SAYS_PACKS: readonly RecordTable[] = ['products', 'unit_conversions'];
 

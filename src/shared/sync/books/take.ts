@@ -23,7 +23,7 @@ import { repoint, twinOf } from './twins';
 
 /** Later than a version, and later than all that anybody did until now. */
 export const laterThan = (version: number): number =>
-  Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+  Math.max(version + 1, Date.now() * 1000) + Math.floor(Math.random() * 1000);
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {

@@ -9,7 +9,7 @@ import { codesInBody, shareCode } from './codes';
 import { noteBefore } from './differences';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
-import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
 import { withFittingBox } from './packs';
 
 interface Twin {
@@ -42,12 +42,13 @@ const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON
 async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
   if (table === 'products') return (await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ id }) => id);
   if (!NAMED.includes(table)) return [];
-  // There are few rows in these tables.
-  const rows = await exec.query<{ id: number; name: string }>(`SELECT id, name FROM ${table}`);
+  // There are few rows in these tables, and few parties that were never sent.
+  const unsent = table === 'companies' ? `JOIN records ON key = id WHERE ${IS_DUE} AND record_table = 'companies'` : '';
+  const rows = await exec.query<{ id: number; name: string }>(`SELECT id, name FROM ${table} ${unsent}`);
   return rows.filter(({ name }) => isSameName(name, body.name)).map(({ id }) => id);
 }
 
-const NAMED: readonly RecordTable[] = ['units', 'categories', 'expense_categories', 'brands'];
+const NAMED: readonly RecordTable[] = ['units', 'categories', 'expense_categories', 'brands', 'companies'];
 
 const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
   keys.length === 0
@@ -60,6 +61,7 @@ const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[
 function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
   if (!isSameName(own.name, theirs.name)) return false;
   if (table === 'units') return contradiction(own, theirs) === undefined;
+  if (table === 'companies') return isSamePerson(own, theirs);
   if (table !== 'products') return (own.parent_id ?? 0) === (theirs.parent_id ?? 0);
   const isAsMany = own.secondary_unit_id === theirs.secondary_unit_id && own.conversion_rate === theirs.conversion_rate;
   return (
@@ -67,6 +69,13 @@ function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
     (own.unit ?? 0) === (theirs.unit ?? 0) &&
     (isAsMany || !own.secondary_unit_id || !theirs.secondary_unit_id)
   );
+}
+
+/** Two people may share a name, but not with their phone. What two tills say is owed from earlier has to be one sum. */
+function isSamePerson(own: Body, theirs: Body): boolean {
+  const [phone, other] = [own, theirs].map((one) => str(one.phone).replace(/\D/g, '').slice(-9));
+  const [owes, owesThere] = [own.opening_balance, theirs.opening_balance];
+  return phone !== '' && phone === other && (!owes || !owesThere || owes === owesThere);
 }
 
 /** How many of other units one makes, for the first of them of which both tills say another number. */

@@ -29,7 +29,7 @@ it.each([
   },
   {
     what: 'bank entry',
-    op: { kind: 'postBankTxn', accountId: BANK, amount: 70, direction: 'out', txnType: 'Fee', ref: '' },
+    op: { kind: 'postBankTxn', accountId: BANK, amount: 70, direction: 'out', ref: '' },
     table: 'bank_go',
     type: DELETED.moneyTxn,
   },

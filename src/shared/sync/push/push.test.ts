@@ -87,7 +87,7 @@ describe('a row that fails', () => {
   it('is told by its place among the entries of one request', async () => {
     const till = await tillInStep();
     for (const amount of [1, 2, 3])
-      await till.write({ kind: 'postBankTxn', accountId: BANK, amount, direction: 'in', txnType: 'Deposit', ref: '' });
+      await till.write({ kind: 'postBankTxn', accountId: BANK, amount, direction: 'in', ref: '' });
     await till.push(({ to }) => (to === 'bank-entries' ? { inserted_ids: [71, null, 73] } : undefined));
     expect(till.rows('SELECT remote_id FROM bank_go ORDER BY id').map((row) => row.remote_id)).toEqual([71, null, 73]);
     expect(recordsTo(await till.push(), 'bank-entries')).toMatchObject([{ price: 2 }]);

@@ -164,6 +164,7 @@ export function BillDialogs({
       <ConfirmDialog
         open={doubt !== null}
         onOpenChange={() => entry.answerDoubt(false)}
+        danger={false}
         title="Is that right?"
         message={doubt?.message}
         cancelLabel="Go Back"

@@ -129,7 +129,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
             ))}
           </tr>
         </thead>
-        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherBox} onKeyUp={uncover}>
+        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherQty} onKeyUp={uncover}>
           {rows.map((figures, place) => (
             <Row
               key={figures.row.key}
@@ -217,23 +217,16 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 
 const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
-const PRICE = '[data-price] input';
 const DISCOUNT = 'input[aria-label="Disc %"]';
 
-/**
- * The arrow keys up and down move from quantity to quantity. Tab goes on to the price in every row, whether its unit can be
- * chosen or not. From there Shift+Tab leads to the unit.
- */
-function goToOtherBox(event: KeyboardEvent<HTMLElement>): void {
-  const { key, shiftKey, target, currentTarget } = event;
+/** The arrow keys up and down move from quantity to quantity. */
+function goToOtherQty(event: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget } = event;
   const by = { ArrowUp: -1, ArrowDown: 1 }[key];
-  const isForwards = key === 'Tab' && !shiftKey;
-  if (!(by || isForwards) || !(target instanceof Element) || !target.matches(QTY)) return;
+  if (!by || !(target instanceof Element) || !target.matches(QTY)) return;
   event.preventDefault();
   const quantities = [...currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
-  const price = target.closest('[data-row]')?.querySelector<HTMLInputElement>(PRICE);
-  const goal = by ? quantities[quantities.findIndex((box) => box === target) + by] : price;
-  focusOn(goal);
+  focusOn(quantities[quantities.findIndex((box) => box === target) + by]);
 }
 
 /** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */

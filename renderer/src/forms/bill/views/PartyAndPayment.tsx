@@ -1,4 +1,4 @@
-import { useRef, type ReactNode, type Ref } from 'react';
+import { useRef, type KeyboardEvent, type ReactNode, type Ref } from 'react';
 import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
@@ -78,6 +78,9 @@ export function PartyAndPayment({
   const { kind, isCreditOnlyDoc } = entry.kind;
   const methods = methodsFor(kind);
   const mayAddParty = onAddParty !== undefined;
+  const goOnAtEnter = ({ key }: KeyboardEvent): void => {
+    if (key === 'Enter') onPartyPicked();
+  };
   const parties = useFromBooks(
     () => {
       let all: readonly PartyOption[] | undefined;
@@ -111,6 +114,7 @@ export function PartyAndPayment({
             label={{ children: 'Party (by name)', className: styles.label }}
             required={kind === 'payment' || isOnCredit(draft.paymentMethod)}
             className={mergeClasses(styles.party, onOpenSettings && styles.aboveSettings)}
+            onKeyDown={goOnAtEnter}
             {...partyLine}
           >
             <PickBox
@@ -124,7 +128,7 @@ export function PartyAndPayment({
               onType={entry.typeParty}
               onPick={({ party }) => {
                 if (!party) return onAddParty?.();
-                entry.pickParty(party);
+                if (party.id !== draft.partyId) entry.pickParty(party);
                 onPartyPicked();
               }}
               onLeave={entry.leaveParty}
@@ -143,7 +147,7 @@ export function PartyAndPayment({
               // A letter doesn't empty the box whose text was selected.
               if (phone || !value) entry.update({ phone });
             }}
-            onKeyDown={({ key }) => key === 'Enter' && onPartyPicked()}
+            onKeyDown={goOnAtEnter}
           />
         </Field>
         <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>

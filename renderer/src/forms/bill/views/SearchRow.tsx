@@ -8,7 +8,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from '../lookups';
+import { isQtyFirst, isUnknownNumber, matchedItems, qtyProblem, whyLeftOut } from '../lookups';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
@@ -100,7 +100,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         const code = typed.trim();
         const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
-        const told = isQtyFirst(typed) ? `${code} of the next item` : leftOut?.title;
+        const told = isQtyFirst(typed) ? `${code} of the next item` : (qtyProblem(typed) ?? leftOut?.title);
         if (told) found.unshift({ key: ENTERED, text: told, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
@@ -111,12 +111,14 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     'negativeStock',
   );
 
-  const goUp = (event: KeyboardEvent<HTMLElement>): void => {
-    const isListOpen = event.currentTarget.querySelector('[aria-expanded=true]') !== null;
-    if (event.key !== 'ArrowUp' || text || isListOpen) return;
+  const pressFirst = (event: KeyboardEvent<HTMLElement>): void => {
+    const { key, shiftKey, currentTarget } = event;
+    const isLeftUpwards = key === 'ArrowUp' && !text && !currentTarget.querySelector('[aria-expanded=true]');
+    const isRefused = key === 'Tab' && !shiftKey && entry.refusesSearch();
+    if (!isLeftUpwards && !isRefused) return;
     event.preventDefault();
     event.stopPropagation();
-    onLeaveUpwards();
+    if (isLeftUpwards) onLeaveUpwards();
   };
 
   if (!txnEntry.smartBarcodeSearch) {
@@ -133,7 +135,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         value={text}
         contentAfter={camera}
         onChange={(_, data) => entry.setSearch(data.value)}
-        onKeyDownCapture={goUp}
+        onKeyDownCapture={pressFirst}
         onKeyDown={(event) => {
           const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
           if (!isTaken) return;
@@ -144,7 +146,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     );
   }
   return (
-    <div onKeyDownCapture={goUp}>
+    <div onKeyDownCapture={pressFirst}>
       <PickBox
         {...mark}
         {...TAKES_NAME}

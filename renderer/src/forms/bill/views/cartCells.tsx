@@ -1,7 +1,8 @@
+import type { KeyboardEvent } from 'react';
 import { Button, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
+import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
@@ -81,29 +82,32 @@ export function ImageCell({ figures: { row } }: CellProps) {
 }
 
 export function ItemCell(cell: CellProps) {
-  const { figures, itemOptions, entry, onItemPicked } = cell;
+  const { figures, itemOptions, entry, onItemPicked, onRowDone } = cell;
   const { row } = figures;
   const styles = useStyles();
   return (
     <>
-      <PickBox
-        {...markOf(cell, 'item')}
-        {...TAKES_NAME}
-        size="medium"
-        aria-label="Item"
-        placeholder="Enter item name"
-        value={row.item}
-        pickedKey={row.itemId ?? undefined}
-        options={itemOptions}
-        onType={(text) => entry.typeItem(row.key, text)}
-        marksFirst={!isUnknownNumber(row.item)}
-        onPick={({ item }) => {
-          if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
-          entry.setRowToItem(row.key, item);
-          onItemPicked?.(entry.getState().draft, row.key, item);
-        }}
-        onLeave={() => entry.leaveItem(row.key)}
-      />
+      <span onKeyDown={({ key }) => key === 'Enter' && onRowDone()}>
+        <PickBox
+          {...markOf(cell, 'item')}
+          {...TAKES_NAME}
+          size="medium"
+          aria-label="Item"
+          placeholder="Enter item name"
+          value={row.item}
+          pickedKey={row.itemId ?? undefined}
+          options={itemOptions}
+          onType={(text) => entry.typeItem(row.key, text)}
+          marksFirst={!isUnknownNumber(row.item)}
+          onPick={({ item }) => {
+            if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
+            // The item that stands there keeps its price.
+            if (item.id !== row.itemId) entry.setRowToItem(row.key, item);
+            onItemPicked?.(entry.getState().draft, row.key, item);
+          }}
+          onLeave={() => entry.leaveItem(row.key)}
+        />
+      </span>
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
     </>
   );
@@ -165,18 +169,27 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
   if (units.length === 0) return <Shown label="Unit" text={unitNameOf(row)} whenEmpty="" />;
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
   const current = units.find(({ id }) => id === chosenId);
+  /** A figure that is typed here is the price, unless a unit is called like it. */
+  const goToPrice = (event: KeyboardEvent): void => {
+    const { key, currentTarget } = event;
+    if (!/^[\d.]$/.test(key) || units.some(({ label }) => label.startsWith(key))) return;
+    event.stopPropagation();
+    focusOn(currentTarget.closest('[data-row]')?.querySelector<HTMLElement>('[data-price] input'));
+  };
   return (
-    <Choice
-      label="Unit"
-      value={String(current?.id ?? '')}
-      text={(!isBoxRow(row) && current?.label) || unitNameOf(row)}
-      options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
-      onChoose={(id) => {
-        const unit = units.find((one) => String(one.id) === id);
-        if (unit) entry.setRowUnit(row.key, unit);
-      }}
-      onTaken={onRowDone}
-    />
+    <span onKeyDownCapture={goToPrice}>
+      <Choice
+        label="Unit"
+        value={String(current?.id ?? '')}
+        text={(!isBoxRow(row) && current?.label) || unitNameOf(row)}
+        options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
+        onChoose={(id) => {
+          const unit = units.find((one) => String(one.id) === id);
+          if (unit) entry.setRowUnit(row.key, unit);
+        }}
+        onTaken={onRowDone}
+      />
+    </span>
   );
 }
 

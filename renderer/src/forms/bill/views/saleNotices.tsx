@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { ActionDialog, focusOn, DialogFrame, ReasonButton } from '#kit';
+import { ActionDialog, DialogFrame, FINISHES, ReasonButton, focusOn } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -111,7 +111,7 @@ function FirstButton({
     queueMicrotask(() => focusOn(button.current));
   }, []);
   return (
-    <Button ref={button} size="large" appearance={primary ? 'primary' : 'secondary'} onClick={onClick}>
+    <Button {...FINISHES} ref={button} size="large" appearance={primary ? 'primary' : 'secondary'} onClick={onClick}>
       {children}
     </Button>
   );
@@ -258,10 +258,16 @@ export function PosSerialPickerDialog({
       onSubmit={use}
       buttons={
         <>
-          <Button size="large" onClick={skip}>
+          <Button {...(serial === undefined && FINISHES)} size="large" onClick={skip}>
             Skip
           </Button>
-          <Button size="large" type="submit" appearance="primary" disabledFocusable={serial === undefined}>
+          <Button
+            {...(serial !== undefined && FINISHES)}
+            size="large"
+            type="submit"
+            appearance="primary"
+            disabledFocusable={serial === undefined}
+          >
             Use This Serial
           </Button>
         </>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, getItemById, getTxnByRef } from '#data/books';
+import { DOC_CONFIG, applyHydration, getItemById, getTxnByRef } from '#data/books';
 import { answerReportsBy, openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
@@ -140,8 +140,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
     'proforma',
     'bank: Choose which bank account this money moves through',
     (editor) => {
-      editor.chooseBankAccount(BANK);
-      editor.choosePaymentMethod('cash');
+      applyHydration({ bankAccounts: [] });
       editor.choosePaymentMethod('bank');
     },
   ],

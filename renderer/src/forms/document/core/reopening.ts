@@ -58,6 +58,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
     received: String(withoutDust(received) || ''),
+    ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: received }),
     // What was paid in full follows a corrected total only where nobody is named who could owe the rest.
     receivedTouched: doc.partyId !== 0 || openBalance(doc.total, received) > 0,
     roundOff: wasRoundedOff(doc),

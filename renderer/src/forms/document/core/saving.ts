@@ -16,6 +16,7 @@ import {
   dateOf,
   isBoxRow,
   ledgerDraftOf,
+  leftOverOf,
   paymentOf,
   receiptToPrint,
   reportAndPrint,
@@ -33,6 +34,8 @@ import {
   type NonLedgerDocKey,
   type StoredDoc,
 } from '#shared/records/documents';
+import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
 import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -60,7 +63,9 @@ export function editedDoc({ opened }: DocumentDraft): StoredDoc | undefined {
 }
 
 /** Stores a draft, reports a new invoice and starts the print. If that fails, the user is told, and the answer is false. */
-export async function saveDocument(entered: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
+export async function saveDocument(asked: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
+  const leftOver = leftOverOf(asked);
+  const entered = leftOver > 0 ? withoutLeftOver(asked, leftOver) : asked;
   const { kind, draft, figures } = entered;
   const edited = editedDoc(draft);
   const isNewSale = kind.isInvoice && !edited;
@@ -76,6 +81,7 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
           keepsParty: keepsGoneParty(draft),
           taxAuthorityPending: isToReport,
           receipt: receiptToPrint(entered),
+          ...(edited && leftOver > 0 && { leftOver }),
         },
         edited,
       )
@@ -91,6 +97,13 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   await reportAndPrint({ ...entered, ref, authorityInvoiceNumber }, isToReport, services);
   return true;
 }
+
+/** The bill as it is stored and printed when the party's account keeps a part of what was paid. */
+const withoutLeftOver = ({ kind, draft, figures }: Entered, leftOver: number): Entered => ({
+  kind,
+  draft: { ...draft, received: String(withoutDust(num(draft.received) - leftOver)) },
+  figures: { ...figures, balance: figures.balance + leftOver },
+});
 
 /** Only boxes are converted to base units here. The books convert all other units when they change the stock. */
 const linesOf = ({ figures }: Entered): LedgerLine[] => buildItems(figures, isBoxRow);
@@ -141,10 +154,7 @@ async function persistNonLedger(
   edited?: StoredDoc,
 ): Promise<string | undefined> {
   const { kind, draft } = entered;
-  const ref = draft.ref || nextRefOf(docKey);
-  // A conversion may have changed the status while the editor was open.
-  const stored = edited && storedNow(edited);
-  const status = (stored && !isLedgerDoc(stored) && stored.status) || 'Open';
+  const ref = edited?.ref ?? nextRefOf(docKey);
   const isStored = await postNonLedgerDocAction(
     {
       docKey,
@@ -154,7 +164,7 @@ async function persistNonLedger(
       keepsParty: keepsGoneParty(draft),
       items: linesOf(entered),
       ...amountsOf(entered),
-      ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
+      ...(docKey === 'proforma' && paymentOf(entered)),
       receipt: receiptToPrint(entered),
     },
     { source: edited?.__src },

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, accountBeside, getPartyById } from '#data/books';
+import { DOC_CONFIG, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
-import type { LedgerDraft } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { settlementOf } from '../../bill/settlement';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -16,7 +16,7 @@ afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 type BillKey = 'sale-invoices' | 'purchase-bills';
 const write = (draft: LedgerDraft) => books.writeElsewhere({ kind: 'postLedgerTxn', draft });
 
-function open(docKey: BillKey, ref?: string): TestEditor {
+function open(docKey: LedgerDocKey, ref?: string): TestEditor {
   const stored = DOC_CONFIG[docKey].records.find((record) => record.ref === ref);
   const editor = openEditor(docKey, stored);
   opened.push(editor);
@@ -103,4 +103,36 @@ it.each([
   const editor = open('sale-invoices', 'A');
   editor.setRow(editor.keyOf(SOAP), { qty });
   expect(await shownAndStored('sale-invoices', CUSTOMER, editor)).toEqual({ shown, open: left, owed: owes });
+});
+
+it.each([
+  ['nothing else is typed', undefined, 'Balance 0', 1000],
+  ['a part was given back', '4400', 'Balance 0', 400],
+  ['all of it was given back', '4000', 'Balance 0', 0],
+  ['more than that is handed over now', '5200', 'Change 200', 1000],
+])('keeps on the account what was paid before for a corrected bill, when %s', async (_, paid, rest, kept) => {
+  for (const [docKey, partyId, payment, sign] of [
+    ['sale-invoices', CUSTOMER, 'payment-in', -1],
+    ['sale-return', CUSTOMER, 'payment-out', 1],
+    ['purchase-bills', SUPPLIER, 'payment-out', 1],
+    ['purchase-return', SUPPLIER, 'payment-in', -1],
+  ] as const) {
+    books = await openTestBooks();
+    const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
+    await write(draftOf(docKey, { partyId, ref: 'A', date: '01/02/2025', items, total: 5000 }));
+    const before = getCashInHand();
+    const editor = open(docKey, 'A');
+    editor.choosePaymentMethod('cash');
+    editor.setRow(editor.keyOf(SOAP), { qty: '4' });
+    if (paid) editor.typeReceived(paid);
+    const { draft, figures } = editor.getState();
+    const shown = settlementOf({ kind: editor.kind, draft, figures }).rest;
+    expect(`${shown.label} ${shown.amount}`.replace('Taken off the account', 'Balance')).toBe(rest);
+    await editor.save(false);
+    expect(getPartyById(partyId)?.balance).toBe(sign * kept || 0);
+    expect(Math.abs(getCashInHand() - before)).toBe(1000 - kept);
+    expect(DOC_CONFIG[payment].records.map(({ date, amount }) => [date, amount])).toEqual(
+      kept ? [['01/02/2025', kept]] : [],
+    );
+  }
 });

@@ -219,7 +219,7 @@ describe('scanning', () => {
     till.checkout.applyBarcode('soap');
     till.checkout.setSearch('tea');
     await till.checkout.completeSale();
-    expect(till.fault()).toBe('search: "tea" isn\'t on the bill yet — press Enter to add it, or empty the box');
+    expect(till.fault()).toBe('search: "tea" isn\'t on the bill yet — press Enter to add it, or Esc to empty the box');
     till.checkout.enterSearch();
     expect([till.fault(), till.rows()]).toEqual([null, ['1 Piece Soap 10', '1 Box Tea 20']]);
 
@@ -635,7 +635,7 @@ describe('saving', () => {
     ['party: Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
     [
       'bank: Choose which bank account this money moves through',
-      ({ checkout }) => checkout.choosePaymentMethod('bank'),
+      ({ checkout }) => (applyHydration({ bankAccounts: [] }), checkout.choosePaymentMethod('bank')),
     ],
     [
       'item: Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',

@@ -44,7 +44,7 @@ import { figuresOf } from './figures';
 import { PHASES } from './phase';
 
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
-const SAME_PRESS_MS = 1000;
+export const SAME_PRESS_MS = 1000;
 
 /** Calls of the checkout to the page around it. */
 export interface CheckoutServices extends EntryServices, SavedBillServices {

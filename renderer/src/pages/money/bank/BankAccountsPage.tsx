@@ -114,13 +114,15 @@ function editAccount(dialogs: Dialogs, account: BankAccountRow): void {
   dialogs.show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={save} />);
 }
 
-function deleteAccount(dialogs: Dialogs, { id, name }: BankAccountRow): void {
+function deleteAccount(dialogs: Dialogs, { id, name, balance }: BankAccountRow): void {
+  // The money goes from the balance sheet with its account.
+  const money = balance === 0 ? '' : `Its balance is ${formatRs(balance)}. `;
   dialogs.show((frame) => (
     <ConfirmDialog
       {...frame}
       icon="trash"
       title="Delete bank account?"
-      message={`This will remove ${name || 'this account'} and cannot be undone.`}
+      message={`${money}This will remove ${name || 'this account'} and cannot be undone.`}
       confirmLabel="Delete"
       onConfirm={() => deleteBankAccountAction(id)}
     />

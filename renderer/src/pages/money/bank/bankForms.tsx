@@ -12,7 +12,6 @@ import { MOVED_AMOUNT, type MoneyForm } from '../common/forms';
 
 const BY_HAND = {
   in: {
-    txnType: 'Deposit',
     toast: 'Money added',
     look: {
       title: 'Add Money',
@@ -23,7 +22,6 @@ const BY_HAND = {
     },
   },
   out: {
-    txnType: 'Withdrawal',
     toast: 'Money reduced',
     look: {
       title: 'Reduce Money',
@@ -37,7 +35,7 @@ const BY_HAND = {
 
 /** Money that is put into an account or taken out of it by hand. */
 export function adjustMoney({ id, name }: BankAccountRow, direction: MoneyDirection): MoneyForm {
-  const { txnType, toast, look } = BY_HAND[direction];
+  const { toast, look } = BY_HAND[direction];
   return {
     ...look,
     subtitle: name,
@@ -47,7 +45,7 @@ export function adjustMoney({ id, name }: BankAccountRow, direction: MoneyDirect
       { key: 'remarks', label: 'Remarks', type: 'textarea', placeholder: 'Reason / note (optional)' },
     ],
     onSubmit: ({ amount, remarks = '' }) =>
-      notifyWhenDone(postBankTxnAction(id, Number(amount), direction, txnType, remarks.trim() || 'ADJ'), {
+      notifyWhenDone(postBankTxnAction(id, Number(amount), direction, remarks.trim() || 'ADJ'), {
         title: toast,
         body: `${formatRs(amount)} · ${name}`,
       }),

@@ -12,8 +12,6 @@ import {
 import { DecimalBox, FormDialog, afterSign, notifyWhenDone, type DialogState } from '#kit';
 import { MOVED_AMOUNT, aboveZero, bankField, type MoneyForm } from '../common/forms';
 
-const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
-
 /** Corrects cash in hand by what was counted too much or too little. */
 export function AdjustCashDialog(frame: DialogState) {
   const [direction, setDirection] = useState<MoneyDirection>('in');
@@ -25,12 +23,7 @@ export function AdjustCashDialog(frame: DialogState) {
     const found = amount ? aboveZero(amount) : 'Amount is required';
     setProblem(found);
     if (found) return false;
-    return postCashTxnAction(
-      Number(amount),
-      direction,
-      ADJUSTMENTS[direction],
-      description.trim() || 'Cash adjustment',
-    );
+    return postCashTxnAction(Number(amount), direction, description.trim() || 'Cash adjustment');
   };
 
   return (
@@ -48,8 +41,8 @@ export function AdjustCashDialog(frame: DialogState) {
           value={direction === 'in' ? 'add' : 'reduce'}
           onChange={(_, { value }) => setDirection(value === 'add' ? 'in' : 'out')}
         >
-          <Radio value="add" label={ADJUSTMENTS.in} />
-          <Radio value="reduce" label={ADJUSTMENTS.out} />
+          <Radio value="add" label="Add Cash" />
+          <Radio value="reduce" label="Reduce Cash" />
         </RadioGroup>
       </Field>
       <Field label="Amount" required validationMessage={problem}>

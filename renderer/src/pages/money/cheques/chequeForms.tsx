@@ -25,7 +25,8 @@ export function addCheque(onAdded: () => void): MoneyForm {
       },
       { key: 'ref', label: 'Cheque No', placeholder: 'CHQ-0000', maxLength: 17 },
       { ...AMOUNT, noNegative: true },
-      { ...dateField(), required: false },
+      // A cheque for the last instalment may be dated years ahead.
+      { ...dateField(), required: false, problem: undefined },
       {
         key: 'direction',
         label: 'Direction',

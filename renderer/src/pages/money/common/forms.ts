@@ -1,6 +1,6 @@
 import { BANK_ACCOUNTS } from '#data/books';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
-import { todayStr } from '#shared/rules/dates';
+import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
 
 /** A dialog of these screens as plain data: its texts, its fields, and the write that it waits for. */
 export interface MoneyForm extends Omit<ActionDialogProps, 'open' | 'onOpenChange'> {
@@ -23,12 +23,15 @@ export const aboveZero = (text: string): string | undefined =>
 /** An amount that is moved or charged, and so can't be 0. */
 export const MOVED_AMOUNT: ActionDialogField = { ...AMOUNT, problem: aboveZero };
 
+/** The day on which something was paid or charged. Dated years ahead, it would be missing from this month's reports. */
 export const dateField = (value = todayStr()): ActionDialogField => ({
   key: 'date',
   label: 'Date',
   type: 'date',
   required: true,
   value,
+  problem: (typed) =>
+    isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined,
 });
 
 /** Records as the options of a choice, whose value is then the id. */

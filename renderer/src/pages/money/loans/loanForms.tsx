@@ -19,7 +19,13 @@ export const addLoan = (onAdded: () => void): MoneyForm => ({
       span: 2,
       maxLength: 20,
     },
-    { ...AMOUNT, label: 'Loan Amount', noNegative: true },
+    {
+      ...AMOUNT,
+      label: 'Loan Amount',
+      noNegative: true,
+      span: 2,
+      hint: 'This is what you owe. Add the money that you got under Bank Accounts or Cash In Hand.',
+    },
   ],
   async onSubmit({ name = '', amount }) {
     const write = createLoanAccountAction(name, Number(amount), todayStr());

@@ -144,7 +144,8 @@ async function addDocuments(
     const partyId = parties.get(party);
     if (!partyId) return;
     const [type, ref] = [DOC_KINDS[fields.docKey].txnTitle, books.nextRef(prefix, books.SAMPLE_TXNS)];
-    await post(books.postLedgerTxnAction({ ...fields, type, ref, date, partyId, paymentMethod: 'cash' }), 'documents');
+    const draft = { ...fields, type, ref, date, partyId, paymentMethod: 'cash' } as const;
+    await post(books.postLedgerTxnAction(draft, { isImported: true }), 'documents');
   };
 
   for (const { docKey, prefix, party, lines, priced, unpaidShare, note } of SAMPLE_BILLS) {
@@ -187,11 +188,11 @@ async function addMoney({ create, post, date }: Run): Promise<void> {
       'bankAccounts',
     );
     if (!accountId) continue;
-    for (const [amount, direction, type, ref] of entries)
-      await post(books.postBankTxnAction(accountId, amount, direction, type, ref));
+    for (const [amount, direction, ref] of entries)
+      await post(books.postBankTxnAction(accountId, amount, direction, ref));
   }
-  for (const [amount, direction, type, description] of SAMPLE_CASH)
-    await post(books.postCashTxnAction(amount, direction, type, description), 'cashTxns');
+  for (const [amount, direction, description] of SAMPLE_CASH)
+    await post(books.postCashTxnAction(amount, direction, description), 'cashTxns');
   const loanId = await create(
     books.LOAN_ACCOUNTS,
     'loan account',

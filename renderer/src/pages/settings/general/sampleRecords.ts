@@ -83,16 +83,16 @@ export const SAMPLE_BANK_ACCOUNTS = [
     accountNo: '0100-2233445',
     opening: 500_000,
     entries: [
-      [75_000, 'in', 'Deposit', 'DEP-1'],
-      [20_000, 'out', 'Withdrawal', 'WD-1'],
+      [75_000, 'in', 'DEP-1'],
+      [20_000, 'out', 'WD-1'],
     ],
   },
   { name: 'Meezan Savings', accountNo: '0200-9988771', opening: 250_000, entries: [] },
 ] as const;
 
 export const SAMPLE_CASH = [
-  [100_000, 'in', 'Add Cash', 'Opening cash float'],
-  [8500, 'out', 'Reduce Cash', 'Petty cash purchase'],
+  [100_000, 'in', 'Opening cash float'],
+  [8500, 'out', 'Petty cash purchase'],
 ] as const;
 
 export const SAMPLE_CHEQUES = [

@@ -53,7 +53,7 @@ export function CloseYear() {
   return isClosed ? (
     <ClosedYear through={close.periodEnd} start={period.start} />
   ) : (
-    <CloseForm key={period.end} {...period} />
+    <CloseForm key={period.end} {...period} closedThrough={close?.periodEnd} />
   );
 }
 
@@ -82,7 +82,7 @@ const consequencesOf = (fyEnd: string, nextStart: string): string[] => [
   'This step cannot be reversed — back up your data first',
 ];
 
-function CloseForm({ start, end }: Period) {
+function CloseForm({ start, end, closedThrough }: Period & { closedThrough: string | undefined }) {
   const styles = useStyles();
   const danger = useDangerStyle();
   const mayClose = usePermissions().can('utilities', 'edit');
@@ -109,6 +109,9 @@ function CloseForm({ start, end }: Period) {
       }
     >
       <Panel>
+        {closedThrough && (
+          <Caption>Closed through {closedThrough}. The year after it is over, too, and still open.</Caption>
+        )}
         <Columns least={200}>
           <Day label="Current FY starts" day={start} />
           <Day label="Current FY ends" day={end} />

@@ -272,7 +272,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
         needs,
-        write: { kind: 'postLedgerTxn', draft },
+        write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,

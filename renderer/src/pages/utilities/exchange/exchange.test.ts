@@ -311,7 +311,7 @@ describe('an export', () => {
   const LISTS = ['categories', 'units', 'parties', 'products', 'sales', 'purchases'];
 
   const post = (docKey: LedgerDraft['docKey'], fields: Partial<LedgerDraft>) =>
-    write({ kind: 'postLedgerTxn', draft: draftOf(docKey, fields) });
+    write({ kind: 'postLedgerTxn', draft: draftOf(docKey, fields), isImported: true });
 
   type Exported = ReturnType<typeof exportOf>;
   type SaveList = (own: { name: string; rows: Exported }, all: { name: string; rows: Exported }[]) => string;
