@@ -5,7 +5,6 @@ import {
   getTellingUnitName,
   getUnitById,
   getUnitConversion,
-  getUnitShort,
   getUnitsByName,
   hasUnitConversion,
   normLower,
