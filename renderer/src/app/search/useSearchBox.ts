@@ -1,12 +1,9 @@
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 /** The panel closes this long after the box has lost the focus, so that a click on one of its rows still arrives. */
 const BLUR_DELAY_MS = 150;
 
 interface SearchBox {
-  input: RefObject<HTMLInputElement | null>;
-  query: string;
-  setQuery: (query: string) => void;
   open: boolean;
   setOpen: (open: boolean) => void;
   /** The panel opens with the focus and closes soon after it has gone. */
@@ -14,16 +11,11 @@ interface SearchBox {
 }
 
 export function useSearchBox(): SearchBox {
-  const input = useRef<HTMLInputElement>(null);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const [query, setQuery] = useState('');
   const [open, setOpen] = useState(false);
   useEffect(() => () => clearTimeout(closing.current), []);
 
   return {
-    input,
-    query,
-    setQuery,
     open,
     setOpen,
     focusProps: {
