@@ -51,12 +51,11 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   const styles = useStyles();
   const { refreshSession } = useAuth();
   const [fields, setFields] = useState<RegistrationFields>({
-    name: '',
+    name: initialData?.name ?? '',
     company: '',
-    email: '',
+    email: initialData?.email ?? '',
     password: '',
     confirmPassword: '',
-    ...pick(initialData),
   });
   const [phone, setPhone] = useState({
     countryIso: DEFAULT_PHONE_COUNTRY_ISO,
@@ -186,9 +185,6 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     </AuthLayout>
   );
 }
-
-const pick = (data: RegisterPageProps['initialData']): Partial<RegistrationFields> =>
-  data ? { name: data.name, email: data.email } : {};
 
 /** Opens in the user's own browser. */
 function MakersPage({ url, children }: { url: string | undefined; children: string }) {
