@@ -10,9 +10,7 @@ interface Label {
   note?: string;
 }
 
-const UNKNOWN: Label = { text: 'Bluetooth status unavailable', color: 'informative' };
-
-const BLUETOOTH_LABEL: Record<string, Label> = {
+const BLUETOOTH_LABEL: Record<'on' | 'off' | 'unsupported' | 'unknown', Label> = {
   on: { text: 'Bluetooth is on', color: 'success' },
   off: {
     text: 'Bluetooth is off',
@@ -24,15 +22,14 @@ const BLUETOOTH_LABEL: Record<string, Label> = {
     color: 'informative',
     note: "This computer doesn't appear to have a Bluetooth adapter. Bluetooth printers aren't available here — use a USB or network printer instead.",
   },
-  unknown: UNKNOWN,
+  unknown: { text: 'Bluetooth status unavailable', color: 'informative' },
 };
 
-const readState = async (): Promise<string> =>
-  (await globalThis.api?.bluetooth.getAdapterState().catch(() => undefined)) ?? 'unknown';
+const readState = async () => globalThis.api?.bluetooth.getAdapterState().catch(() => 'unknown' as const);
 
 export function BluetoothState() {
   const { value: state = 'unknown', isLoading, refresh } = useReading(readState);
-  const { text, color, note } = BLUETOOTH_LABEL[state] ?? UNKNOWN;
+  const { text, color, note } = BLUETOOTH_LABEL[state];
   return (
     <Card title="Bluetooth">
       <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: tokens.spacingHorizontalM }}>
