@@ -1,5 +1,5 @@
-import { tokens, type BadgeProps } from '@fluentui/react-components';
-import { Caption } from '#kit/page/cards';
+import type { BadgeProps } from '@fluentui/react-components';
+import { Caption, Row } from '#kit/page/cards';
 import { Card } from '../parts/layout';
 import { RefreshButton, Status, Waiting } from './parts';
 import { useReading } from './useReading';
@@ -32,10 +32,10 @@ export function BluetoothState() {
   const { text, color, note } = BLUETOOTH_LABEL[state];
   return (
     <Card title="Bluetooth">
-      <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: tokens.spacingHorizontalM }}>
+      <Row wrap>
         {isLoading ? <Waiting label="Checking Bluetooth…" /> : <Status text={text} color={color} />}
         <RefreshButton disabled={isLoading} onClick={refresh} />
-      </div>
+      </Row>
       {!isLoading && note && <Caption>{note}</Caption>}
     </Card>
   );
