@@ -78,7 +78,7 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     };
     const { session, message, ...account } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
-    if (!session) return onNavigate('verify-otp', { account, email, message });
+    if (!session) return onNavigate('verify-otp', { account, message });
     if (!(await finishSetUp(session)))
       throw new Error(
         'Your account was created, but shop setup is still in progress. Please log in again in a minute.',

@@ -18,9 +18,7 @@ import { applyBusinessDetails, type Registrant } from './businessDetails';
 const accountCall = (name: string, path: string): ApiEndpoint => ({
   name: `auth.${name}`,
   path: `/api/${path}`,
-  method: 'POST',
   requiresApiKey: false,
-  idempotent: false,
 });
 
 export const AUTH_ENDPOINTS = {
