@@ -3,14 +3,8 @@ import { useEffect, useRef, useState } from 'react';
 /** The panel closes this long after the box has lost the focus, so that a click on one of its rows still arrives. */
 const BLUR_DELAY_MS = 150;
 
-interface SearchBox {
-  open: boolean;
-  setOpen: (open: boolean) => void;
-  /** The panel opens with the focus and closes soon after it has gone. */
-  focusProps: { onFocus: () => void; onBlur: () => void };
-}
-
-export function useSearchBox(): SearchBox {
+/** Whether the panel under a search box shows: it opens with the focus, and closes soon after that has gone. */
+export function useSearchBox() {
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [open, setOpen] = useState(false);
   useEffect(() => () => clearTimeout(closing.current), []);
