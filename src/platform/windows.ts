@@ -16,9 +16,6 @@ export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 export interface AppWindows {
   /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
   open(url: string, options?: WindowOptions): Promise<AppWindow>;
-  /** The open windows, oldest first. */
-  list(): AppWindow[];
-  focused(): Promise<AppWindow | undefined>;
   /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
   onAllClosed(listener: () => void): void;
   /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */
@@ -230,12 +227,6 @@ export function openWindows({
         isOpening = true;
         return openNext(url, options).finally(() => (isOpening = false));
       }),
-    list: () => [...windows],
-    focused: async () => {
-      const all = [...windows];
-      const focus = await Promise.all(all.map((window) => window.hasFocus()));
-      return all.find((_window, index) => focus[index]);
-    },
     onAllClosed: (listener) => void listeners.add(listener),
     onCrash: (listener) => void crashListeners.add(listener),
     close: () =>
