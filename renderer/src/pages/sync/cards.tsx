@@ -72,11 +72,12 @@ interface RowProps {
   name: string;
   caption: string;
   badge: ReactNode;
-  /** Its buttons. */
-  children?: ReactNode;
+  buttons: readonly RowButtonProps[];
+  /** Why the buttons can't be used now. */
+  whyNot: string | undefined;
 }
 
-export function CardRow({ picture, name, caption, badge, children }: RowProps) {
+export function CardRow({ picture, name, caption, badge, buttons, whyNot }: RowProps) {
   const styles = useStyles();
   return (
     <li className={styles.row}>
@@ -87,7 +88,11 @@ export function CardRow({ picture, name, caption, badge, children }: RowProps) {
       </div>
       <div className={styles.rowEnd}>
         {badge}
-        <div className={styles.buttons}>{children}</div>
+        <div className={styles.buttons}>
+          {buttons.map((button) => (
+            <RowButton key={button.label} {...button} whyNot={whyNot} />
+          ))}
+        </div>
       </div>
     </li>
   );
@@ -105,11 +110,10 @@ interface RowButtonProps {
   tooltip?: string;
   icon: ReactElement;
   danger?: boolean;
-  whyNot: string | undefined;
   onClick: () => void;
 }
 
-export function RowButton({ label, tooltip = label, danger, whyNot, ...button }: RowButtonProps) {
+function RowButton({ label, tooltip = label, danger, whyNot, ...button }: RowButtonProps & Pick<RowProps, 'whyNot'>) {
   const styles = useStyles();
   return (
     <Tip content={whyNot ?? tooltip} relationship={whyNot ? 'description' : 'inaccessible'}>
