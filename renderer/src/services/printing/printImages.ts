@@ -25,8 +25,10 @@ export async function taxQrImageOf(
   doc: PrintDoc,
 ): Promise<string | null> {
   const text = taxQrValue(settings, doc);
-  return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
+  return text === null ? null : drawTaxQr(text).catch(() => null);
 }
+
+export const drawTaxQr = (text: string): Promise<string> => generateQrCode(text, { width: TAX_QR_WIDTH });
 
 /**
  * A picture as a data URL, for pages that can load nothing. Any page may show the cloud service's pictures, but only
