@@ -69,6 +69,11 @@ const TAKE_PORT = `
   });
   server.listen(Number(process.argv[1]), '127.0.0.1', isReady);`;
 
+/** Shows a key at an address, and notes the answer. */
+const ASK = `
+  const [, address, header, key] = process.argv;
+  fetch(address, { headers: { [header]: key } }).then(({ status }) => found.add(status)).then(isReady);`;
+
 it.skipIf(!canBeNobody || !BUS_PROGRAM)(
   "finds no shop's code among what processes show while it registers",
   async () => {
@@ -123,6 +128,9 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   }
   const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   expect(await statusOf(new URL(next.url()).origin, ownKey)).toBe(204);
+  // A salesman may have copied it from his browser's console, and wait elsewhere until the owner signs in.
+  const copier = await startNobody(ASK, new URL(next.url()).origin + PAGE_KEY.checkPath, PAGE_KEY.header, ownKey);
+  expect(await copier.end()).toMatch(/\b403$/);
   const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);

@@ -112,7 +112,7 @@ it('shows a sale of the till in the open statement, and its points', async () =>
 });
 
 it('cuts a long Urdu name at its end', async () => {
-  const name = 'حاجی محمد عبدالرحمٰن اینڈ سنز ہول سیل ڈیلر رجسٹرڈ لاہور کینٹ نزد جامع مسجد';
+  const name = 'حاجی محمد عبدالرحمٰن اینڈ سنز ہول سیل ڈیلر رجسٹرڈ لاہور کینٹ نزد جامع مسجد '.repeat(2).trim();
   await shop.write({ kind: 'createParty', form: { name } });
   await openListPage(office, 'Parties', 'Party Details');
   const showsFirstLetter = listed(name)
@@ -122,7 +122,7 @@ it('cuts a long Urdu name at its end', async () => {
       letter.setStart(element.firstChild!, 0);
       letter.setEnd(element.firstChild!, 1);
       const [shown, box] = [letter.getBoundingClientRect(), element.getBoundingClientRect()];
-      return element.scrollWidth > element.clientWidth && shown.left >= box.left && shown.right <= box.right + 1;
+      return element.scrollHeight > element.clientHeight && shown.left >= box.left && shown.right <= box.right + 1;
     });
   expect(await showsFirstLetter).toBe(true);
 });

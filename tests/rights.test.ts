@@ -156,7 +156,12 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
 it('lets a salesman with an account of his own neither take the computer over nor send the books there', async () => {
   const sales = shop.stored('SELECT count(*) FROM sales');
   const own = { name: 'Bilal', company: 'My Own', username: 'bilals.own', password: 'long enough' };
-  const { token } = await makeAccount(shop.program, page, { ...own, email: 'bilal@own.pk', phone: '+923007654321' });
+  const account = { ...own, email: 'bilal@own.pk', phone: '+923007654321' };
+  // His tab could else put everybody out, at any time.
+  await expect(makeAccount(shop.program, page, account)).rejects.toThrow('Sign out first');
+  const service = await page.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
+  const signedIn = await fetch(`${service}/api/login`, { method: 'POST', body: JSON.stringify(own) });
+  const { token } = (await signedIn.json()) as { token: string };
   const answers = await page.evaluate(async (text) => {
     const owner = JSON.stringify({ username: 'bilals.own', account: '2' });
     const tries = [
@@ -169,9 +174,9 @@ it('lets a salesman with an account of his own neither take the computer over no
     const said: unknown[] = [];
     for (const run of tries) said.push(await run().catch((error: Error) => error.message));
     return [...said, (await api!.secrets.load())['account.dataOwner']];
-  }, String(token));
+  }, token);
   expect(answers).toEqual([
-    expect.stringContaining('Sign out first'),
+    undefined,
     expect.stringContaining('whoever is signed in'),
     undefined,
     expect.stringContaining('Ask the owner'),

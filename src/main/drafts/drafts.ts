@@ -26,10 +26,10 @@ interface HostDrafts extends Drafts<Caller> {
 }
 
 /**
- * Every checkout that opens reads all drafts that wait, so nobody may fill the host with them. A bill of a thousand rows has
- * half a million letters, as its pictures are files here.
+ * Every checkout that opens reads all drafts that wait, and says of each that can't be read that it is lost. So nobody may
+ * fill the host with them. A bill of a thousand rows has half a million letters, as its pictures are files here.
  */
-const MOST_LETTERS = { one: 2_000_000, all: 20_000_000 };
+const MOST = { drafts: 100, lettersOfOne: 2_000_000, letters: 20_000_000 };
 
 /** The drafts of all pages, in a file of their own: a backup of the shop holds no half-entered sale. */
 export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: Log): Promise<HostDrafts> {
@@ -45,7 +45,7 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
     writeJsonFile(path, latest).catch((error: unknown) => log.warn({ err: error }, 'The open sales can not be kept')),
   );
   const drafts = createDrafts<Caller>(stored, {
-    most: MOST_LETTERS,
+    most: MOST,
     isOpen: (page) => bridge.isConnected(page),
     save(all) {
       latest = all;

@@ -5,7 +5,7 @@ import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft } from '#shared/records/documents';
+import { LEDGER_DOC_KEYS, type LedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
@@ -223,20 +223,16 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 });
 
 /** What the host stores of a document that a page sends. */
-const storedOf = async (draft: object, settings: Partial<HostSettings> = {}, isImported = false): Promise<object> =>
-  (await sent(
-    {
-      kind: 'postLedgerTxn',
-      draft: { ...NOTHING_SOLD, ref: refOf('docKey' in draft ? String(draft.docKey) : 'sale-invoices', 1), ...draft },
-      isImported,
-    } as never,
-    {
-      settings,
-    },
-  )) as object;
+async function storedOf(sale: object, settings: Partial<HostSettings> = {}, isImported = false): Promise<object> {
+  const draft = { ...NOTHING_SOLD, ...sale };
+  const kind = LEDGER_DOC_KEYS.some((key) => key === draft.docKey) ? 'postLedgerTxn' : 'postNonLedgerDoc';
+  const op = { kind, draft: { ref: refOf(draft.docKey, 1), ...draft }, isImported };
+  return (await sent(op as never, { settings })) as object;
+}
 
 const refOf = (docKey: string, number: number): string => `${DEFAULTS.docNumberFormats[docKey]?.prefix}-${number}`;
 const NOTHING_SOLD = {
+  type: '',
   docKey: 'sale-invoices',
   date: todayStr(),
   items: [],

@@ -4,6 +4,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
+import { checkValues } from '#shared/erp/checks/checkWrite';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
@@ -100,8 +101,9 @@ const LONGEST_ID = 100;
  * What is entered, by what the host knows of it. An import brings documents of other days and numbers, and in units that the
  * items have no more. An edit keeps what is stored.
  */
-async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
-  if (!('draft' in op) || op.source || isImport(op)) return op;
+async function asEntered({ executor }: ErpService, sent: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+  if (!('draft' in sent) || sent.source || isImport(sent)) return sent;
+  const op = checkValues(sent);
   if (!isSound(op))
     throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
   await assertNumberFollows(executor, op.draft, settings);

@@ -65,7 +65,12 @@ test('a receipt is missing when its page goes before it is at the printer, also 
 
 test('what makes no sense costs the others no receipt', async () => {
   await receipts.noteDue(till.caller, sale('INV-1'));
-  for (const odd of ['odd', { ...sale('INV-2'), reason: {} }])
+  for (const odd of [
+    'odd',
+    { ...sale('INV-2'), reason: {} },
+    sale('9'.repeat(5000)),
+    { ...sale('1'), docKey: 'toString' },
+  ])
     await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
   await expect(receipts.forget(5 as never)).rejects.toThrow();
   till.close();

@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isNameIn } from '#basics/isNameIn';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import { PRINT_INTERRUPTED, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isPlainObject } from '#shared/settings/merge';
 import { explain } from '../failures';
 
@@ -97,7 +99,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       return left.length < before.length ? left : before;
     });
 
-  const letGo = async (labels: readonly string[], why?: Why): Promise<void> => {
+  const letGo = async (labels: readonly string[], whole?: Why): Promise<void> => {
+    const why = whole && { ...whole, reason: whole.reason.slice(0, LONGEST_TEXT) };
     if (labels.length === 0) return tell();
     for (const label of labels) inHand.delete(label);
     await change((before) =>
@@ -235,7 +238,13 @@ async function readListed(
   return missing;
 }
 
+/** All pages show them in front of everything else. */
+const LONGEST_TEXT = 1000;
+const isShort = (value: unknown): value is string => typeof value === 'string' && value.length <= LONGEST_TEXT;
+
 const isListed = (value: unknown): value is ListedReceipt =>
   isPlainObject(value) &&
-  ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string') &&
-  ['string', 'undefined'].includes(typeof value.reason);
+  isShort(value.label) &&
+  isShort(value.ref) &&
+  isNameIn(DOC_KINDS, value.docKey) &&
+  (value.reason === undefined || isShort(value.reason));

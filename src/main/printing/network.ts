@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { unconfirmedBytes } from '#platform/unconfirmedBytes';
+import { unconfirmedBytes } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';

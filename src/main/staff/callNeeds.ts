@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
@@ -97,7 +98,9 @@ const withoutDetails = (vals: NonNullable<Patch['vals']>, ofAccount: Partial<Rec
 const PERSONAL = ['appearance', 'onboarding', 'tour'];
 const isPersonal = (patch: object): boolean =>
   Object.entries(patch).every(
-    ([group, value]) => PERSONAL.includes(group) || (isPlainObject(value) && Object.keys(value).length === 0),
+    ([group, value]) =>
+      PERSONAL.includes(group) ||
+      (isNameIn(DEFAULTS, group) && isPlainObject(value) && Object.keys(value).length === 0),
   );
 
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */

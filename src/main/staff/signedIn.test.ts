@@ -50,8 +50,9 @@ function start(): void {
     );
 }
 
-/** The service accepts the user, whose page then stores the session. */
+/** Whoever is in signs out. The service accepts the user, whose page then stores the session. */
 async function signIn(user: object, biller?: object): Promise<void> {
+  await signedIn.signOut();
   await signedIn.takeAnswer(JSON.stringify({ success: true, token: 't', user, biller }));
   values.set(SESSION_SECRET, JSON.stringify({ user, token: 't' }));
 }
@@ -214,16 +215,17 @@ describe('at another service, which numbers its accounts from 1 too', () => {
   });
 });
 
-it('lets nobody of another shop in while a salesman is signed in', async () => {
+it('lets nobody else in while a salesman is signed in, neither of this shop nor of another', async () => {
   await signIn(SALESMAN);
-  await signIn(STRANGER);
-  await expect(signedIn.waitingShop()).rejects.toThrow('Sign out first');
+  for (const user of [OWNER, STRANGER, { ...STRANGER, id: SALESMAN.id }]) {
+    const answer = JSON.stringify({ success: true, token: 'another', user });
+    await expect(signedIn.takeAnswer(answer)).rejects.toThrow('Sign out first');
+  }
   expect([await sell(), await addUser(), await signedIn.isOwnToken('t')]).toEqual([
     'done',
     expect.stringContaining('owner'),
     true,
   ]);
-  await signedIn.signOut();
   await signIn(STRANGER);
   expect(await signedIn.waitingShop()).toBeDefined();
 });
@@ -284,6 +286,8 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   };
   expect(await call('settings:set', everyday)).toBe('done');
   for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
+  expect(await call('settings:set', { vals: {} })).toBe('done');
+  expect(await call('settings:set', { anyNumberOfThese: {} })).toContain('owner');
 });
 
 it('lets a role with only the settings move no money and enter no records', async () => {

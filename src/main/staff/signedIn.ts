@@ -28,8 +28,8 @@ const RECORD = 'host.signedIn';
  */
 export interface SignedIn {
   /**
-   * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Somebody of another shop has
-   * to wait until whoever is signed in has signed out.
+   * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Fails with a sentence while
+   * somebody else is signed in: a tab that was left open could sign its own person in, and everybody else would be out.
    */
   takeAnswer(answer: string, page?: string): Promise<void>;
   signOut(): Promise<void>;
@@ -130,13 +130,12 @@ const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: n
 
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
-const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed in. Sign out first.';
+const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
 
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
   const listeners = new Listeners<Parameters<Parameters<SignedIn['onChange']>[0]>[0]>();
-  let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
@@ -148,6 +147,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
+  /** A page may have gone before it stored the session. Then the sign-in screen shows again, and whoever is there comes in. */
+  const hasSession = async (): Promise<boolean> => !!(await secrets.get(SESSION_SECRET).catch(() => undefined));
   const loadPerson = async (): Promise<void> => {
     const all = await secrets.all();
     const session = parse(all.get(SESSION_SECRET));
@@ -198,8 +199,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const { user, token } = accepted;
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
-      hasTurnedAway = state?.isIn === true && isHome(state.user) && !isHome(user);
-      if (hasTurnedAway) return;
+      const isSame = isHome(user) && String(user.id) === String(state?.user.id);
+      if (state?.isIn && isHome(state.user) && !isSame && (await hasSession())) throw new Error(SOMEBODY_IS_IN);
       const shift = randomUUID();
       if (state && !isHome(user)) {
         newcomersDetails = detailsIn(answer);
@@ -210,7 +211,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     },
     async signOut() {
       await loaded;
-      hasTurnedAway = false;
       if (state?.isIn || state?.newcomer)
         await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() });
     },
@@ -269,7 +269,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     },
     async waitingShop() {
       await loaded;
-      if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
       const newcomer = state?.newcomer?.user;
       const shop = newcomer && ownerAfter(null, newcomer);
       if (shop) return { ...shop, isOwnerKnown: ownerNamedBy(newcomer) !== undefined };

@@ -55,6 +55,7 @@ describe('for the pages of a program with a host', () => {
       async takeAnswer(text) {
         await new Promise((resolve) => setTimeout(resolve, 50));
         seen.push(text);
+        if (!isIn) throw new Error('Somebody else is in.');
         return hide(text);
       },
       tokenOf,
@@ -97,6 +98,10 @@ describe('for the pages of a program with a host', () => {
     expect((await call(host, `${CLOUD_PATH}/api/tickets`, shown)).status).toBe(403);
     await call(host, `${CLOUD_PATH}/api/desktop/version`, shown);
     expect(heard).toEqual([`/tavo/api/desktop/version ${shown}`]);
+    expect(await call(host, `${CLOUD_PATH}/api/login`)).toEqual({
+      status: 403,
+      body: { message: 'Somebody else is in.' },
+    });
   });
 
   test('leaves no answer in the cache of the browser, where the next person would find it', async () => {

@@ -19,7 +19,10 @@ export interface PageGuard {
   check(): Promise<void>;
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
   tillKey(): Promise<string | undefined>;
-  /** Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it. */
+  /**
+   * Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it, or fails with
+   * a sentence.
+   */
   takeAnswer(answer: string, page?: string): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
@@ -78,7 +81,11 @@ export function passThrough(
       if (guard && known?.signsIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
           const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
-          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString(), page));
+          const said = (await buffer(answer)).toString();
+          const refused = (error: unknown): void => refuse(403, messageOf(error));
+          const taken = await guard.takeAnswer(said, page).catch(refused);
+          if (taken === undefined) return;
+          const body = Buffer.from(taken);
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);
         };

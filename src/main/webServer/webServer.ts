@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
+import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
@@ -102,9 +103,10 @@ export async function startWebServer({
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     keys.has(host) && (origin === undefined || origin === `http://${host}`);
+  // The key lies in the browser, where a salesman can copy it and try it later, from an account of his own.
   const isLetIn = (request: IncomingMessage, shown: unknown): boolean => {
     const key = keyFor(request);
-    return key !== undefined && typeof shown === 'string' && isSameText(shown, key);
+    return key !== undefined && typeof shown === 'string' && isSameText(shown, key) && isSameUser(request.socket);
   };
 
   const proofFor = (request: IncomingMessage): Buffer =>

@@ -14,7 +14,7 @@ const draft = (id: string, authorId: string, changedAt = 0): KeptDraft => ({
   content: { rows: [id] },
 });
 
-function open(stored: KeptDraft[] = [], most?: { one: number; all: number }) {
+function open(stored: KeptDraft[] = [], most?: Parameters<typeof createDrafts>[1]['most']) {
   const save = vi.fn();
   const drafts = createDrafts<Page>(stored, { isOpen: (page) => page.isOpen, save, ...(most && { most }) });
   const take = (page: Page, authorId = 'amna', except: string[] = []) =>
@@ -75,7 +75,7 @@ test('unreadable drafts leave one without content, from which the checkout tells
 });
 
 test('nobody stops the tills with drafts: a huge one is not kept, and of too many the latest are', () => {
-  const drafts = open([draft('old', 'amna')], { one: 2000, all: 20_000 });
+  const drafts = open([draft('old', 'amna')], { drafts: 40, lettersOfOne: 2000, letters: 20_000 });
   const page = { isOpen: true };
   drafts.keep(page, { ...draft('huge', 'bilal'), content: 'x'.repeat(3000) });
   expect([drafts.find('huge'), drafts.find('old')?.id]).toEqual([undefined, 'old']);
@@ -88,4 +88,6 @@ test('nobody stops the tills with drafts: a huge one is not kept, and of too man
     ...[undefined, undefined, '49', 'open'],
   ]);
   expect(JSON.stringify(drafts.saved()).length).toBeLessThan(21_000);
+  for (let place = 50; place < 100; place++) drafts.keep(page, draft(`${place}`, 'bilal'));
+  expect([drafts.saved().length, drafts.find('open'), drafts.find('60')?.id]).toEqual([40, undefined, '60']);
 });

@@ -61,10 +61,11 @@ export interface Drafts<Page> {
   replaceAll(stored: readonly KeptDraft[]): void;
 }
 
-/** How long one draft may be, and all together. */
-interface MostLetters {
-  one: number;
-  all: number;
+/** How many drafts are kept, and how many letters one may have, and all together. */
+interface Most {
+  drafts: number;
+  lettersOfOne: number;
+  letters: number;
 }
 
 interface Held<Page> {
@@ -79,7 +80,7 @@ interface Held<Page> {
 /** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
 export function createDrafts<Page extends { windowId?: string | undefined }>(
   stored: readonly KeptDraft[],
-  { isOpen, save, most }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void; most?: MostLetters },
+  { isOpen, save, most }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void; most?: Most },
 ): Drafts<Page> {
   const held = new Map<string, Held<Page>>(stored.map((draft) => [draft.id, { draft, isShown: false }]));
   const saveAll = (): void => save([...held.values()].map(({ draft }) => draft));
@@ -88,12 +89,12 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
   return {
     keep(page, draft) {
       const size = most ? JSON.stringify(draft).length : 0;
-      if (most && size > most.one) return;
+      if (most && size > most.lettersOfOne) return;
       held.delete(draft.id);
       held.set(draft.id, { draft, page, isShown: true, size });
       // Where there are too many, those stay that were changed last.
-      let room = most?.all ?? Infinity;
-      for (const [id, one] of [...held].reverse()) if ((room -= one.size ?? 0) < 0) held.delete(id);
+      let { drafts, letters } = most ?? { drafts: Infinity, letters: Infinity };
+      for (const [id, one] of [...held].reverse()) if (--drafts < 0 || (letters -= one.size ?? 0) < 0) held.delete(id);
       saveAll();
     },
     drop(id) {

@@ -64,8 +64,10 @@ export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSet
   const before = new Map<string, unknown>(Object.entries(current));
   return [...new Map<string, unknown>(Object.entries(patch))].flatMap(([group, value]) => {
     const stored = before.get(group);
-    const need = lookUp(GROUPS, group) ?? 'owner';
-    if (!isPlainObject(value)) return isSame(stored, value) ? [] : [need];
+    const known = lookUp(GROUPS, group);
+    const need = known ?? 'owner';
+    // Every window gets all groups, so nobody may add any number of empty ones.
+    if (!known || !isPlainObject(value)) return isSame(stored, value) ? [] : [need];
     const keys = lookUp(KEYS, group) ?? {};
     return Object.keys(value)
       .filter((key) => !isSame(isPlainObject(stored) ? stored[key] : undefined, value[key]))

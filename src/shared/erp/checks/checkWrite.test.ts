@@ -126,6 +126,12 @@ it.each<[string, object]>([
     { kind: 'createItem', form: { name: 'Rice', conversionRate: 1e-300 } },
   ],
   ['Enter the unit’s name.', { kind: 'createUnit', full: ' ', short: '' }],
+  ['The brand’s name is too long. Shorten it, then save.', { kind: 'createBrand', name: 'A'.repeat(1001) }],
+  ['The Party Name is too long. Shorten it, then save.', { kind: 'createParty', form: { name: 'A'.repeat(1001) } }],
+  [
+    'This document has too many rows. Enter the rest as another one.',
+    sale({ items: Array<LedgerLine>(20_001).fill(lineOf({})) }),
+  ],
 ])('says “%s” to a page', async (refusal, op) => {
   expect(await refusalOf(openTestShop(), overBridge(op))).toBe(refusal);
 });

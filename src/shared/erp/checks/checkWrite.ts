@@ -14,11 +14,17 @@ export async function checkWrite<Kind extends ErpWriteKind>(
   exec: ErpExecutor,
   sent: ErpWriteOp<Kind>,
 ): Promise<ErpWriteOp<Kind>> {
-  const { fields, rule, namedRows } = CHECKS[sent.kind];
+  const op = checkValues(sent);
+  for (const rows of CHECKS[op.kind].namedRows?.(op) ?? []) await checkNamedRows(exec, rows);
+  return op;
+}
+
+/** The same for its values alone. */
+export function checkValues<Kind extends ErpWriteKind>(sent: ErpWriteOp<Kind>): ErpWriteOp<Kind> {
+  const { fields, rule } = CHECKS[sent.kind];
   const op = { ...sent };
   for (const field in fields) Object.assign(op, { [field]: read(fields[field], sent[field]) });
   if (rule && !rule.holds(op)) throw new Error(rule.otherwise);
-  for (const rows of namedRows?.(op) ?? []) await checkNamedRows(exec, rows);
   return op;
 }
 

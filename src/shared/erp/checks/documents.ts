@@ -15,6 +15,7 @@ import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
 import {
+  LONGEST_NAME,
   aboveZero,
   amount,
   choice,
@@ -40,12 +41,12 @@ const line = record('row', {
   unitId: idOrNone('unit'),
   price: amount('price'),
   soldQty: aboveZero('quantity').optional(),
-  soldUnit: optionalText('unit'),
-  batchNo: optionalText('batch number'),
+  soldUnit: optionalText('unit', LONGEST_NAME),
+  batchNo: optionalText('batch number', LONGEST_NAME),
   serialNo: optionalText('serial number'),
-  expDate: optionalText('expiry date'),
-  mfgDate: optionalText('manufacturing date'),
-  taxId: optionalText('tax'),
+  expDate: optionalText('expiry date', LONGEST_NAME),
+  mfgDate: optionalText('manufacturing date', LONGEST_NAME),
+  taxId: optionalText('tax', LONGEST_NAME),
   taxRate: amount('tax rate').optional(),
   taxAmt: amount('tax').optional(),
   discountPct: percentOff('discount').optional(),
@@ -56,13 +57,16 @@ const line = record('row', {
   'The amount is too large. Check the quantity and the price.',
 );
 
+/** Nothing else is stored, and nobody can sell, until all rows of a document are. */
+const MOST_ROWS = 20_000;
+
 /** Checked in this order: rows before sums, so that the refusal of a wrong sum names the row that caused it. */
 const everyDocument = {
   ref: text('document’s number'),
   date: date('date'),
   partyId: idOrNone('party'),
   keepsParty: flag('choice of the party'),
-  items: list('list of items', line),
+  items: list('list of items', line).max(MOST_ROWS, 'This document has too many rows. Enter the rest as another one.'),
   total: amount('total'),
   subtotal: amount('subtotal').optional(),
   discount: amount('discount').optional(),
@@ -83,7 +87,7 @@ export const ledgerDraft = record('document', {
   docKey: choice('kind of document', LEDGER_DOC_KEYS),
   type: text('document’s title'),
   ...everyDocument,
-  partyPhone: optionalText('phone number'),
+  partyPhone: optionalText('phone number', LONGEST_NAME),
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),

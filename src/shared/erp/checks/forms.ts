@@ -3,6 +3,7 @@ import type { DepositForm, ExpenseForm } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
 import { decodePurchaseAllocations } from '../notes';
 import {
+  LONGEST_NAME,
   amount,
   date,
   dateOrToday,
@@ -19,7 +20,7 @@ import {
 } from './values';
 
 const everyParty = {
-  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label)),
+  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label, LONGEST_NAME)),
   openingBalance: typedNumber('opening balance').optional(),
 } satisfies Fields<PartyChanges>;
 

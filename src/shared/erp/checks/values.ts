@@ -46,26 +46,28 @@ export const typedNumber = (name: string) =>
 
 /** Every window and till gets all texts of the books. */
 const LONGEST_TEXT = 100_000;
+/** Of what stands in a row of a list. */
+export const LONGEST_NAME = 1000;
 
-const anyText = (name: string, otherwise: string) =>
-  z.string(otherwise).max(LONGEST_TEXT, `The ${name} is too long. Shorten it, then save.`);
+const anyText = (name: string, otherwise: string, longest: number) =>
+  z.string(otherwise).max(longest, `The ${name} is too long. Shorten it, then save.`);
 
-export const text = (name: string) => anyText(name, `Enter the ${name} as text.`);
+export const text = (name: string, longest = LONGEST_TEXT) => anyText(name, `Enter the ${name} as text.`, longest);
 
-export const optionalText = (name: string) =>
-  text(name)
+export const optionalText = (name: string, longest?: number) =>
+  text(name, longest)
     .nullish()
     .transform((value) => value ?? undefined);
 
 /** A text of a record. An edit may leave it out, which keeps the stored one, or send null, which empties it. */
-export const textOrEmptied = (name: string) =>
-  text(name)
+export const textOrEmptied = (name: string, longest?: number) =>
+  text(name, longest)
     .nullish()
     .transform((value) => (value === null ? '' : value));
 
 /** What a record is called. It takes any character. */
 export const filledName = (name: string) =>
-  anyText(name, `Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`).transform(tidyName);
+  anyText(name, `Enter the ${name}.`, LONGEST_NAME).regex(/\S/, `Enter the ${name}.`).transform(tidyName);
 
 export const flag = (name: string) => z.boolean(unreadable(name)).optional();
 

@@ -114,6 +114,7 @@ it('refuses a loan that is gone and a closed date', async () => {
   ).rejects.toThrow('no longer exists');
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '02/02/2025' });
   await expect(book('payment', 5)).rejects.toThrow('closed financial year');
+  await expect(borrow(shop)).rejects.toThrow('closed financial year');
   await expect(
     shop.write({ kind: 'removeLoanTxn', id: shop.number('SELECT id FROM bank_go WHERE a_id = ?', loanId) }),
   ).rejects.toThrow('closed financial year');

@@ -14,11 +14,14 @@ import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
 export const loanWrites = {
-  createLoanAccount: (op, { createdBy }) => buildCreateLoanAccount(op, createdBy),
+  createLoanAccount(op, { createdBy, assertOpen }) {
+    assertOpen(dayOf(op));
+    return buildCreateLoanAccount(op, createdBy);
+  },
 
   postLoanTxn(op, { createdBy, assertOpen }) {
-    const { loanKind, date, settlementMethod, settlementAccountId } = op;
-    assertOpen(date ? displayDateToDb(date) : todayIso());
+    const { loanKind, settlementMethod, settlementAccountId } = op;
+    assertOpen(dayOf(op));
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
     return buildPostLoanTxn(op, account, createdBy);
@@ -34,6 +37,8 @@ export const loanWrites = {
     return buildRemoveLoanTxn(exec, id, entry.a_id, createdBy);
   },
 } satisfies SomeWrites;
+
+const dayOf = ({ date }: { date?: string }): string => displayDateToDb(date) || todayIso();
 
 /** Opens a loan account, with the amount received as its first entry. */
 function buildCreateLoanAccount(
