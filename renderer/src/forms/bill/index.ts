@@ -17,7 +17,7 @@ export { BILL_FIELDS, takeKeptBill, type KeptBill } from './keptBills';
 export { TAX_AS_PAID, bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod, withReceived } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
-export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';
+export { ENTERING, SAME_PRESS_MS, createBillStore, type EntryServices, type Phase } from './billStore';
 export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figures';
 export { BOX_UNIT_ID, getItemUnits } from './itemUnits';
 export { newPricesSince } from './newPrices';

@@ -26,7 +26,7 @@ export interface PickOption {
   detail?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
-  /** An action that only tells something, and looks like it. */
+  /** An action that only tells or asks something, and looks like it. Enter takes no line then, unless `onEnter` does. */
   isNotice?: boolean;
 }
 
@@ -159,6 +159,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     opening.current = setTimeout(() => input.current?.value === text && setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
+    // The question stays until somebody goes to an answer.
+    if (option?.isNotice && !onEnter) return setOpen(true);
     // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
     flushSync(close);
     if (!option) return onLeave?.();
@@ -170,7 +172,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const move = (by: number): void => {
     setOpen(true);
-    if (!open && !sought && !asDropdown) return;
+    if (!open && !sought && !replaces) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
     // From the marked line, or the chosen one. A list that is about to show marks a line already, as a quick typist knows.
@@ -190,7 +192,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to. A form is only opened by Enter, and where that is handled, the text stands in the box. */
   const wentTo = chosen && !onEnter ? lines[active] : undefined;
   const meant = wentTo?.isAction ? undefined : wentTo;
-  useEffect(() => (meant ? holdFocused(() => () => pick(meant)) : undefined));
+  useEffect(() => (meant ? holdFocused(() => () => void pick(meant)) : undefined));
   const escape = (): void => {
     if (typed !== value) onType(typed);
     close();
