@@ -331,7 +331,7 @@ it("takes a click through the tip of the button's neighbour", async () => {
     if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
   };
   await pointAt('Save');
-  await tip.getByText('Save Sale').waitFor();
+  await tip.getByText('F2').waitFor();
   await pointAt('Save & New');
   await page.mouse.down();
   await page.mouse.up();

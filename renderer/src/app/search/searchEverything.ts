@@ -106,9 +106,10 @@ export function searchEverything(
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
   const scoreOf = scorerFor(wanted);
-  for (const entry of PAGE_ENTRIES) {
+  for (const [place, entry] of PAGE_ENTRIES.entries()) {
     const score = scoreOf(entry.label, otherWordsFor(entry));
-    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
+    // Of two that match as well, the menu has the one first that people need more: "return" is one of a sale.
+    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS - place / 1000, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {
     const { label, sub = '' } = report;

@@ -28,7 +28,9 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
-  { label: 'Last quantity, from the search box', keys: 'Up' },
+  { label: 'Quantities, from the search box and back', keys: 'Up, Down' },
+  { label: '5 of the last item, in the search box', keys: '5, Enter' },
+  { label: '5 of the next item', keys: '5*' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },
 ];
 
@@ -60,7 +62,7 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
             </Subtitle2>
             {categories.includes('sale') && !isAtTill && (
               <Caption1 as="p" className={styles.note}>
-                These work in the checkout. The cash drawer opens from anywhere.
+                These work wherever a bill is entered. The cash drawer opens from anywhere.
               </Caption1>
             )}
             <dl className={styles.keys}>

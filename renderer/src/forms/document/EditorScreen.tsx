@@ -134,10 +134,6 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               />
             )}
             <div className={layout.lower}>
-              <div className={layout.extras}>
-                {hasRows && <RowLine />}
-                <Attachments />
-              </div>
               {hasRows && (
                 <BillBox
                   boxRef={bill}
@@ -148,6 +144,10 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                   onDone={finish}
                 />
               )}
+              <div className={layout.extras}>
+                {hasRows && <RowLine />}
+                <Attachments />
+              </div>
             </div>
           </div>
         </fieldset>

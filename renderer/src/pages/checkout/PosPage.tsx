@@ -142,10 +142,6 @@ function Till({
           onAddTax={maySetUp ? addTaxOfRow : undefined}
         />
         <div className={styles.lower}>
-          <div className={styles.extras}>
-            <RowLine />
-            <Attachments />
-          </div>
           <BillBox
             boxRef={bill}
             discountRef={discount}
@@ -153,6 +149,10 @@ function Till({
             onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
             onDone={finish}
           />
+          <div className={styles.extras}>
+            <RowLine />
+            <Attachments />
+          </div>
         </div>
       </div>
       <footer ref={footer} className={styles.footer}>
