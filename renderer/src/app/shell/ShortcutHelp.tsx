@@ -3,6 +3,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { FINISHES, PlainDialog, type DialogState } from '#kit';
 import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
+import { isHandled } from '#services/shortcuts/shortcutClient';
 import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 
@@ -42,6 +43,8 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
   const usable = useShortcutBindings().filter(
     ({ id, accelerator, navKey }) => accelerator && id !== WITHOUT_ACTION && (!navKey || canForNavKey(navKey)),
   );
+  // On a bill, the page shows what works there. Only the checkout has a last receipt to print.
+  const works = (id: string): boolean => !isAtTill || isHandled(id);
   return (
     <PlainDialog
       open={open}
@@ -67,7 +70,7 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
             )}
             <dl className={styles.keys}>
               {usable
-                .filter(({ category }) => categories.includes(category))
+                .filter(({ id, category }) => categories.includes(category) && works(id))
                 .map(({ id, label, accelerator }) => (
                   <Shortcut key={id} label={label} keys={displayAccelerator(accelerator)} />
                 ))}

@@ -131,10 +131,15 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else the first. */
+  /** The line to mark: the one that was picked, else what is told or asked, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    return sought && marksFirst ? 0 : -1;
+    return sought && marksFirst
+      ? Math.max(
+          0,
+          all.findIndex(({ isNotice }) => isNotice),
+        )
+      : -1;
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -179,8 +184,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     const isBeside = open || opening.current !== undefined || (!sought && from >= 0);
     const best = all.findIndex(({ isAction }) => !isAction);
     const beside = Math.min(all.length - 1, Math.max(0, isBeside ? from + by : best));
-    // Who presses an arrow key and Enter after typing means a line that matches, and no form.
-    const next = !chosen && (sought || !open) && from >= 0 && all[beside]?.isAction ? from : beside;
+    // Who presses the arrow key down and Enter after typing means a line that matches, and no form.
+    const next = by > 0 && !chosen && (sought || !open) && from >= 0 && all[beside]?.isAction ? from : beside;
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });

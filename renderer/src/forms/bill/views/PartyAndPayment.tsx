@@ -95,10 +95,12 @@ export function PartyAndPayment({
         const add: PartyOption[] = mayAddParty
           ? [{ key: ADD_PARTY, text: `+ Add New Party${typed && `: "${typed}"`}`, isAction: true }]
           : [];
+        if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
-        // A part of a name can mean that party, or a new one who is called so. Neither gets the bill unasked.
+        // A part of a name can mean that party, or a new one who is called so. Neither gets the bill unasked: the arrow keys
+        // lead to one or the other.
         const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
-        return [...(isMeant ? [] : [ask]), ...found, ...add];
+        return [...add, ask, ...found];
       };
     },
     [mayAddParty],
