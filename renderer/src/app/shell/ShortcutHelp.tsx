@@ -29,7 +29,7 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
-  { label: 'Quantities, from the search box and back', keys: 'Up, Down' },
+  { label: 'Quantities, and back to the search', keys: 'Up, Down' },
   { label: '5 of the last item, in the search box', keys: '5, Enter' },
   { label: '5 of the next item', keys: '5*' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },

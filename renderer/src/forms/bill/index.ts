@@ -27,7 +27,7 @@ export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { leftOverOf } from './settlement';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
-export { isBlank, isBoxRow, lastAddedRow, listPriceOf, newRow, paysBack } from './rows';
+export { isBlank, isBoxRow, listPriceOf, newRow, paysBack } from './rows';
 export type { CartRow, RowTerms } from './rows';
 export { isTypedInto } from './typed';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';

@@ -41,7 +41,7 @@ export function typedQty(text: string, bill: Rows): TypedQty | undefined {
   const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
   if (!isQty || findExactItemMatch(typed)) return undefined;
   const row = isSigned ? undefined : lastAddedRow(bill);
-  return { qty, ...(row?.item && { row }) };
+  return { qty, ...(row && row.itemId !== null && { row }) };
 }
 
 /** That quantity in words. */

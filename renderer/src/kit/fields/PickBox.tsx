@@ -134,12 +134,9 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line to mark: the one that was picked, else what is told or asked, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    return sought && marksFirst
-      ? Math.max(
-          0,
-          all.findIndex(({ isNotice }) => isNotice),
-        )
-      : -1;
+    if (!sought || !marksFirst) return -1;
+    const notice = all.findIndex(({ isNotice }) => isNotice);
+    return Math.max(0, notice);
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
