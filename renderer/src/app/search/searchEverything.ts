@@ -106,10 +106,11 @@ export function searchEverything(
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
   const scoreOf = scorerFor(wanted);
-  for (const [place, entry] of PAGE_ENTRIES.entries()) {
+  for (const entry of PAGE_ENTRIES) {
     const score = scoreOf(entry.label, otherWordsFor(entry));
-    // Of two that match as well, the menu has the one first that people need more: "return" is one of a sale.
-    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS - place / 1000, entry);
+    // Of two that match as well, the one in the upper section of the menu is needed more: "return" is one of a sale.
+    const section = MAIN_NAV.findIndex(({ label }) => label === entry.sub);
+    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS - Math.max(0, section) / 1000, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {
     const { label, sub = '' } = report;
