@@ -108,7 +108,9 @@ export function searchEverything(
   const scoreOf = scorerFor(wanted);
   for (const entry of PAGE_ENTRIES) {
     const score = scoreOf(entry.label, otherWordsFor(entry));
-    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
+    // Of two that match as well, the one in the upper section of the menu is needed more: "return" is one of a sale.
+    const section = MAIN_NAV.findIndex(({ label }) => label === entry.sub);
+    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS - Math.max(0, section) / 1000, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {
     const { label, sub = '' } = report;
