@@ -112,7 +112,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await press(till, 'Control+d');
   await focusIs(till, 'Discount %');
   await till.keyboard.type('10');
-  await press(till, 'Tab', 'Enter', 'End', 'Enter');
+  await press(till, 'Tab', 'ArrowDown', 'End', 'Enter');
 
   await press(till, 'Alt+c');
   await focusIs(till, 'Party (by name)');
@@ -125,7 +125,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await focusIs(till, SEARCH_BOX);
   await press(till, 'Alt+c');
   await tabTo(till, 'Payment Method');
-  await press(till, 'Enter', 'Home', 'Enter');
+  await press(till, 'ArrowDown', 'Home', 'Enter');
   expect(await till.getByLabel('Received').isDisabled()).toBe(true);
 
   await main.getByPlaceholder(/^Search Anything/).fill('Nadia');

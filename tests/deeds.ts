@@ -69,7 +69,7 @@ const DEEDS = {
   },
   'corrects what was refused': async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.type(['0,5', '1/2', '3x'][n % 3] ?? '');
+    await typist.type(['0,5', '1/2', '3/4x'][n % 3] ?? '');
     if (n % 2 === 0) await typist.press('Enter');
     else await typist.scan(good.code);
     await typist.type(String(amountOf(good, n)));
@@ -87,8 +87,8 @@ const DEEDS = {
   },
   'takes the quantity back': async (typist, _meant, _good, n) => {
     if (n % 2 === 0) await typist.goToSearch();
-    else await typist.goToRow(({ item }) => item === '');
-    await typist.type(String(n));
+    else await typist.goToEmptyRow();
+    await typist.type(`${n}*`);
     if (n % 3 > 0) await typist.press('Enter');
     await typist.press('Escape');
   },
@@ -109,7 +109,7 @@ const DEEDS = {
     await add(typist, meant, good, 1);
   },
   'types the quantity first': async (typist, meant, good, n) => {
-    await typist.goToRow(({ item }) => item === '');
+    await typist.goToEmptyRow();
     await typist.type(String(amountOf(good, n)));
     await typist.press('Enter');
     if (n % 2 === 0) await typist.scan(good.code);
@@ -118,9 +118,17 @@ const DEEDS = {
   },
   'types the quantity into the search box': async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.type(String(amountOf(good, n)));
-    if (n % 2 === 0) await typist.press('Enter');
+    await typist.type(`${amountOf(good, n)}${['', '*', 'x'][n % 3]}`);
+    if (n % 3 > 0 && n % 2 === 0) await typist.press('Enter');
     await typist.scan(good.code);
+    await add(typist, meant, good, amountOf(good, n));
+  },
+  // The figure is for the item that was named, however many of it its row counts.
+  'says how many after the name': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.enter(good.name);
+    const { row } = await typist.look();
+    await typist.enter(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
     await add(typist, meant, good, amountOf(good, n));
   },
   names: async (typist, meant, good, n) => {
@@ -136,7 +144,7 @@ const DEEDS = {
     await add(typist, meant, good, 1);
   },
   'names in a row': async (typist, meant, good, n) => {
-    await typist.goToRow(({ item }) => item === '');
+    await typist.goToEmptyRow();
     await typist.press('Shift+Tab');
     await typist.enter(n % 2 === 0 ? good.name : good.code);
     await add(typist, meant, good, 1);
@@ -216,17 +224,22 @@ const DEEDS = {
     meant.received = 100 * n;
     await typist.press('F4');
     await typist.type(String(meant.received));
-    if (n % 2 === 0) await typist.press('Enter');
   },
   'names the customer': nameCustomer,
-  'names a new customer, and gives it up': async (typist, meant, _good, n) => {
+  'names half a customer': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
     await typist.enter('Nadia');
+    await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Control+a', 'Backspace']));
+    meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
+  },
+  'names a new customer, and gives it up': async (typist, meant) => {
+    await typist.press('Alt+c');
+    await typist.enter('Zubair');
     await typist.seeSaved(() => false);
     await typist.press('Escape');
     await typist.wait(300);
-    await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Backspace']));
-    meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
+    await typist.press('Backspace');
+    meant.party = null;
   },
   'takes half a customer back': async (typist, meant, _good, n) => {
     if (meant.goods().length === 0) return;
@@ -270,7 +283,7 @@ const ENDS = {
     meant.received = Math.ceil(meant.bill().total / 500) * 500;
     await typist.press('F4');
     await typist.type(String(meant.received));
-    await typist.press(...(n % 2 === 0 ? ['F2'] : ['Enter', 'Enter']));
+    await typist.press(...(n % 3 === 0 ? ['F2'] : n % 3 === 1 ? ['Enter'] : ['Enter', 'Enter']));
   },
   'takes a part': async (typist, meant, good, n) => {
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
@@ -284,7 +297,7 @@ const ENDS = {
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
     meant.received = 0;
     const choice = [
-      ['Enter', 'Home', 'Enter'],
+      ['ArrowDown', 'Home', 'Enter'],
       ['c', 'r'],
       ['ArrowDown', 'Home'],
     ][n % 3];

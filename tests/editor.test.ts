@@ -203,3 +203,28 @@ it('lets a cashier look at an invoice, and neither change nor save it', async ()
   expect(await editor().locator('input:enabled').count()).toBe(0);
   expect(await editor().locator('[data-tour="txn-save"] button').allInnerTexts()).toEqual(['Cancel']);
 });
+
+it('is filled in and saved by the keys of the till', async () => {
+  await add('Sale', 'Sale Invoices');
+  await scanIn('896100');
+  await cartIs(['1 Soap 100']);
+  const press = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) await office.keyboard.press(key, { delay: 60 });
+  };
+  await press('3', 'Enter', 'Alt+c', ...'bil', 'Enter');
+  await office.getByRole('option', { name: 'Which party is "bil"?', selected: true }).waitFor();
+  await press('ArrowDown', 'Enter', 'F1');
+  await office.getByRole('dialog', { name: 'Keyboard Shortcuts' }).waitFor();
+  await press('Escape');
+  await office.getByRole('dialog', { name: 'Keyboard Shortcuts' }).waitFor({ state: 'detached' });
+  // It is on credit at first, and a part is paid at once.
+  await press('Control+d', ...'10%', 'F4');
+  await office.getByRole('heading', { name: 'What is paid in cash now?' }).waitFor();
+  await press(...'200', 'Enter');
+  await office.getByRole('heading', { name: 'What is paid in cash now?' }).waitFor({ state: 'detached' });
+  await press('F2');
+  await save().waitFor({ state: 'detached' });
+  expect(shop.stored('SELECT customer, grand_total, paid FROM sales ORDER BY id DESC LIMIT 1')).toEqual([
+    ['Bilal', 270, 200],
+  ]);
+});

@@ -223,23 +223,20 @@ it('adds what is typed or scanned while the cursor is on Save, and stores no sal
   const till = await shop.openTill();
   await scan(till, 'Bun');
   const [before] = shop.stored('SELECT count(*) FROM sales');
-  const goToSave = async (): Promise<void> => {
-    await till.keyboard.press('F4');
-    await till.keyboard.press('Enter');
-  };
+  const goToSave = (): Promise<void> => till.getByRole('button', { name: 'Save', exact: true }).focus();
   await goToSave();
   for (const text of ['3', 'bun']) {
     await till.keyboard.type(text, { delay: 60 });
     await till.keyboard.press('Enter');
   }
-  await expect.poll(() => cartOf(till)).toEqual(['4 Bun 20']);
+  await expect.poll(() => cartOf(till)).toEqual(['3 Bun 20', '1 Bun 20']);
 
   await goToSave();
   await till.keyboard.press('8');
   // The computer holds up the scanner's next keys.
   await till.waitForTimeout(100);
   await scan(till, '964000000055');
-  await expect.poll(() => cartOf(till)).toEqual(['4 Bun 20', '1 Bun 20']);
+  await expect.poll(() => cartOf(till)).toEqual(['3 Bun 20', '2 Bun 20']);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([before]);
 });
 
@@ -306,7 +303,7 @@ it('takes what is marked in a list however it is left, and shows a total that it
   }
 
   // A figure that is typed at the unit is the price, and a list that was only looked at changes nothing, not even that.
-  await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Enter', 'Tab');
+  await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Space', 'Tab');
   expect(await cartOf(till)).toEqual(['1 Eggs 7']);
 
   // A scanner types into the list.

@@ -254,7 +254,7 @@ it('leads to what a sale lacks, and says so there between the rows, where it hid
   const quantity = rowAt(page, 1).getByRole('textbox', { name: 'Qty' });
   await quantity.fill('0');
   await page.getByRole('button', { name: 'Save', exact: true }).click();
-  const sentence = page.getByRole('alert').getByText('Bread: enter a quantity greater than zero');
+  const sentence = page.getByRole('alert').getByText('Enter a quantity greater than zero');
   await sentence.waitFor();
   await quantity.and(page.locator(':focus')).waitFor();
   const [above, line, next] = await Promise.all([quantity, sentence, rowAt(page, 2)].map((part) => part.boundingBox()));
@@ -331,7 +331,7 @@ it("takes a click through the tip of the button's neighbour", async () => {
     if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
   };
   await pointAt('Save');
-  await tip.getByText('Save Sale').waitFor();
+  await tip.getByText('F2').waitFor();
   await pointAt('Save & New');
   await page.mouse.down();
   await page.mouse.up();

@@ -146,18 +146,27 @@ export class Typist {
     if ((await this.look()).cursor !== SEARCH_BOX) await this.press('Control+f');
   }
 
-  /** Goes to the quantity of the nearest row that is wanted, and answers what stands there. */
+  /** Goes to the quantity of the nearest item that is wanted, and answers what stands there. */
   async goToRow(isWanted: (row: NonNullable<Screen['row']>) => boolean): Promise<NonNullable<Screen['row']>> {
     await this.goToSearch();
-    await this.press('ArrowUp');
-    for (const key of ['ArrowUp', 'ArrowDown']) {
-      for (let steps = 0; steps < 12; steps++) {
-        const { row } = await this.look();
-        if (row && isWanted(row)) return row;
-        await this.press(key);
-      }
+    for (let steps = 0; steps < 12; steps++) {
+      await this.press('ArrowUp');
+      const { row } = await this.look();
+      if (row && isWanted(row)) return row;
     }
     throw new Error('The cashier finds no such row');
+  }
+
+  /** Goes to the quantity of the empty row. */
+  async goToEmptyRow(): Promise<void> {
+    await this.goToSearch();
+    await this.press('ArrowUp');
+    for (let steps = 0; steps < 60; steps++) {
+      const { row, cursor } = await this.look();
+      if (row?.item === '' && cursor === 'Qty') return;
+      await this.press('Tab');
+    }
+    throw new Error('The cashier finds no empty row');
   }
 }
 

@@ -1,4 +1,5 @@
 import type { CDPSession, CommandOptions } from 'puppeteer-core';
+import { Listeners } from '#basics/listeners';
 
 export interface WindowOptions {
   /** A window without a size opens maximised, unless `show` says otherwise. */
@@ -101,14 +102,14 @@ export async function steerWindow(
     if ((await read()).windowState !== wanted) await change({ windowState: wanted });
   };
 
-  const listeners = new Set<(state: WindowState) => void>();
+  const changed = new Listeners<WindowState>();
   let known = GONE;
   const follow = async (): Promise<void> => {
     const bounds = await read();
     const state = stateOf(bounds);
     if (state.isMaximized !== known.isMaximized || state.isFullScreen !== known.isFullScreen) {
       known = state;
-      for (const listener of listeners) listener(state);
+      changed.tell(state);
     }
     const isTooNarrow = bounds.windowState === 'normal' && (bounds.width ?? Infinity) < (options.minWidth ?? 0);
     if (isTooNarrow) await change({ width: options.minWidth });
@@ -162,7 +163,7 @@ export async function steerWindow(
       // The dialog may stay open as long as it likes.
       await orGone(evaluate(command, NO_LIMIT), undefined);
     },
-    onState: (listener) => void listeners.add(listener),
+    onState: changed.add,
     onClosed: (listener) => void closed.then(listener),
   };
 

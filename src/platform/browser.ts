@@ -61,7 +61,7 @@ const UNUSED_PARTS = [
 ];
 
 /** Keeps a browser to its work: no first-run pages, offers, updates or talk with its maker. */
-export function quietArguments(userId: number | undefined = process.getuid?.()): string[] {
+export function quietArguments(): string[] {
   return [
     '--no-first-run',
     '--no-default-browser-check',
@@ -79,7 +79,7 @@ export function quietArguments(userId: number | undefined = process.getuid?.()):
     '--password-store=basic',
     '--use-mock-keychain',
     // Chromium refuses to start for root with its sandbox on, and shows a warning with it off.
-    ...(userId === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
 

@@ -54,12 +54,10 @@ const IDLE_MS = 10 * 60_000;
 export function openPages({
   executablePath,
   folder,
-  args = [],
   after,
 }: {
   executablePath: string;
   folder: string;
-  args?: string[];
   /** Calls `run` after a pause, and answers how to cancel that. */
   after(ms: number, run: () => unknown): () => void;
 }): Pages {
@@ -73,18 +71,11 @@ export function openPages({
     await swept;
     await mkdir(home, { recursive: true });
     const place = await mkdtemp(join(home, PLACE));
-    const all = [
-      `--user-data-dir=${place}`,
-      ...quietArguments(),
-      '--headless',
-      '--hide-scrollbars',
-      ...args,
-      'about:blank',
-    ];
+    const args = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', 'about:blank'];
     try {
       const browser = await launch({
         executablePath,
-        args: all,
+        args,
         ignoreDefaultArgs: true,
         pipe: true,
         handleSIGINT: false,

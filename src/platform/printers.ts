@@ -35,10 +35,7 @@ export function turnedFor(landscape: boolean, { width, height }: PaperSize): Pap
 /** The system's printers; none where it has no printing at all. */
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();
-  if (!findProgram('lpstat')) return [];
-  const options = { env: IN_ENGLISH, limit: LIST_LIMIT_MS };
-  const { output } = await runProgram('lpstat', ['-l', '-p', '-d'], options).catch(explainSilence);
-  return parseLpstat(output);
+  return parseLpstat(await lpstat('-l', '-p', '-d'));
 }
 
 /** The names of those that are plugged in by USB. */
@@ -48,11 +45,13 @@ export async function listUsbPrinters(): Promise<string[]> {
     const { output } = await runPrintScript(script);
     return output.split(/\r?\n/).filter(Boolean);
   }
-  if (!findProgram('lpstat')) return [];
-  const { output } = await runProgram('lpstat', ['-v'], { env: IN_ENGLISH, limit: LIST_LIMIT_MS }).catch(
-    explainSilence,
-  );
-  return Array.from(output.matchAll(/^device for (\S+): usb:/gm), ([, name = '']) => name);
+  return Array.from((await lpstat('-v')).matchAll(/^device for (\S+): usb:/gm), ([, name = '']) => name);
+}
+
+/** What CUPS says of its printers; nothing where it isn't installed. */
+async function lpstat(...args: string[]): Promise<string> {
+  if (!findProgram('lpstat')) return '';
+  return (await runProgram('lpstat', args, { env: IN_ENGLISH, limit: LIST_LIMIT_MS }).catch(explainSilence)).output;
 }
 
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */

@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:
 import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
+import { z } from 'zod';
 import { SerialQueue } from '#basics/serialQueue';
 import { isMissing, JsonFile, writeFileWhole } from './files';
 
@@ -26,10 +27,8 @@ export interface Keyring {
 const KEYRING_LIMIT_MS = 60_000;
 
 /** `id` names the key in the keyring; without one the key lies in a file beside this one. */
-interface Vault {
-  id?: string;
-  sealed: string;
-}
+const VAULT = z.object({ id: z.string().optional().catch(undefined), sealed: z.string() });
+type Vault = z.infer<typeof VAULT>;
 
 type Values = Map<string, string>;
 
@@ -51,10 +50,9 @@ export function openSecrets({
   const path = join(folder, 'secrets.json');
   const keyPath = join(folder, 'secrets.key');
   const file = new JsonFile<Vault | undefined>(path, (stored) => {
-    if (stored === undefined) return undefined;
-    if (typeof stored !== 'object' || stored === null || !('sealed' in stored) || typeof stored.sealed !== 'string')
-      throw damaged(path);
-    return { id: 'id' in stored && typeof stored.id === 'string' ? stored.id : undefined, sealed: stored.sealed };
+    const vault = VAULT.optional().safeParse(stored);
+    if (!vault.success) throw damaged(path);
+    return vault.data;
   });
   // A cache of the keys, because a keyring may ask the user each time.
   const keys = new Map<string | undefined, Buffer>();

@@ -4,6 +4,7 @@ import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
+import { z } from 'zod';
 import { isSameText } from './sameText';
 import { DamagedFile, readJsonFile, writeJsonFile } from './files';
 
@@ -74,8 +75,8 @@ async function lockOrTell(path: string, address: string): Promise<(() => void) |
   for (const deadline = performance.now() + PATIENCE_MS; ;) {
     const unlock = lock(path);
     if (unlock) return unlock;
-    const stored = await readJsonFile(address).catch(() => undefined);
-    const isTold = isAddress(stored) && (await say(stored.port, stored.token));
+    const { data: stored } = ADDRESS.safeParse(await readJsonFile(address).catch(() => undefined));
+    const isTold = stored !== undefined && (await say(stored.port, stored.token));
     if (isTold || performance.now() > deadline) return undefined;
     await sleep(150);
   }
@@ -94,10 +95,4 @@ function say(port: number, token: string): Promise<boolean> {
   });
 }
 
-const isAddress = (stored: unknown): stored is { port: number; token: string } =>
-  typeof stored === 'object' &&
-  stored !== null &&
-  'port' in stored &&
-  typeof stored.port === 'number' &&
-  'token' in stored &&
-  typeof stored.token === 'string';
+const ADDRESS = z.object({ port: z.number(), token: z.string() });

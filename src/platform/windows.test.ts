@@ -144,7 +144,7 @@ describe.skipIf(!canShow)('windows', () => {
     // A window on its way down comes up again only once it is there.
     await vi.waitFor(async () => {
       await first.focus();
-      expect(await windows.focused()).toBe(first);
+      expect(await first.hasFocus()).toBe(true);
     }, 10_000);
     expect(states.second).toHaveBeenCalledOnce();
     expect(
@@ -172,12 +172,10 @@ describe.skipIf(!canShow)('windows', () => {
     // Counts as a click, without which the browser opens nothing.
     await popup.title();
     await vi.waitFor(() => expect(links).toContain('/other'), 5000);
-    expect(windows.list()).toHaveLength(2);
     await popup.close();
     const rights = await windows.open(`${origin}/rights`);
     await vi.waitFor(async () => expect(await rights.title()).toBe('granted granted denied'), 5000);
     await windows.close();
-    expect(windows.list()).toEqual([]);
   });
 
   test("are all that shows: the browser's own pages close again", async () => {

@@ -6,6 +6,7 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { launch, type Browser, type CDPSession, type Protocol, type Target } from 'puppeteer-core';
+import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { folderForBrowser, quietArguments } from './browser';
@@ -16,9 +17,6 @@ export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 export interface AppWindows {
   /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
   open(url: string, options?: WindowOptions): Promise<AppWindow>;
-  /** The open windows, oldest first. */
-  list(): AppWindow[];
-  focused(): Promise<AppWindow | undefined>;
   /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
   onAllClosed(listener: () => void): void;
   /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */
@@ -102,9 +100,8 @@ export function openWindows({
 
   const windows = new Set<AppWindow>();
   const met = new WeakSet<Target>();
-  const listeners = new Set<() => void>();
-  const crashListeners = new Set<(crash: Crash) => void>();
-  const tellCrash = (crash: Crash): void => crashListeners.forEach((listener) => listener(crash));
+  const allClosed = new Listeners();
+  const crashed = new Listeners<Crash>();
   /** Browsers that this program ended. */
   const ended = new WeakSet<Browser>();
   const endBrowser = (running: Browser): Promise<void> => {
@@ -176,8 +173,8 @@ export function openWindows({
       const lost = [...windows];
       void hasExited(started).then(() => {
         const reason = ended.has(started) || lost.length === 0 ? undefined : crashReasonOf(started);
-        if (reason) tellCrash({ kind: 'browser', windows: lost, reason });
-        else listeners.forEach((listener) => listener());
+        if (reason) crashed.tell({ kind: 'browser', windows: lost, reason });
+        else allClosed.tell();
       });
     });
     started.targets().forEach(meet);
@@ -213,7 +210,7 @@ export function openWindows({
     const window = await steerWindow(session, closed, options);
     windows.add(window);
     session.on('Inspector.targetCrashed', () =>
-      tellCrash({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),
+      crashed.tell({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),
     );
     void closed.then(() => {
       windows.delete(window);
@@ -230,14 +227,8 @@ export function openWindows({
         isOpening = true;
         return openNext(url, options).finally(() => (isOpening = false));
       }),
-    list: () => [...windows],
-    focused: async () => {
-      const all = [...windows];
-      const focus = await Promise.all(all.map((window) => window.hasFocus()));
-      return all.find((_window, index) => focus[index]);
-    },
-    onAllClosed: (listener) => void listeners.add(listener),
-    onCrash: (listener) => void crashListeners.add(listener),
+    onAllClosed: allClosed.add,
+    onCrash: crashed.add,
     close: () =>
       queue.run(async () => {
         if (browser) await endBrowser(browser);

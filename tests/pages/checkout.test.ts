@@ -191,20 +191,17 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await party.focus();
   await scan('BILAL');
   await eventually(() => party.inputValue()).toBe('Bilal');
-  // A new customer may be called so. Whoever means another one goes on to him.
+  // A new customer may be called so, too. Whoever means this one goes on to him.
   await party.focus();
   await scan('bil');
-  await eventually(() => page.getByLabel('Party Name').inputValue()).toBe('bil');
-  await press('Escape');
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await party.and(page.locator(':focus')).waitFor();
-  await press('ArrowDown', 'Enter');
+  await page.getByRole('option', { name: 'Which party is "bil"?', selected: true }).waitFor();
+  await press('Enter', 'ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
 
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
   await party.fill('ch');
-  await page.getByRole('option', { name: '+ Add New Party: "ch"', selected: true }).waitFor();
+  await page.getByRole('option', { name: 'Which party is "ch"?', selected: true }).waitFor();
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 

@@ -52,10 +52,10 @@ export function registerBackupIpc(
 
   bridge.register('backup', {
     create: (_caller, kind) => backups.createBackup(kind ?? 'manual'),
-    list: () => backups.listBackups(),
-    findMissingCopy: () => findMissingCopy(),
+    list: backups.listBackups,
+    findMissingCopy,
     delete: (_caller, id) => backups.deleteBackup(id),
-    receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
+    receive: uploads.receive,
     describe: (_caller, source) =>
       withArchive(source, async (archive) => {
         const { shopName, createdAt, sales } = await describeArchive(await backups.findArchive(archive));
@@ -81,6 +81,6 @@ export function registerBackupIpc(
         // The folder doesn't exist before the first backup.
         if (!isMissing(error)) throw error;
       }),
-    relaunch: () => relaunch(),
+    relaunch,
   });
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { lookUp } from '#basics/lookUp';
 import { JsonFile } from '#platform/files';
 import {
   CONNECTION_TYPES,
@@ -56,10 +57,10 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
         status: 'unknown',
         createdAt: new Date().toISOString(),
       };
-      await change((printers) => [
-        ...(isDefault ? printers.map((other) => ({ ...other, isDefault: false })) : printers),
-        printer,
-      ]);
+      await change((others) => {
+        const printers = [...others, printer];
+        return isDefault ? usedForReceipts(printers, printer.id) : printers;
+      });
       return printer;
     },
     async removePrinter(id) {
@@ -112,30 +113,28 @@ const TRANSPORTS: Record<ConnectionType, Transport> = {
   bluetooth: SERIAL,
 };
 
-export async function testConnection({ connectionType, address }: RegistryPrinter): Promise<'online' | 'offline'> {
-  assertKnownConnectionType(connectionType);
-  return (await TRANSPORTS[connectionType].isOnline(address)) ? 'online' : 'offline';
-}
+export const testConnection = async (printer: RegistryPrinter): Promise<'online' | 'offline'> =>
+  (await transportOf(printer).isOnline(printer.address)) ? 'online' : 'offline';
 
 /** Sends the bytes to the printer itself, past the system's print queue. */
 export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array): Promise<{ printed: true }> {
-  assertKnownConnectionType(printer.connectionType);
-  await TRANSPORTS[printer.connectionType].print(printer, bytes);
+  await transportOf(printer).print(printer, bytes);
   return { printed: true };
 }
 
 /** The stored file may hold any text as a connection type. */
-function assertKnownConnectionType(connectionType: string): void {
-  if (!isConnectionType(connectionType)) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
+function transportOf({ connectionType }: RegistryPrinter): Transport {
+  const transport = lookUp(TRANSPORTS, connectionType);
+  if (!transport) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
+  return transport;
 }
 
-const isConnectionType = (value: unknown): value is ConnectionType => CONNECTION_TYPES.some((type) => type === value);
 const isBlank = (value: unknown): boolean => typeof value !== 'string' || value.trim() === '';
 
 function assertValidPrinterInput(printer: PrinterInput): void {
   const { name, connectionType, address } = printer;
   if (isBlank(name)) throw new Error('Printer name is required');
-  if (!isConnectionType(connectionType))
+  if (!CONNECTION_TYPES.includes(connectionType))
     throw new Error(
       `Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`,
     );

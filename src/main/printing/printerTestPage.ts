@@ -1,19 +1,17 @@
-import { escapeHtml as esc } from '#shared/printing/escapeHtml';
+import { html, type Html } from '#shared/printing/html';
 import { timeStr, todayStr } from '#shared/rules/dates';
 
 const SHADES = [0, 15, 30, 45, 60, 75, 90, 100];
 const LINE_WIDTHS = ['0.5px', '1px', '1.5px', '2px', '3px', '4px'];
 
-const times = (count: number, part: (index: number) => string): string =>
-  Array.from({ length: count }, (_, index) => part(index)).join('');
-const section = (title: string, body: string): string => `<section><h2>${esc(title)}</h2>${body}</section>`;
+const section = (title: string, content: Html | Html[]): Html => html`<section><h2>${title}</h2>${content}</section>`;
 
-const shade = (percent: number): string => {
+const shade = (percent: number): Html => {
   const level = 255 - Math.round((percent * 255) / 100);
-  return `<i style="background: rgb(${level}, ${level}, ${level}); color: ${percent > 55 ? '#fff' : '#000'}">${percent}</i>`;
+  return html`<i style="background: rgb(${level}, ${level}, ${level}); color: ${percent > 55 ? '#fff' : '#000'}">${percent}</i>`;
 };
 
-const STYLE = `
+const STYLE = html`
   @page { margin: 12mm }
   * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact }
   body { margin: 0; background: #fff; color: #000; font: 12px 'Segoe UI', Arial, sans-serif }
@@ -44,22 +42,25 @@ const STYLE = `
  * grey.
  */
 export function TEST_PAGE_HTML(printerName: string, businessName: string, monogram: string): string {
-  return `<!doctype html>
+  return html`<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><title>Printer Test Page</title><style>${STYLE}</style></head><body><main>
-<header><div class="monogram">${esc(monogram)}</div><div><h1>Printer Test Page</h1>${esc(businessName)} · TAVO</div></header>
-<div class="facts"><span>Printer: <b>${esc(printerName || 'System default')}</b></span><span>Date: <b>${`${todayStr()} ${timeStr()}`}</b></span></div>
-${section('Alignment & Registration', `<div class="band cells">${times(16, () => '<i></i>')}</div>`)}
-${section('Grayscale Step Wedge', `<div class="band shades">${SHADES.map(shade).join('')}</div>`)}
-${section('Line Weight', LINE_WIDTHS.map((width) => `<div class="weight"><span>${width}</span><i style="height: ${width}"></i></div>`).join(''))}
+<header><div class="monogram">${monogram}</div><div><h1>Printer Test Page</h1>${businessName} · TAVO</div></header>
+<div class="facts"><span>Printer: <b>${printerName || 'System default'}</b></span><span>Date: <b>${todayStr()} ${timeStr()}</b></span></div>
+${section('Alignment & Registration', html`<div class="band cells">${Array.from({ length: 16 }, () => html`<i></i>`)}</div>`)}
+${section('Grayscale Step Wedge', html`<div class="band shades">${SHADES.map(shade)}</div>`)}
+${section(
+  'Line Weight',
+  LINE_WIDTHS.map((width) => html`<div class="weight"><span>${width}</span><i style="height: ${width}"></i></div>`),
+)}
 ${section(
   'Typography & Legibility',
-  `<p style="font-size: 20px; font-weight: 800">The quick brown fox 0123456789</p>
+  html`<p style="font-size: 20px; font-weight: 800">The quick brown fox 0123456789</p>
 <p style="font-size: 14px; font-weight: 700">ABCDEFGHIJKLMNOPQRSTUVWXYZ</p>
 <p style="font-size: 11px">abcdefghijklmnopqrstuvwxyz · 0123456789</p>
-<p style="font-size: 11px">${esc('! @ # $ % & * ( ) - + = / : ; , . ? ’ “ ” € £ ¥ ₹')}</p>
+<p style="font-size: 11px">! @ # $ % &amp; * ( ) - + = / : ; , . ? ’ “ ” € £ ¥ ₹</p>
 <p style="font-size: 9px; font-style: italic">Small italic 9px — the finest text a receipt is likely to print.</p>`,
 )}
 <div class="result"><span class="tick">✓</span><div><b>If everything above is crisp, aligned and fully inside the paper,</b> this printer is ready to use with TAVO. Check the edges aren’t clipped and the grayscale steps are distinct.</div></div>
-<footer><span>TAVO · Printer Diagnostic</span><span>${esc(businessName)}</span></footer>
-</main></body></html>`;
+<footer><span>TAVO · Printer Diagnostic</span><span>${businessName}</span></footer>
+</main></body></html>`.markup;
 }

@@ -3,7 +3,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
 import { listSystemPrinters } from '#platform/printers';
 import type { AppWindow } from '#platform/windows';
-import type { RegistryPrinter } from '#shared/printing/printers';
+import { registeredAs } from '#shared/printing/printers';
 import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
@@ -56,11 +56,11 @@ export function registerPrintingIpc(
   });
 
   bridge.register('printing', {
-    listPrinters: () => registry.listPrinters(),
+    listPrinters: registry.listPrinters,
     addPrinter: (_caller, input) => choosing(() => registry.addPrinter(input)),
     removePrinter: (_caller, id) => choosing(() => registry.removePrinter(id)),
     sendReceiptsTo: (_caller, id) => choosing(() => registry.sendReceiptsTo(id)),
-    getDefaultPrinter: () => registry.getDefaultPrinter(),
+    getDefaultPrinter: registry.getDefaultPrinter,
     testConnection: async (_caller, printer) => {
       const status = await testConnection(printer);
       await registry.updatePrinterStatus(printer.id, status);
@@ -71,14 +71,14 @@ export function registerPrintingIpc(
       // machine and port.
       const printing = turns
         .run(() => registry.listPrinters())
-        .then((printers) => printOn(printers.find((registered) => registered.id === id) ?? null, bytes));
+        .then((printers) => printReceipt(registeredAs(id, printers), bytes));
       return label === undefined ? printing : missing.watch(label, printing);
     },
     printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
     listSystemPrinters,
     listPluggedIn,
-    printDocument: (caller, options) => documents.printDocument(caller, options),
-    printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
+    printDocument: documents.printDocument,
+    printToPdfBuffer: documents.printToPdfBuffer,
     printReportHtml: (caller, html, options = {}, label) => {
       const printing = documents.printReportHtml(caller, html, options);
       return label === undefined ? printing : missing.watch(label, printing);
@@ -99,9 +99,4 @@ export function registerPrintingIpc(
     },
   });
   return missing;
-}
-
-async function printOn(printer: RegistryPrinter | null, bytes: Uint8Array): Promise<{ printed: true }> {
-  if (!printer) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
-  return printReceipt(printer, bytes);
 }

@@ -16,11 +16,17 @@ export interface RegistryPrinter {
   characteristicUuid?: string;
 }
 
-/** Fails when the printer isn't registered any more, so that no shop is left without one for its receipts. */
+/** Fails when the printer isn't registered any more. */
+export function registeredAs(id: string, printers: readonly RegistryPrinter[]): RegistryPrinter {
+  const found = printers.find((printer) => printer.id === id);
+  if (!found) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
+  return found;
+}
+
+/** Fails in the same way, so that no shop is left without a printer for its receipts. */
 export function usedForReceipts(printers: readonly RegistryPrinter[], id: string): RegistryPrinter[] {
-  if (!printers.some((printer) => printer.id === id))
-    throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
-  return printers.map((printer) => ({ ...printer, isDefault: printer.id === id }));
+  const chosen = registeredAs(id, printers);
+  return printers.map((printer) => ({ ...printer, isDefault: printer === chosen }));
 }
 
 /** If the removed printer got the receipts, the next one in the list takes over. */

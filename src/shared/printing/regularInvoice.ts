@@ -136,7 +136,7 @@ const tearOff = ({ companyName, partyName, sample, grandTotalFmt }: PrintModel):
 </div>`;
 
 const STYLE = html`<style>.invoice {
-  box-sizing: border-box; width: 100%; background: #fff; color: #242424; text-align: left; direction: ltr;
+  box-sizing: border-box; background: #fff; color: #242424; text-align: left; direction: ltr;
   font: 400 10px/1.42 ${FONTS}; overflow-wrap: anywhere; container-type: inline-size;
   * { box-sizing: border-box; }
   bdi { white-space: pre-wrap; }

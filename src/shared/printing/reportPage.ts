@@ -33,8 +33,14 @@ export interface Stationery {
 }
 
 /** A list as a whole page, whose headings and footer repeat on every sheet. */
-export const gridReportPage = (grid: ReportGrid, stationery: Stationery): string =>
-  gridPage(grid, grid.rows, stationery);
+export function gridReportPage(grid: ReportGrid, stationery: Stationery, drawn = grid.rows): string {
+  const { title, columns, rows, figures = [] } = grid;
+  const sums = figures.map(({ label, value }) => html`<div>${label}<b>${value}</b></div>`);
+  const foot = html`<tfoot><tr><td colspan="${columns.length}">${typed(stationery.company)} · ${typed(title)}</td></tr></tfoot>`;
+  const list = table(grid, stationery.paper, html`${body(columns, drawn)}${foot}`);
+  const content = sums.length > 0 ? html`<div class="figures">${sums}</div>${list}` : list;
+  return page(title, counted(rows.length, 'record'), content, stationery);
+}
 
 /**
  * The same page with no more rows than one sheet can take, however long the list is. Past the end of that sheet stands
@@ -43,7 +49,7 @@ export const gridReportPage = (grid: ReportGrid, stationery: Stationery): string
 export function gridReportFirstPage(grid: ReportGrid, stationery: Stationery): string {
   const most = Math.ceil(pixelsOf(stationery.paper.heightMm) / LOWEST_ROW);
   const rows = grid.rows.length > most ? [...grid.rows.slice(0, most), longestTexts(grid)] : grid.rows;
-  return gridPage(grid, rows, stationery);
+  return gridReportPage(grid, stationery, rows);
 }
 
 /** Several lists in one document, each under its title. */
@@ -56,15 +62,6 @@ ${table(section, stationery.paper, body(section.columns, section.rows))}`,
   );
   const count = `${counted(records, 'record')} across ${counted(sections.length, 'section')}`;
   return page(title, count, html`${tables}`, stationery);
-}
-
-function gridPage(grid: ReportGrid, drawn: readonly ReportRow[], stationery: Stationery): string {
-  const { title, columns, rows, figures = [] } = grid;
-  const sums = figures.map(({ label, value }) => html`<div>${label}<b>${value}</b></div>`);
-  const foot = html`<tfoot><tr><td colspan="${columns.length}">${typed(stationery.company)} · ${typed(title)}</td></tr></tfoot>`;
-  const list = table(grid, stationery.paper, html`${body(columns, drawn)}${foot}`);
-  const content = sums.length > 0 ? html`<div class="figures">${sums}</div>${list}` : list;
-  return page(title, counted(rows.length, 'record'), content, stationery);
 }
 
 function page(title: string, count: string, tables: Html, stationery: Stationery): string {

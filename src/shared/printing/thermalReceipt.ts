@@ -112,7 +112,6 @@ const STYLE = html`<style>.receipt {
   font: 600 11px/1.5 ${FONTS}; overflow-wrap: anywhere; container-type: inline-size;
   * { box-sizing: border-box; }
   bdi, .typed { white-space: pre-wrap; }
-  img { max-width: 100%; }
   .band { height: 6px; background: #000; }
   .content { padding: 16px; }
   .logo { display: flex; justify-content: center; margin-bottom: 6px; }
@@ -142,7 +141,7 @@ const STYLE = html`<style>.receipt {
   .signature { margin-top: 14px; text-align: right; }
   .signature img { max-width: 110px; max-height: 36px; object-fit: contain; }
   .proof { display: flex; flex-direction: column; align-items: center; gap: 4px; text-align: center; }
-  table { width: 100%; margin: 6px 0; border: 1.5px solid #000; border-collapse: collapse; font-size: 10px; }
+  table { width: 100%; border: 1.5px solid #000; border-collapse: collapse; font-size: 10px; }
   th { padding: 4px 5px; background: #000; color: #fff; font-weight: 800; text-align: center; overflow-wrap: normal; }
   td { padding: 4px 5px; border-top: 1.5px solid #000; vertical-align: top; text-align: center; font-weight: 700; }
   :is(th, td):not(:first-child) { border-left: 1.5px solid #000; }

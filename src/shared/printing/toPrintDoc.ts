@@ -87,7 +87,7 @@ export function txnToDoc(bill: TxnDocInput, now = bill.savedAt ?? new Date()): P
     ...headOf(bill, now),
     items: bill.rows.filter(({ item }) => item !== '').map((row) => billLine(row, bill)),
     ...(received !== undefined && { receivedRatio: grandTotal > 0 ? num(received) / grandTotal : 0 }),
-    roundOff: bill.roundOff === true,
+    roundOff: bill.roundOff,
     total: grandTotal,
     authorityInvoiceNumber: bill.authorityInvoiceNumber,
   };
@@ -99,7 +99,6 @@ export function genericDocToDoc(doc: GenericDoc = {}, now = doc.savedAt ?? new D
     ...headOf(doc, now),
     items: doc.entries ? statementLines(doc.entries) : (doc.items ?? []).map(listLine),
     ...(balance !== undefined && { receivedRatio: total ? (total - balance) / total : 1 }),
-    roundOff: false,
     total,
     authorityInvoiceNumber: doc.taxAuthorityInvoiceNo || undefined,
   };
@@ -117,18 +116,15 @@ const headOf = (doc: Head, now: Date) => ({
   // A given date has no time of day.
   ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeStr(now) }),
   due: '',
-  billAddr: '',
-  shipTo: '',
-  shipAddr: '',
   partyName: doc.party || WALK_IN,
-  partyPhone: doc.phone ?? '',
+  partyPhone: doc.phone,
   currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
   paidLabel: doc.paidLabel,
   isPayment: doc.isPayment,
   isReturn: doc.isReturn,
   isPurchase: doc.isPurchase,
-  notes: doc.notes ?? '',
-  partyGstin: doc.partyGstin ?? '',
+  notes: doc.notes,
+  partyGstin: doc.partyGstin,
   payMode: doc.payMode,
 });
 
@@ -145,7 +141,7 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
     taxP: row.taxP ?? bill.taxRate ?? 0,
     ...detailsOf(row),
     descr: '',
-    wholesale: row.wholesale === true,
+    wholesale: row.wholesale,
     normalPrice: row.normalPrice === undefined ? price : num(row.normalPrice),
   };
 }

@@ -114,7 +114,9 @@ export interface LedgerDraft extends EveryDraft {
   allowNegativeStock?: boolean;
   /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
   onlyInStock?: boolean;
-  /** Whether it is from older books, and today's stock, or what its party owes today, has it already and stays. */
+  /**
+   * Only a bill from older books has these: whether today's stock, or what its party owes today, has it already and stays.
+   */
   keepsStock?: boolean;
   keepsBalance?: boolean;
   taxAuthorityPending?: boolean;

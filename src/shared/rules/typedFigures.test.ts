@@ -33,6 +33,19 @@ it.each([
   expect(figureProblem(text)).toContain(`"${text}"`);
 });
 
+it.each([
+  ['5%', '%', '5'],
+  ['12.5 %', '%', '12.5'],
+  ['3*', '×', '3'],
+  ['1,250X', '×', '1250'],
+  // What comes after it is no sign of the box.
+  ['3*5', '×', '3*5'],
+  ['5%', '×', '5%'],
+  ['%', '%', '%'],
+])('reads %s in a box with the sign %s as %s', (text, sign, figure) => {
+  expect(typedFigure(text, sign)).toBe(figure);
+});
+
 it('takes a sign where a figure may have one', () => {
   const texts = ['-1,250.5', '-5', '5-', '--5'];
   expect(texts.filter((text) => figureProblem(typedFigure(text), true))).toEqual(['5-', '--5']);

@@ -1,11 +1,18 @@
 /** A figure whose commas stand between thousands, or between lakhs and crores: 1,250 or 1,00,000. */
 const GROUPED = /^(-?[1-9]\d*(,\d{2,3})*,\d{3})(\.\d*)?$/;
 
+/** What may stand after a figure in a box for it: 5% in one for percent, and 3*, as on a calculator, in one for pieces. */
+const SIGNS: Partial<Record<string, RegExp>> = { '%': /(?<=\d)\s*%\s*$/, '×': /(?<=\d)\s*[*x×]\s*$/i };
+
 /**
- * The text that a box for figures keeps of what was typed. Commas between thousands don't matter. All else stays, also
- * where it is no figure: `figureProblem` refuses it, as nobody knows which one was meant.
+ * The text that a box for figures keeps of what was typed. Commas between thousands don't matter, nor does the sign of
+ * what the box counts. All else stays, also where it is no figure: `figureProblem` refuses it, as nobody knows which one
+ * was meant.
  */
-export const typedFigure = (text: string): string => (GROUPED.test(text.trim()) ? text.replaceAll(',', '') : text);
+export function typedFigure(typed: string, sign = ''): string {
+  const text = typed.replace(SIGNS[sign] ?? '', '');
+  return GROUPED.test(text.trim()) ? text.replaceAll(',', '') : text;
+}
 
 /** The figure that a box holds; null for an empty one, or one that holds no figure. */
 export function numberIn(text: string): number | null {

@@ -220,12 +220,5 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   webSyncCursors: anyRecordOf(text),
   syncCursors: anyRecordOf(text),
   productUpdateCheckpoint: text,
-  companyUpdateCheckpoint: text,
-  categoryUpdateCheckpoint: text,
-  brandUpdateCheckpoint: text,
-  unitUpdateCheckpoint: text,
-  purchaseUpdateCheckpoint: text,
-  quoteUpdateCheckpoint: text,
-  accountUpdateCheckpoint: text,
   analyticsClientId: text,
 };

@@ -259,13 +259,6 @@ interface HostServiceKeys {
   /** The newest change pulled of each table, and the mark of the last unit conversions pushed. */
   syncCursors?: Record<string, string>;
   productUpdateCheckpoint?: string;
-  companyUpdateCheckpoint?: string;
-  categoryUpdateCheckpoint?: string;
-  brandUpdateCheckpoint?: string;
-  unitUpdateCheckpoint?: string;
-  purchaseUpdateCheckpoint?: string;
-  quoteUpdateCheckpoint?: string;
-  accountUpdateCheckpoint?: string;
   analyticsClientId?: string;
 }
 

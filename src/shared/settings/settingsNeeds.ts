@@ -33,13 +33,6 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
   // Only the host's own services write these.
   syncCursors: 'owner',
   productUpdateCheckpoint: 'owner',
-  companyUpdateCheckpoint: 'owner',
-  categoryUpdateCheckpoint: 'owner',
-  brandUpdateCheckpoint: 'owner',
-  unitUpdateCheckpoint: 'owner',
-  purchaseUpdateCheckpoint: 'owner',
-  quoteUpdateCheckpoint: 'owner',
-  accountUpdateCheckpoint: 'owner',
   analyticsClientId: 'owner',
 };
 

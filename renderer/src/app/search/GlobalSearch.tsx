@@ -1,5 +1,5 @@
 import { Input, makeStyles } from '@fluentui/react-components';
-import { useEffect, useId, useState, type KeyboardEvent } from 'react';
+import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
 import { isHistoryLoaded, useFromBooks, useHistory } from '#data/books';
 import { ChromeIcons } from '#data/navigation/icons';
 import { setNavIntent } from '#data/navigation/intent';
@@ -30,7 +30,9 @@ export function GlobalSearch({
 }) {
   const styles = useStyles();
   const panelId = useId();
-  const { input, query, setQuery, open, setOpen, focusProps } = useSearchBox();
+  const input = useRef<HTMLInputElement>(null);
+  const [query, setQuery] = useState('');
+  const { open, setOpen, focusProps } = useSearchBox();
   const [active, setActive] = useState<string>();
   const { canForNavKey } = usePermissions();
   const withHistory = useFromBooks(isHistoryLoaded, [], 'everything');
@@ -46,7 +48,7 @@ export function GlobalSearch({
     };
     window.addEventListener('keydown', watch);
     return () => window.removeEventListener('keydown', watch);
-  }, [catchesCtrlF, input]);
+  }, [catchesCtrlF]);
 
   const groups = useFromBooks(
     () => {

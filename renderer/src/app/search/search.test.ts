@@ -33,7 +33,7 @@ const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow
 const item = (id: number, name: string): ItemRow =>
   testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
 const found = (query: string, limit?: number): string[] =>
-  searchEverything(query, limit).map(({ score, group, label }) => `${score} ${group}: ${label}`);
+  searchEverything(query, limit).map(({ score, group, label }) => `${Math.round(score)} ${group}: ${label}`);
 
 beforeEach(() => fill());
 
@@ -100,6 +100,7 @@ describe('everything', () => {
     ['salary', 'Expenses'],
     ['day book', 'Reports'],
     ['excel', 'Export Data'],
+    ['return', 'Sale Return/ Credit Note'],
     ['refund', 'Sale Return/ Credit Note'],
     ['printer', 'Printer Quick Setup'],
     ['hardware', 'Printer Quick Setup'],

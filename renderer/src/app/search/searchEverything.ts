@@ -108,7 +108,9 @@ export function searchEverything(
   const scoreOf = scorerFor(wanted);
   for (const entry of PAGE_ENTRIES) {
     const score = scoreOf(entry.label, otherWordsFor(entry));
-    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
+    // Of two that match as well, the one in the upper section of the menu is needed more: "return" is one of a sale.
+    const section = MAIN_NAV.findIndex(({ label }) => label === entry.sub);
+    if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS - Math.max(0, section) / 1000, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {
     const { label, sub = '' } = report;
@@ -136,6 +138,10 @@ const settingHit = ({ category, categoryLabel, label }: ReturnType<typeof search
 });
 
 const idOf = ({ id }: { id: number }): number => id;
+const nameOf = ({ name }: { name: string }): string => name;
+
+/** For records that are found by the name under which they show. */
+const BY_NAME = { keyOf: idOf, label: nameOf, texts: [[nameOf, 0]] } as const;
 
 type Doc = LedgerTxnRow | NonLedgerDocRow;
 const partyOf = ({ partyId, partyName }: Doc): string => getPartyName(partyId) || partyName || '';
@@ -163,10 +169,9 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'party-details',
     group: 'Parties',
     rows: () => PARTIES,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 0], ...PARTY_NUMBERS.map((numberOf) => [numberOf, 0] as const)],
+    ...BY_NAME,
+    texts: [[nameOf, 0], ...PARTY_NUMBERS.map((numberOf) => [numberOf, 0] as const)],
     sought: soughtText,
-    label: ({ name }) => name,
     sub: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer'),
     figure: ({ balance }) => formatRs(balance),
     intent: ({ id }) => ({ type: 'party', id }),
@@ -175,9 +180,7 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'items',
     group: 'Items',
     rows: () => ITEMS,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 0]],
-    label: ({ name }) => name,
+    ...BY_NAME,
     sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${formatRs(salePrice)}`,
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),
   }),
@@ -185,9 +188,8 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'items',
     group: 'Items',
     rows: () => ITEM_CATEGORIES,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 5]],
-    label: ({ name }) => name,
+    ...BY_NAME,
+    texts: [[nameOf, 5]],
     sub: () => 'Item category',
     intent: ({ id }) => ({ type: 'item-category', id }),
   }),
@@ -196,9 +198,8 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'expenses',
     group: 'Expenses',
     rows: () => EXPENSE_CATEGORIES,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 4]],
-    label: ({ name }) => name,
+    ...BY_NAME,
+    texts: [[nameOf, 4]],
     sub: () => 'Expense category',
     figure: ({ total }) => formatRs(total),
     intent: ({ id }) => ({ type: 'expense-category', id }),
@@ -207,9 +208,7 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'bank-accounts',
     group: 'Cash & Bank',
     rows: () => BANK_ACCOUNTS,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 0]],
-    label: ({ name }) => name,
+    ...BY_NAME,
     sub: ({ balance }) => `Bank account · ${formatRs(balance)}`,
     intent: ({ id }) => ({ type: 'bank-account', id }),
   }),
@@ -217,9 +216,7 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'loan-accounts',
     group: 'Cash & Bank',
     rows: () => LOAN_ACCOUNTS,
-    keyOf: idOf,
-    texts: [[({ name }) => name, 0]],
-    label: ({ name }) => name,
+    ...BY_NAME,
     sub: () => 'Loan account',
     figure: ({ balance }) => formatRs(balance),
     intent: ({ id }) => ({ type: 'loan-account', id }),

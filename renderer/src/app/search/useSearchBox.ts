@@ -1,29 +1,15 @@
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 /** The panel closes this long after the box has lost the focus, so that a click on one of its rows still arrives. */
 const BLUR_DELAY_MS = 150;
 
-interface SearchBox {
-  input: RefObject<HTMLInputElement | null>;
-  query: string;
-  setQuery: (query: string) => void;
-  open: boolean;
-  setOpen: (open: boolean) => void;
-  /** The panel opens with the focus and closes soon after it has gone. */
-  focusProps: { onFocus: () => void; onBlur: () => void };
-}
-
-export function useSearchBox(): SearchBox {
-  const input = useRef<HTMLInputElement>(null);
+/** Whether the panel under a search box shows: it opens with the focus, and closes soon after that has gone. */
+export function useSearchBox() {
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const [query, setQuery] = useState('');
   const [open, setOpen] = useState(false);
   useEffect(() => () => clearTimeout(closing.current), []);
 
   return {
-    input,
-    query,
-    setQuery,
     open,
     setOpen,
     focusProps: {

@@ -64,7 +64,6 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   return (
     <NavDrawer
       type="overlay"
-      position="start"
       open={open}
       onOpenChange={(_event, data) => onOpenChange(data.open)}
       multiple={false}

@@ -128,7 +128,7 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
                 collapsed && isActive && styles.current,
               )}
             >
-              <NavLabel entry={{ key: entry.key, label: entry.label }} hidden={collapsed} />
+              <NavLabel entry={entry} hidden={collapsed} />
             </SectionButton>
           </MenuTrigger>
         </CollapsedTip>

@@ -3,6 +3,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { FINISHES, PlainDialog, type DialogState } from '#kit';
 import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
+import { isHandled } from '#services/shortcuts/shortcutClient';
 import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 
@@ -28,7 +29,9 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
-  { label: 'Last quantity, from the search box', keys: 'Up' },
+  { label: 'Quantities, and back to the search', keys: 'Up, Down' },
+  { label: '5 of the last item, in the search box', keys: '5, Enter' },
+  { label: '5 of the next item', keys: '5*' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },
 ];
 
@@ -40,6 +43,8 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
   const usable = useShortcutBindings().filter(
     ({ id, accelerator, navKey }) => accelerator && id !== WITHOUT_ACTION && (!navKey || canForNavKey(navKey)),
   );
+  // On a bill, the page shows what works there. Only the checkout has a last receipt to print.
+  const works = (id: string): boolean => !isAtTill || isHandled(id);
   return (
     <PlainDialog
       open={open}
@@ -60,12 +65,12 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
             </Subtitle2>
             {categories.includes('sale') && !isAtTill && (
               <Caption1 as="p" className={styles.note}>
-                These work in the checkout. The cash drawer opens from anywhere.
+                These work wherever a bill is entered. The cash drawer opens from anywhere.
               </Caption1>
             )}
             <dl className={styles.keys}>
               {usable
-                .filter(({ category }) => categories.includes(category))
+                .filter(({ id, category }) => categories.includes(category) && works(id))
                 .map(({ id, label, accelerator }) => (
                   <Shortcut key={id} label={label} keys={displayAccelerator(accelerator)} />
                 ))}

@@ -1,14 +1,7 @@
 import { Button, makeStyles } from '@fluentui/react-components';
-import { DesktopRegular, WeatherMoonRegular, WeatherSunnyRegular } from '@fluentui/react-icons';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
 import { Tip } from '#kit';
-
-/** In the order in which the button goes through them. */
-const THEME_MODES = [
-  { key: 'light', label: 'Light', icon: <WeatherSunnyRegular /> },
-  { key: 'dark', label: 'Dark', icon: <WeatherMoonRegular /> },
-  { key: 'system', label: 'System', icon: <DesktopRegular /> },
-] as const;
+import { THEME_MODES } from '#kit/theme/themeModes';
 
 const useStyles = makeStyles({
   icon: {

@@ -17,7 +17,8 @@ export function WindowCommands() {
   const [isHelpOpen, setHelpOpen] = useState(false);
   const { canForNavKey } = usePermissions();
   useEffect(followMissingReceipts, []);
-  useKeyboardShortcut('system.help', () => setHelpOpen(true));
+  const showHelp = (): void => setHelpOpen(true);
+  useKeyboardShortcut('system.help', showHelp, { inDialog: showHelp });
   useKeyboardShortcut('device.openCashDrawer', () => {
     if (!canForNavKey('tavo'))
       return notify({ title: 'Your role may not open the cash drawer', body: 'Ask the owner.', intent: 'warning' });

@@ -26,7 +26,7 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
     if (!step || returned.current.has(step.key)) return undefined;
     returned.current.add(step.key);
     const next = step.isLookedAt ? 'the setup checklist is on the home page' : 'back to your setup checklist';
-    if (!allComplete) notify({ title: 'Step complete!', body: `${step.title} is done — ${next}.`, intent: 'success' });
+    if (!allComplete) notify({ title: 'Step complete!', body: `${step.title} is done — ${next}.` });
     return step.isLookedAt ? undefined : onceUncovered(() => onSelect('home', 'Home'));
   });
   useEffect(() => (finished ? comeBack() : undefined), [finished]);
@@ -34,11 +34,7 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
   useEffect(() => {
     if (!allComplete || !isOpen) return;
     dismissOnboarding();
-    notify({
-      title: 'Congratulations!',
-      body: "You've completed your setup — every onboarding step is done.",
-      intent: 'success',
-    });
+    notify({ title: 'Congratulations!', body: "You've completed your setup — every onboarding step is done." });
   }, [allComplete, isOpen]);
 }
 

@@ -26,7 +26,7 @@ type Entry = FolderListing['entries'][number];
 
 const useStyles = makeStyles({
   columns: { display: 'grid', gridTemplateColumns: '140px 1fr', gap: tokens.spacingHorizontalM, height: '340px' },
-  places: { display: 'flex', flexDirection: 'column', alignItems: 'stretch' },
+  places: { display: 'flex', flexDirection: 'column' },
   place: { justifyContent: 'flex-start' },
   files: {
     overflowY: 'auto',

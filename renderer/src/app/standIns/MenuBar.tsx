@@ -133,14 +133,8 @@ function onMenuKey(open: () => void): () => void {
   let altAlone = false;
   const down = (event: KeyboardEvent): void => {
     altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.repeat;
-    if (
-      event.key === 'F10' &&
-      !event.ctrlKey &&
-      !event.shiftKey &&
-      !event.altKey &&
-      !event.defaultPrevented &&
-      !isShortcut(event)
-    ) {
+    const isF10 = event.key === 'F10' && acceleratorFromEvent(event) === 'F10';
+    if (isF10 && !event.defaultPrevented && !isShortcut(event)) {
       event.preventDefault();
       open();
     }

@@ -13,8 +13,7 @@ import { MenuBar } from '../standIns/MenuBar';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
 import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
-import { tellOfCrash } from './crash';
-import { tellOfOtherBooks } from './otherBooks';
+import { tellWhyLoadedAnew } from './loadedAnew';
 import { OtherTabNotice } from './OtherTabNotice';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
@@ -33,11 +32,10 @@ export function App() {
   useEffect(() => followProductCheckpoint(), []);
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
-  useEffect(tellOfCrash, []);
   useEffect(() => followBackButton(() => !isSaleOpen() && !isPageChanged()), []);
   useEffect(keepScansOutOfForms, []);
   useEffect(keepTaskManagerShut, []);
-  useEffect(tellOfOtherBooks, []);
+  useEffect(tellWhyLoadedAnew, []);
   useEffect(tellFarewell, []);
   return (
     <AppearanceProvider>

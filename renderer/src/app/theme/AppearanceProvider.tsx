@@ -8,11 +8,7 @@ import './page.css';
 export function AppearanceProvider({ children }: { children: ReactNode }) {
   const { appearance } = useSettings();
   const prefersDark = useSystemPrefersDark();
-  const { accent, fontSize, themeMode, language } = appearance;
-  const look = useMemo(
-    () => lookOf({ accent, fontSize, themeMode, language }, prefersDark),
-    [accent, fontSize, themeMode, language, prefersDark],
-  );
+  const look = useMemo(() => lookOf(appearance, prefersDark), [appearance, prefersDark]);
 
   useLayoutEffect(() => {
     const root = document.documentElement;

@@ -42,6 +42,9 @@ export interface Phase {
 
 export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
 
+/** Pressing Save twice within this time, or holding the key down, counts as one press. */
+export const SAME_PRESS_MS = 1000;
+
 /** The rules in which the checkout and the editor differ. */
 interface BillSide<Draft extends BillDraft> {
   kind: BillKind;
@@ -90,7 +93,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
 
   type Entered = Pick<State, 'draft' | 'figures' | 'search'>;
   const faultOf = ({ search, draft, figures }: Entered): BillFault | undefined =>
-    searchProblem(search) ?? findFault(draft, figures);
+    searchProblem(search, draft) ?? findFault(draft, figures);
   /** The mark, as long as its field hasn't been put right. */
   const stillWrong = (marked: BillFault | null, entered: Entered): BillFault | null =>
     marked && entered.draft.id === state.draft.id && isSameFault(marked, faultOf(entered)) ? marked : null;
@@ -154,6 +157,16 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     }
   };
 
+  /** Resolves as soon as the state is like that. */
+  const until = (isSo: (state: State) => boolean): Promise<void> =>
+    new Promise((end) => {
+      const endListening = listeners.add(() => {
+        if (!isSo(state)) return;
+        endListening();
+        end();
+      });
+    });
+
   const holdsItems = (draft: Draft): boolean =>
     lockOf(draft) !== 'rights' && draft.rows.some(({ itemId }) => itemId !== null);
 
@@ -164,6 +177,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     dialogs,
     getState: (): State => state,
     subscribe: listeners.add,
+    until,
     set,
     show,
     type,

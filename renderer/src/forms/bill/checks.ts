@@ -1,6 +1,6 @@
 import { formatRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
-import { num } from '#shared/records/values';
+import { keyOf } from '#services/shortcuts/shortcutClient';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
 import { isYearsAhead } from '#shared/rules/dates';
@@ -10,7 +10,7 @@ import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
-import { isQtyFirst, qtyProblem, soldQtyProblem } from './lookups';
+import { qtyProblem, soldQtyProblem, typedQty, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
@@ -20,9 +20,9 @@ export const NO_BANK_ACCOUNT: BillFault = {
 
 /** The first figure that can't be meant as it was typed. */
 export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
-  for (const { key, qty, price, discountPct } of draft.rows) {
+  for (const { key, itemId, qty, price, discountPct } of draft.rows) {
     const problems = {
-      qty: soldQtyProblem(qty),
+      qty: soldQtyProblem(qty) ?? (itemId !== null && Number(qty) === 0 ? nothingSold() : undefined),
       price: figureProblem(price),
       discount: itemWiseDiscount ? discountProblem(discountPct) : undefined,
     };
@@ -33,6 +33,12 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   if (ofBill) return { field: 'discount', message: ofBill };
   const message = figureProblem(draft.received);
   return message === undefined ? undefined : { field: 'received', message };
+}
+
+/** Whoever types 0 may want the row to go. */
+function nothingSold(): string {
+  const key = keyOf('sale.deleteLastRow');
+  return `Enter a quantity greater than zero, or remove the row${key && ` with ${key}`}`;
 }
 
 /** Money that nobody would owe, as the bill names no party. */
@@ -75,11 +81,12 @@ export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): b
   goesThroughBank(paymentMethod) && bankAccountId === null;
 
 /** A text that was left in the search box. Nobody knows yet what is to be sold for it. */
-export function searchProblem(search: string): BillFault | undefined {
+export function searchProblem(search: string, draft: BillDraft): BillFault | undefined {
   const text = search.trim();
   if (text === '') return undefined;
-  const notYet = isQtyFirst(text)
-    ? `${text} of what? Scan or enter the item, or press Esc`
+  const typed = typedQty(text, draft);
+  const notYet = typed
+    ? `${wordsOf(typed)}? Press Enter, or Esc to empty the box`
     : `"${text}" isn't on the bill yet — press Enter to add it, or Esc to empty the box`;
   const message = qtyProblem(text) ?? notYet;
   return { field: 'search', message };
@@ -102,13 +109,12 @@ export function billDateProblem(draft: BillDraft, kind: BillKind): BillFault | u
   return message === undefined ? undefined : { field: 'date', message };
 }
 
-export type LineFault = 'gone' | 'quantity' | 'unit' | 'price';
+export type LineFault = 'gone' | 'unit' | 'price';
 
 /** Each check goes through all rows before the next one starts. */
 const LINE_CHECKS: readonly { fault: LineFault; field: RowField; isWrong: (row: CartRow) => boolean }[] = [
   // A stored document keeps its items, also those that were deleted since.
   { fault: 'gone', field: 'item', isWrong: ({ itemId, priceHeld }) => !priceHeld && !getItemById(itemId) },
-  { fault: 'quantity', field: 'qty', isWrong: (row) => num(row.qty) <= 0 },
   // The item has no unit to choose here: another one must take its place.
   { fault: 'unit', field: 'item', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
   { fault: 'price', field: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },

@@ -1,9 +1,10 @@
-import { getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
+import { ITEMS, getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
+import { codeKey } from '#shared/rules/itemCodes';
 import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
@@ -12,11 +13,12 @@ import { packName, type Packing } from './itemUnits';
 import {
   findExactItemMatch,
   isBoxScan,
-  isQtyFirst,
   isUnknownNumber,
   matchedItems,
   qtyProblem,
+  typedQty,
   whyLeftOut,
+  wordsOf,
 } from './lookups';
 import {
   otherRowHolding,
@@ -29,6 +31,7 @@ import {
   withItem,
   withItemInRow,
   withRow,
+  withSerial,
   withSerialsUnshared,
   withWaitingQty,
   withoutWaitingQty,
@@ -50,10 +53,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     hasBatches: showsBatches({ ...kind, checks: getSettings().checks }),
   });
 
-  const add = (item: ItemRow, packing: Packing): void => {
+  const add = (item: ItemRow, packing: Packing, serial = ''): void => {
     const isThere = rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
-    change((draft) => withItem(draft, item, packing, termsFor(draft)));
+    change((draft) => {
+      const added = withItem(draft, item, packing, termsFor(draft));
+      return serial && added.lastAddedKey ? withSerial(added, added.lastAddedKey, serial) : added;
+    });
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
     if (focusBarcodeAfterAdd) services.focusSearch();
@@ -74,11 +80,23 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
     const end = (): void => {
       const item = find();
+      const piece = item ? undefined : pieceWith(text);
       if (item) addItemByScan(item, text);
+      else if (piece) addPiece(piece);
       else offer();
     };
-    if (find() || !services.untilItemsCame) return end();
+    if (find() || pieceWith(text) || !services.untilItemsCame) return end();
     return services.untilItemsCame(() => find() !== undefined).then(end);
+  };
+
+  /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */
+  const addPiece = ({ item, serialNo, isSold }: Piece): void => {
+    const { isInvoice } = kind;
+    if (!isInvoice) return add(item, 'unit');
+    const isThere = getState().draft.rows.some(({ serial }) => serial === serialNo);
+    if (!isThere && !isSold) return add(item, 'unit', serialNo);
+    const title = `This ${item.name} is ${isThere ? 'on the bill' : 'sold'} already`;
+    services.notify({ title, body: `Serial number ${serialNo}`, intent: 'warning' });
   };
 
   /** One piece in its place would give a whole carton away at the price of that. */
@@ -107,15 +125,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   const letQtyWait = (qty: string): void => {
     change((draft) => withWaitingQty(draft, qty));
-    const until = new Promise<void>((end) => {
-      const finish = (): void => {
-        endListening();
-        end();
-      };
-      const endListening = store.subscribe(() => waitingRow(getState().draft) ?? finish());
-      setTimeout(finish, NOTICE_MS);
-    });
-    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name', until });
+    const read = new Promise((end) => setTimeout(end, NOTICE_MS));
+    const until = Promise.race([read, store.until(({ draft }) => !waitingRow(draft))]);
+    services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
   /** The item that Enter adds for a text in the search box. */
@@ -141,16 +153,17 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   /**
    * The item box of a row was left: an item's name or code picks that item, and no name empties the row. A number in a
-   * new row is the quantity of what comes next, as in the search box.
+   * new row is the quantity of what comes into it.
    */
   const leaveItem = (key: string): void => {
     const row = rowOf(key);
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    if (!row || row.itemId !== null || !isQtyFirst(row.item)) return;
+    const typed = row?.itemId === null ? typedQty(row.item, getState().draft) : undefined;
+    if (!typed) return;
     change((draft) => withRow(draft, key, { item: '' }));
-    letQtyWait(row.item.trim());
+    letQtyWait(typed.qty);
   };
 
   /**
@@ -162,12 +175,20 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
   };
 
+  /** Takes a quantity from the search box. */
+  const takeQty = ({ qty, row }: NonNullable<ReturnType<typeof typedQty>>): void => {
+    if (!row) return letQtyWait(qty);
+    change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
+    leaveQty();
+    if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: wordsOf({ qty, row }) });
+  };
+
   return {
     setSearch,
     /**
      * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. A
-     * number is never taken for a part of a name or code: a short one is the quantity of what comes next. If there is no
-     * item, the form for a new one opens, unless the list only leaves it out.
+     * number is never taken for a part of a name or code: a short one is a quantity. If there is no item, the form for a new
+     * one opens, unless the list only leaves it out.
      */
     enterSearch(): void {
       const text = getState().search;
@@ -176,8 +197,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
-        // At once, so that Escape can take it back.
-        if (isQtyFirst(text)) return letQtyWait(text.trim());
+        const typed = typedQty(text, getState().draft);
+        if (typed) return takeQty(typed);
         const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
@@ -186,18 +207,22 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
     refusesSearch(): boolean {
-      const { search } = getState();
-      const isKnown = search.trim() === '' || isQtyFirst(search) || itemFor(search) || whyLeftOut(search, kind);
+      const { search, draft } = getState();
+      const isKnown = search.trim() === '' || typedQty(search, draft) || itemFor(search) || whyLeftOut(search, kind);
       return !isKnown && markFault();
     },
-    /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
+    /**
+     * A code from a camera or a scanner. A figure in the search box says how many of it. A code that no item has opens the
+     * form for a new item.
+     */
     applyBarcode(text: string): void {
       const code = text.trim();
       if (code === '') return;
-      const typed = getState().search;
+      const { search, draft: before } = getState();
       // Nobody knows how many are meant.
-      if (qtyProblem(typed)) return void markFault();
-      if (isQtyFirst(typed)) change((draft) => withWaitingQty(draft, typed.trim()), { search: '' });
+      if (qtyProblem(search)) return void markFault();
+      const typed = typedQty(search, before);
+      if (typed) change((draft) => withWaitingQty(draft, typed.qty), { search: '' });
       const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
       dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
     },
@@ -215,7 +240,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     leaveItems(): string | undefined {
       if (dialogs.isOneComing()) return 'What you scanned is still on its way — save again when it is here';
       const { grandTotal } = getState().figures;
-      leaveList();
+      const refusal = leaveList();
+      if (refusal) return refusal;
       if (getState().figures.grandTotal !== grandTotal)
         return 'What you just chose changes the total — check it, then save again';
       const { rows } = getState().draft;
@@ -248,7 +274,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     /**
      * Closes the form for a new item. An item that it has stored goes into the row for which the form was opened, or is
      * added to the bill if it was opened for a code. Without an item, the form doesn't open again for further scans of
-     * that code, which came while it was open.
+     * that code, which came while it was open, and a name that was typed can be put right.
      */
     closeNewItem(item?: ItemRow): void {
       const wanted = getState().newItemFor;
@@ -256,7 +282,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (!item && 'pendingBarcodeValue' in wanted) dialogs.forgetCode(wanted.pendingBarcodeValue);
       dialogs.closed();
       set({ newItemFor: null });
-      if (!item) return 'pendingItemRowKey' in wanted ? undefined : change(withoutWaitingQty);
+      if (!item) {
+        if ('pendingItemRowKey' in wanted) return;
+        change(withoutWaitingQty);
+        if (!('pendingName' in wanted)) return;
+        setSearch(wanted.pendingName);
+        return void markFault();
+      }
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
         setSearch('');
         return addItemByScan(item, 'pendingBarcodeValue' in wanted ? wanted.pendingBarcodeValue : '');
@@ -266,6 +298,21 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       services.notify(addedToast(item, 'unit', false));
     },
   };
+}
+
+interface Piece {
+  item: ItemRow;
+  serialNo: string;
+  isSold: boolean;
+}
+
+/** The piece that has this serial number. */
+function pieceWith(code: string): Piece | undefined {
+  for (const item of ITEMS) {
+    const serial = item.serials.find(({ serialNo }) => codeKey(serialNo) === codeKey(code));
+    if (serial) return { item, ...serial };
+  }
+  return undefined;
 }
 
 /** A new item for a text that was typed to find one: its name, unless it looks like a code. */

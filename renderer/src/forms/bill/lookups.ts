@@ -6,8 +6,9 @@ import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
-import { figureProblem } from '#shared/rules/typedFigures';
+import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
+import { lastAddedRow, type CartRow, type Rows } from './rows';
 
 /**
  * The item that a text names exactly, in any letter case: by one of its codes, or else by its label or name. The oldest item
@@ -23,11 +24,28 @@ export const findExactItemMatch = (text: string): ItemRow | undefined =>
 export const isUnknownNumber = (text: string): boolean =>
   /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
+interface TypedQty {
+  qty: string;
+  /** The row whose quantity it is. Without one, it is how many come next. */
+  row?: CartRow;
+}
+
 /**
- * Whether a text in the search box is the quantity of what comes next. A number of four digits is a code that was
- * mistyped. So many pieces are typed into their row.
+ * The quantity that a text in the search box stands for: that of the item which was added last. On a bill without items, and
+ * if a sign follows as in "5*", it is how many of the next one. A bare number of four digits is a code that was mistyped.
  */
-export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
+export function typedQty(text: string, bill: Rows): TypedQty | undefined {
+  const typed = text.trim();
+  const qty = typedFigure(typed, '×');
+  const isSigned = qty !== typed;
+  const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
+  if (!isQty || findExactItemMatch(typed)) return undefined;
+  const row = isSigned ? undefined : lastAddedRow(bill);
+  return { qty, ...(row && row.itemId !== null && { row }) };
+}
+
+/** That quantity in words. */
+export const wordsOf = ({ qty, row }: TypedQty): string => (row ? `${qty} × ${row.item}` : `${qty} of the next item`);
 
 /** A customer who exchanges a piece needs two documents. */
 const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
@@ -36,9 +54,11 @@ const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.'
 export const soldQtyProblem = (text: string): string | undefined =>
   text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
 
-/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5", "1/2" or "3x". */
+/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5" or "1/2". */
 export const qtyProblem = (text: string): string | undefined =>
-  /^-?\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? soldQtyProblem(text) : undefined;
+  /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) && itemsMatching(text).length === 0
+    ? soldQtyProblem(typedFigure(text, '×'))
+    : undefined;
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>

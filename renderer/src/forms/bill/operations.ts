@@ -11,7 +11,16 @@ import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
-import { withNewRow, withRow, withSerial, withTypedItem, withUnit, withoutRow, type CartRow } from './rows';
+import {
+  lastAddedRow,
+  withNewRow,
+  withRow,
+  withSerial,
+  withTypedItem,
+  withUnit,
+  withoutRow,
+  type CartRow,
+} from './rows';
 
 /** The fields of a bill that are simply typed or chosen. The others have an operation of their own. */
 type PlainBillFields = Pick<
@@ -86,6 +95,11 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
   return {
     removeRow,
+    /** Removes the row in which the cursor is, or else the one that was added last. */
+    removeMarkedRow(focusedKey?: string): void {
+      const key = focusedKey ?? lastAddedRow(getState().draft)?.key;
+      if (key !== undefined) removeRow(key);
+    },
     /** Takes a value that was typed or chosen in a row. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const changed: Partial<CartRow> = { ...patch };

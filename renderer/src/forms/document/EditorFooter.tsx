@@ -6,11 +6,13 @@ import { SaveButton } from '../bill/views/SaveButton';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { windowUpTo } from '#kit';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 
 interface EditorFooterProps {
   editor: Editor;
   footerRef: Ref<HTMLElement>;
   saveRef: Ref<HTMLButtonElement>;
+  onSave: () => void;
   onClose: () => void;
 }
 
@@ -22,7 +24,7 @@ const useStyles = makeStyles({
 });
 
 /** The total, and the buttons that save or close. Cancel also works during a save, which then still finishes. */
-export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFooterProps) {
+export function EditorFooter({ editor, footerRef, saveRef, onSave, onClose }: EditorFooterProps) {
   const layout = useBillLayout();
   const styles = useStyles();
   const saving = useBill((state) => state.saving);
@@ -34,9 +36,11 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
       <GrandTotal />
       <AuthorityWait />
       <div className={mergeClasses(layout.buttons, styles.buttons)} data-tour="txn-save">
-        <Button size="large" className={button} onClick={onClose}>
-          Cancel
-        </Button>
+        <KeyTip actionId="sale.void">
+          <Button size="large" className={button} onClick={onClose}>
+            Cancel
+          </Button>
+        </KeyTip>
         {maySave && editor.mayAdd() && (
           <SaveButton className={button} appearance="outline" disabled={saving} onSave={() => void editor.save(true)}>
             Save & New
@@ -49,7 +53,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
             appearance="primary"
             icon={lock === 'saving' ? <Spinner size="tiny" aria-hidden /> : undefined}
             disabled={saving}
-            onSave={() => void editor.save(false)}
+            onSave={onSave}
           >
             Save
           </SaveButton>

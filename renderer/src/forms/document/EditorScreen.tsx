@@ -12,7 +12,7 @@ import { useBillLayout } from '../bill/views/layout';
 import { PartyAndPayment } from '../bill/views/PartyAndPayment';
 import { SearchRow } from '../bill/views/SearchRow';
 import { useBill } from '../bill/views/useBill';
-import { useBoxKeys } from '../bill/views/useBoxKeys';
+import { useBillKeys } from '../bill/views/useBillKeys';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
@@ -55,10 +55,13 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const [opened, setOpened] = useState<OpenDialog>(null);
   const closeDialog = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
-  const page = useRef<HTMLDivElement>(null);
-  const party = useRef<HTMLInputElement>(null);
-  const amount = useRef<HTMLInputElement>(null);
-  const save = useRef<HTMLButtonElement>(null);
+  const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
+    search: searchRef,
+    focusSearch,
+    save: () => void editor.save(false),
+    cancel: onClose,
+    askPaidNow: () => setOpened('payment'),
+  });
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
@@ -66,7 +69,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const hasRows = editor.kind.kind === 'doc';
   const firstBox = hasRows ? searchRef : party;
   /** After the party comes what the document is about: its items, or the amount of a payment. */
-  const goOn = useCallback(() => focusWhenFree(hasRows ? searchRef : amount), [hasRows, searchRef]);
+  const goOn = useCallback(() => focusWhenFree(hasRows ? searchRef : received), [hasRows, searchRef, received]);
   // The first box of a new document gets the focus, and so it does when a draft is unlocked, whose boxes were disabled.
   // Not on a phone, where that would open the keyboard.
   const number = useBill(({ draft }) => draft.number);
@@ -75,9 +78,8 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     if (!lock && !isPhone) queueMicrotask(() => focusWhenFree(firstBox));
     // The dialog's own element won't do: its focus trap replaces that of another dialog only if the focus is inside it.
     else focusOn(page.current, { preventScroll: true });
-  }, [number, lock, isPhone, firstBox]);
+  }, [number, lock, isPhone, firstBox, page]);
 
-  const boxKeys = useBoxKeys(searchRef);
   const maySetUp = can('settings', 'edit');
   const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
   const Rows = isPhone ? RowCards : CartTable;
@@ -106,7 +108,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
           <SearchRow
             searchRef={searchRef}
             mayAddItems={can('items', 'add')}
-            onLeaveUpwards={() => focusLastQty(editor.getState().draft)}
+            onGoToQty={() => focusLastQty(editor.getState().draft)}
           />
           <div className={mergeClasses(layout.regions, !hasRows && styles.airy)}>
             <PartyAndPayment
@@ -119,7 +121,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
             >
               {!hasRows && (
                 <>
-                  <AmountField inputRef={amount} onDone={() => focusOn(save.current)} />
+                  <AmountField inputRef={received} onDone={finish} />
                   <CurrentBalance />
                 </>
               )}
@@ -132,22 +134,24 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               />
             )}
             <div className={layout.lower}>
+              {hasRows && (
+                <BillBox
+                  boxRef={bill}
+                  discountRef={discount}
+                  receivedRef={received}
+                  settled={editor.settled}
+                  onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
+                  onDone={finish}
+                />
+              )}
               <div className={layout.extras}>
                 {hasRows && <RowLine />}
                 <Attachments />
               </div>
-              {hasRows && (
-                <BillBox
-                  boxRef={bill}
-                  settled={editor.settled}
-                  onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-                  onDone={() => focusOn(save.current)}
-                />
-              )}
             </div>
           </div>
         </fieldset>
-        <EditorFooter editor={editor} footerRef={footer} saveRef={save} onClose={onClose} />
+        <EditorFooter editor={editor} footerRef={footer} saveRef={saveButton} onSave={save} onClose={onClose} />
       </div>
       <BillDialogs ItemForm={ItemFormDialog} amongOtherKinds opened={opened} onClose={closeDialog} onAllClosed={goOn} />
       <FaultNote screen={page} on="editor" />

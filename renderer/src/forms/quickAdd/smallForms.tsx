@@ -59,6 +59,7 @@ const TAX: ActionDialogField[] = [
     key: 'rate',
     label: 'Rate %',
     type: 'number',
+    sign: '%',
     required: true,
     missing: 'Rate is required',
     invalid: 'Enter a valid rate',

@@ -1,9 +1,7 @@
-import type { Ref } from 'react';
 import { Button, type ButtonProps } from '@fluentui/react-components';
 import { Tip } from './Tip';
 
 type ReasonButtonProps = ButtonProps & {
-  ref?: Ref<HTMLButtonElement>;
   /** What has to be done first, or who may press it. The button can be pressed while there is none. */
   whyNot: string | false | undefined;
 };

@@ -180,6 +180,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
           {...{ value, maxLength, placeholder, disabled }}
           {...afterSign(prefix)}
           isSigned={!noNegative}
+          sign={field.sign}
           onType={onChange}
         />
       );

@@ -31,6 +31,8 @@ export interface ActionDialogField {
   span?: 1 | 2;
   /** Lines of a `textarea`; 3 when absent. */
   rows?: number;
+  /** What a `number` counts, which may be typed after it. */
+  sign?: '%';
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
   /**

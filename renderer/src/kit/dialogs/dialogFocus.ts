@@ -13,8 +13,12 @@ function openerOf(focused: Element | null): HTMLElement | null {
   return opener instanceof HTMLElement && opener !== document.body ? opener : null;
 }
 
-/** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
-export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
+/**
+ * Whether a dialog covers the window, or a view in it, which may stand in a dialog itself. What lies under it then leaves the
+ * keyboard alone.
+ */
+export const isDialogOpen = (over: Element | null = null): boolean =>
+  [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.contains(over));
 
 /** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
 export const FINISHES = { 'data-finishes': '' };

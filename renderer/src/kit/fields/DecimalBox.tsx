@@ -19,6 +19,8 @@ export interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' |
   onEnter?: () => void;
   /** The figure may be below zero. */
   isSigned?: boolean;
+  /** What the figure counts. It may be typed after it, as in 5% or 3*. */
+  sign?: '%' | '×';
   /** Why a text can't be meant, where that isn't any figure. */
   problemOf?: (text: string) => string | undefined;
   inputRef?: Ref<HTMLInputElement>;
@@ -44,6 +46,7 @@ export function DecimalBox({
   onType,
   onEnter,
   isSigned,
+  sign,
   problemOf = (text) => figureProblem(text, isSigned),
   className,
   inputRef,
@@ -53,8 +56,9 @@ export function DecimalBox({
   const styles = useStyles();
   const selected = useSelectedOnEntry();
   const isInForm = useField() !== undefined;
-  // "1,5" is wrong, but may be on its way to 1,500.
-  const [isTyping, setTyping] = useState(false);
+  // "1,5" is wrong, but may be on its way to 1,500. A sign shows until then, too: "3*5" isn't 35.
+  const [typed, setTyped] = useState<string>();
+  const isTyping = typed !== undefined;
   const box = useRef<HTMLInputElement>(null);
   // A choice that is taken as the box gets the cursor may bring another total into it, and no browser selects that.
   useLayoutEffect(() => {
@@ -76,16 +80,18 @@ export function DecimalBox({
         aria-invalid={field['aria-invalid'] ?? (problem ? true : undefined)}
         inputMode="decimal"
         data-signed={isSigned}
+        data-sign={sign}
         className={mergeClasses(styles.box, className)}
         // Figures are read from left to right in every language, and units stand under units.
         input={{ className: mergeClasses(styles.figure, !isInForm && styles.inColumn), dir: 'ltr' }}
         ref={useMergedRefs(box, inputRef)}
-        value={value}
+        value={isTyping && typedFigure(typed, sign) === value ? typed : value}
         placeholder={placeholder}
         // React calls `onChange` only for another text. Whoever types the figure that stands there means it, too.
         onInput={({ currentTarget }) => {
-          setTyping(true);
-          onType(typedFigure(currentTarget.value));
+          const text = typedFigure(currentTarget.value);
+          setTyped(text);
+          onType(typedFigure(text, sign));
         }}
         onFocus={(event) => {
           selected.onFocus(event);
@@ -94,10 +100,10 @@ export function DecimalBox({
         onMouseDown={selected.onMouseDown}
         onBlur={(event) => {
           selected.onBlur();
-          setTyping(false);
+          setTyped(undefined);
           field.onBlur?.(event);
         }}
-        onInvalid={() => setTyping(false)}
+        onInvalid={() => setTyped(undefined)}
         onKeyDown={press}
       />
       {problem && isInForm && (

@@ -13,6 +13,7 @@ import { flushSync } from 'react-dom';
 import {
   makeStyles,
   mergeClasses,
+  tokens,
   renderDropdown_unstable,
   useComboboxContextValues,
   useDropdownStyles_unstable,
@@ -30,8 +31,11 @@ import { holdFocused } from './openList';
 
 interface ListProps extends DropdownProps {
   ref?: Ref<HTMLButtonElement>;
-  /** Goes on when Enter or a click has taken a line. In a dialog that is to its next field, unless this says otherwise. */
-  onTaken?: () => void;
+  /**
+   * Goes on when Enter or a click has taken a line. In a dialog that is to its next field, unless this says otherwise. It
+   * answers false if there is nowhere to go.
+   */
+  onTaken?: () => boolean | void;
 }
 
 /** The line of an open list that somebody went to, and the key that led there. */
@@ -50,6 +54,10 @@ const useStyles = makeStyles({
   large: { paddingTop: 0, paddingBottom: 0, minHeight: '38px' },
   // Without a limit, a long list leaves its box and takes the window's whole height.
   list: { maxHeight: 'min(328px, 45vh)' },
+  lost: {
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalS}`,
+    color: tokens.colorStatusDangerForeground1,
+  },
 });
 
 /**
@@ -64,12 +72,20 @@ const BENEATH: DropdownProps['positioning'] = {
 /**
  * Fluent UI's drop-down list, with the keys of a `PickBox`: typing leaves the lines that match, from the first letter on
  * and across blanks, and marks the best. Whoever goes to a line has chosen it, however they leave the box, unless by Escape. Only Enter
- * opens a form.
+ * opens a form. On a closed list with a choice, Enter takes that and goes on, as in every other box.
  */
 export function Dropdown({ ref = null, children, onTaken = goToNextField, ...props }: ListProps) {
   const styles = useStyles();
   const [typed, setTyped] = useState('');
-  const lines = linesFor(typed, children);
+  const finds = (text: string): boolean => linesFor(text, children).some(isChoice);
+  const refusal =
+    typed && !finds(typed) ? `"${typed.trim()}" isn't in this list. Choose a line, or press Esc.` : undefined;
+  const lost = (
+    <div key="lost" role="alert" className={styles.lost}>
+      {refusal}
+    </div>
+  );
+  const lines = refusal ? [lost, ...linesFor('', children)] : linesFor(typed, children);
   const wentTo = useRef<WentTo>(undefined);
   const onOptionSelect: DropdownProps['onOptionSelect'] = (event, data) => {
     wentTo.current = undefined;
@@ -82,7 +98,6 @@ export function Dropdown({ ref = null, children, onTaken = goToNextField, ...pro
   };
   const state = useDropdown_unstable({ positioning: BENEATH, ...props, onOptionSelect, children: lines }, ref);
   if (typed && !state.open) setTyped('');
-  const finds = (text: string): boolean => linesFor(text, children).some(isChoice);
   const search = useSearchByKeys(state, { typed, setTyped, finds, wentTo });
 
   const leave = (): void => {
@@ -96,8 +111,10 @@ export function Dropdown({ ref = null, children, onTaken = goToNextField, ...pro
   const marked = () => {
     const line = wentTo.current?.line;
     return () => {
+      if (refusal && !line) return refusal;
       if (wentTo.current) wentTo.current = { ...wentTo.current, line };
       leave();
+      return undefined;
     };
   };
   useEffect(() => (state.hasFocus ? holdFocused(marked) : undefined));
@@ -111,8 +128,12 @@ export function Dropdown({ ref = null, children, onTaken = goToNextField, ...pro
       state.button.onClick?.(event);
     },
     onKeyDown: (event) => {
+      const { key } = event;
+      const isRefused = (key === 'Enter' || key === 'Tab') && refusal && !wentTo.current?.line;
+      const isTakenAsItIs = key === 'Enter' && !state.open && !state.multiselect && state.selectedOptions.some(Boolean);
+      if (isRefused || (isTakenAsItIs && onTaken() !== false)) event.preventDefault();
       // At once, as the choice may bring up the box that Tab goes to.
-      if (event.key === 'Tab') leave();
+      else if (key === 'Tab') leave();
       else search(event);
     },
   };
@@ -200,7 +221,7 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo 
           if (key !== ' ') pressInFluent?.(event);
           setTyped(text);
         });
-        if (!text || !marks.find((id) => Boolean(getOptionById(id)?.text))) marks.blur();
+        if (!text || !finds(text) || !marks.find((id) => Boolean(getOptionById(id)?.text))) marks.blur();
       }
       goTo(event);
       lastTypedAt.current = typedAt;

@@ -26,7 +26,7 @@ export interface PickOption {
   detail?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
-  /** An action that only tells something, and looks like it. */
+  /** An action that only tells or asks something, and looks like it. Enter takes no line then, unless `onEnter` does. */
   isNotice?: boolean;
 }
 
@@ -131,10 +131,12 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else the first. */
+  /** The line to mark: the one that was picked, else what is told or asked, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    return sought && marksFirst ? 0 : -1;
+    if (!sought || !marksFirst) return -1;
+    const notice = all.findIndex(({ isNotice }) => isNotice);
+    return Math.max(0, notice);
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -159,6 +161,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     opening.current = setTimeout(() => input.current?.value === text && setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
+    // The question stays until somebody goes to an answer.
+    if (option?.isNotice && !onEnter) return setOpen(true);
     // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
     flushSync(close);
     if (!option) return onLeave?.();
@@ -170,15 +174,15 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const move = (by: number): void => {
     setOpen(true);
-    if (!open && !sought && !asDropdown) return;
+    if (!open && !sought && !replaces) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
     // From the marked line, or the chosen one. A list that is about to show marks a line already, as a quick typist knows.
     const isBeside = open || opening.current !== undefined || (!sought && from >= 0);
     const best = all.findIndex(({ isAction }) => !isAction);
     const beside = Math.min(all.length - 1, Math.max(0, isBeside ? from + by : best));
-    // Who presses an arrow key and Enter after typing means a line that matches, and no form.
-    const next = !chosen && (sought || !open) && from >= 0 && all[beside]?.isAction ? from : beside;
+    // Who presses the arrow key down and Enter after typing means a line that matches, and no form.
+    const next = by > 0 && !chosen && (sought || !open) && from >= 0 && all[beside]?.isAction ? from : beside;
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });
@@ -190,7 +194,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to. A form is only opened by Enter, and where that is handled, the text stands in the box. */
   const wentTo = chosen && !onEnter ? lines[active] : undefined;
   const meant = wentTo?.isAction ? undefined : wentTo;
-  useEffect(() => (meant ? holdFocused(() => () => pick(meant)) : undefined));
+  useEffect(() => (meant ? holdFocused(() => () => void pick(meant)) : undefined));
   const escape = (): void => {
     if (typed !== value) onType(typed);
     close();

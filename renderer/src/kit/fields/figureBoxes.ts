@@ -1,5 +1,5 @@
 import { useRef, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
-import { figureProblem } from '#shared/rules/typedFigures';
+import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 
 /**
  * However somebody comes into a box for figures, its text is selected, so that the next number typed replaces it. That
@@ -56,7 +56,9 @@ export function focusRefused(box: HTMLElement | null | undefined): void {
  */
 export function refusesFigure(form: ParentNode | null): boolean {
   const boxes = [...(form?.querySelectorAll<HTMLInputElement>('input[inputmode=decimal]') ?? [])];
-  const refused = boxes.find(({ value, dataset }) => figureProblem(value, dataset.signed === 'true') !== undefined);
+  const refused = boxes.find(
+    ({ value, dataset }) => figureProblem(typedFigure(value, dataset.sign), dataset.signed === 'true') !== undefined,
+  );
   focusRefused(refused);
   return refused !== undefined;
 }

@@ -7,13 +7,15 @@ export const isUsable = (field: HTMLElement): boolean => field.tabIndex >= 0 && 
 
 /**
  * Goes on from a dialog's list in which a line was taken. What is typed next is meant for the next field, and would lead to
- * another line. From the last field, and from a list that stands in no dialog, it goes nowhere.
+ * another line. From the last field, and from a list that stands in no dialog, it goes nowhere, and answers false.
  */
-export function goToNextField(): void {
+export function goToNextField(): boolean {
   const { activeElement: list } = document;
   const fields = [...(list?.closest('[role=dialog]')?.querySelectorAll<HTMLElement>(FIELDS) ?? [])].filter(
     (field) => !field.matches(':disabled') && isUsable(field),
   );
   const place = fields.findIndex((field) => field === list);
-  if (place >= 0) focusOn(fields[place + 1]);
+  const next = place >= 0 ? fields[place + 1] : undefined;
+  focusOn(next);
+  return next !== undefined;
 }

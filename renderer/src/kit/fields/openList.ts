@@ -1,5 +1,8 @@
-/** Answers what takes the line that is marked now. Whoever went to a line has chosen it, however the list is left. */
-type Marked = () => () => void;
+/**
+ * Answers what takes the line that is marked now. Whoever went to a line has chosen it, however the list is left. That in turn
+ * answers why there is nothing to take for what was typed.
+ */
+type Marked = () => () => string | undefined;
 
 let focused: Marked | undefined;
 
@@ -15,10 +18,10 @@ export function holdFocused(marked: Marked): () => void {
  * To be called before a scanner types into whatever has the cursor. The returned function takes what was marked before those
  * keys.
  */
-export const holdMarked = (): (() => void) => focused?.() ?? (() => undefined);
+export const holdMarked = (): ReturnType<Marked> => focused?.() ?? (() => undefined);
 
 /**
  * Takes what is marked in the list that has the cursor, as leaving it does. For whatever happens to a form without moving the
- * cursor, such as a shortcut that saves it.
+ * cursor, such as a shortcut that saves it. Answers why that can't be.
  */
-export const leaveList = (): void => holdMarked()();
+export const leaveList = (): string | undefined => holdMarked()();

@@ -52,21 +52,7 @@ const useStyles = makeStyles({
  * The box that a grid scrolls in, its inner width, how large the user's text size makes its text, and how much of its
  * foot lies under toasts. Rows in a `SCROLLS_CLEAR` can be scrolled above them.
  */
-export function useGridScroll(
-  minHeight: number,
-  framed: boolean,
-): {
-  scroller: RefObject<HTMLDivElement | null>;
-  scrollerProps: {
-    ref: RefObject<HTMLDivElement | null>;
-    className: string;
-    style: CSSProperties;
-    'data-tour': string;
-  };
-  width: number;
-  textScale: number;
-  covered: number;
-} {
+export function useGridScroll(minHeight: number, framed: boolean) {
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
   const [{ width, textScale, covered }, setSize] = useState({ width: 0, textScale: 1, covered: 0 });

@@ -92,7 +92,6 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
-    boxSizing: 'border-box',
     height: `${ROW_HEIGHT}px`,
     padding: `0 ${tokens.spacingHorizontalM}`,
     border: 'none',

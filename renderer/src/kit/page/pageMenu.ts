@@ -13,17 +13,15 @@ export interface PageMenuItem {
 let items: readonly PageMenuItem[] = [];
 const listeners = new Listeners();
 
-function replace(next: readonly PageMenuItem[]): void {
+/** Puts the page's own entries into the top bar's menu, in place of any others. */
+export function setPageMenu(next: readonly PageMenuItem[] = []): void {
   items = next;
   listeners.tell();
 }
 
-/** Puts the page's own entries into the top bar's menu, in place of any others. */
-export const setPageMenu = (list: readonly PageMenuItem[] = []): void => replace(list);
-
 /** Takes the page's entries out again. */
 export function clearPageMenu(): void {
-  if (items.length > 0) replace([]);
+  if (items.length > 0) setPageMenu();
 }
 
 /** Calls `listener` after each change of the page menu, until the function it returns is called. */

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
   DismissRegular,
@@ -42,21 +42,20 @@ export function useWindowControls(): WindowControls {
     };
   }, []);
 
-  const actions = useMemo(() => {
-    const tell = (verb: 'minimize' | 'toggleMaximize' | 'close' | 'toggleFullscreen') => () =>
-      void hostWindow()
-        ?.[verb]()
-        .catch(() => undefined);
-    return {
-      minimize: tell('minimize'),
-      toggleMaximize: tell('toggleMaximize'),
-      close: tell('close'),
-      toggleFullscreen: tell('toggleFullscreen'),
-    };
-  }, []);
-
-  return { isDesktopBuild: hostWindow() !== undefined, ...state, ...actions };
+  return { isDesktopBuild: hostWindow() !== undefined, ...state, ...ACTIONS };
 }
+
+const tell = (verb: 'minimize' | 'toggleMaximize' | 'close' | 'toggleFullscreen') => () =>
+  void hostWindow()
+    ?.[verb]()
+    .catch(() => undefined);
+
+const ACTIONS = {
+  minimize: tell('minimize'),
+  toggleMaximize: tell('toggleMaximize'),
+  close: tell('close'),
+  toggleFullscreen: tell('toggleFullscreen'),
+};
 
 const useStyles = makeStyles({
   strip: { display: 'flex', alignSelf: 'stretch', flexShrink: 0, marginInlineStart: 'auto' },

@@ -14,7 +14,6 @@ import {
   useTarget,
   type GridColumn,
   type GridRow,
-  type RowMenuItem,
   notifyFailure,
 } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
@@ -133,14 +132,18 @@ function RecentBackups({ list, reload }: Backups) {
   const { show: askToDelete, ...deleting } = useTarget<BackupEntry>();
   const rows = useMemo(
     () =>
-      list.map((backup): GridRow => ({
-        ...rowOf(backup),
-        menuItems: [
-          ...(mayRestore && !backup.isDisconnected ? [restoreEntry(backup, askToRestore)] : []),
-          ...(backup.isDisconnected ? [] : [folderEntry(backup)]),
-          ...(mayRestore ? [{ label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) }] : []),
-        ],
-      })),
+      list.map((backup): GridRow => {
+        const { id, path, createdAt, isDisconnected } = backup;
+        const restore = () => askToRestore({ subtitle: `From ${formatDateTime(createdAt)}`, source: { id } });
+        return {
+          ...rowOf(backup),
+          menuItems: [
+            ...(mayRestore && !isDisconnected ? [{ label: 'Restore', onClick: restore }] : []),
+            ...(isDisconnected ? [] : [{ label: 'Show in Folder', onClick: () => revealBackupFolder(path) }]),
+            ...(mayRestore ? [{ label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) }] : []),
+          ],
+        };
+      }),
     [list, mayRestore, askToRestore, askToDelete],
   );
   const remove = async ({ id }: BackupEntry): Promise<void> => {
@@ -171,16 +174,6 @@ function RecentBackups({ list, reload }: Backups) {
     </Panel>
   );
 }
-
-const restoreEntry = ({ id, createdAt }: BackupEntry, ask: (target: RestoreTarget) => void): RowMenuItem => ({
-  label: 'Restore',
-  onClick: () => ask({ subtitle: `From ${formatDateTime(createdAt)}`, source: { id } }),
-});
-
-const folderEntry = ({ path }: BackupEntry): RowMenuItem => ({
-  label: 'Show in Folder',
-  onClick: () => revealBackupFolder(path),
-});
 
 function deletionOf(backup: BackupEntry | undefined): string {
   const made = formatDateTime(backup?.createdAt);

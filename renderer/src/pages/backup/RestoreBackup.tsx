@@ -17,7 +17,7 @@ import { DropZone } from '#kit/page/DropZone';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import { BackupPage } from './BackupPage';
-import { pickBackupFile, type RestoreSource } from './backups';
+import { pickBackupFile } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
 import { StartAfresh } from './StartAfresh';
 import { formatBytes, marksOf } from './texts';
@@ -29,11 +29,6 @@ const RESTORE_TIPS = [
   'Restoring does not affect backups already saved to this computer or Drive',
 ];
 
-interface PickedFile {
-  name: string;
-  source: RestoreSource;
-}
-
 const useStyles = makeStyles({
   texts: { flex: '1 1 0', minWidth: 0 },
   name: { fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
@@ -44,18 +39,18 @@ const useStyles = makeStyles({
 export function RestoreBackup() {
   const styles = useStyles();
   const backups = useBackups();
-  const [picked, setPicked] = useState<PickedFile>();
+  const [picked, setPicked] = useState<RestoreTarget>();
   const { target, show, dialog } = useTarget<RestoreTarget>();
   const mayRestore = usePermissions().can('sync', 'edit');
   const isDamaged = useHistory().kind === 'failed';
 
   const drop = (file: File): void => {
-    setPicked({ name: file.name, source: { dropped: file } });
+    setPicked({ subtitle: file.name, source: { dropped: file } });
     notify({ title: 'Backup file loaded', body: file.name });
   };
   const choose = async (): Promise<void> => {
     const filePath = await pickBackupFile();
-    if (filePath) setPicked({ name: lastSegment(filePath), source: { filePath } });
+    if (filePath) setPicked({ subtitle: lastSegment(filePath), source: { filePath } });
   };
 
   return (
@@ -87,10 +82,10 @@ export function RestoreBackup() {
               <Row>
                 <IconTile icon={<CheckmarkRegular />} color="green" />
                 <div className={styles.texts}>
-                  <div className={styles.name}>{picked.name}</div>
+                  <div className={styles.name}>{picked.subtitle}</div>
                   <Caption>Ready to restore</Caption>
                 </div>
-                <Button appearance="primary" onClick={() => show({ subtitle: picked.name, source: picked.source })}>
+                <Button appearance="primary" onClick={() => show(picked)}>
                   Restore
                 </Button>
               </Row>

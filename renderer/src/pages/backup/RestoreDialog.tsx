@@ -1,7 +1,6 @@
-import { useState } from 'react';
 import { ArrowUploadRegular } from '@fluentui/react-icons';
 import { waitingDrafts } from '#data/drafts/drafts';
-import { ActionDialog, notify, useLoaded, type DialogState } from '#kit';
+import { ActionDialog, notify, useLoaded, useTarget, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { describeBackup, restoreBackup, type RestoreSource } from './backups';
@@ -22,8 +21,7 @@ const DONE = { title: 'Backup Restored', body: 'TAVO is restarting to load the r
 
 /** Asks before a backup takes the place of the shop's data. It can't be closed until that is done or has failed. */
 export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps) {
-  const [question, setQuestion] = useState<LaterChangesQuestion>();
-  const [isAsking, setAsking] = useState(false);
+  const { target: question, show: ask, dialog: asking } = useTarget<LaterChangesQuestion>();
   // A shop that is damaged may tell neither.
   const unsaved = useLoaded(open && target, readUnsaved);
   const books = useLoaded(open && target, readBooks);
@@ -31,14 +29,13 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
   const begin = async (): Promise<void | false> => {
     const asked = target && (await restoreBackup(target.source));
     if (!asked) return;
-    setQuestion(asked);
-    setAsking(true);
+    ask(asked);
     onOpenChange(false);
     return false;
   };
   const answer = async (laterChanges: LaterChanges): Promise<void> => {
     if (target) await restoreBackup(target.source, laterChanges);
-    setAsking(false);
+    asking.onOpenChange(false);
     notify(DONE);
   };
 
@@ -64,13 +61,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         successMessage={DONE.body}
         onSubmit={begin}
       />
-      <LaterChangesDialog
-        open={isAsking}
-        onOpenChange={setAsking}
-        backup={target?.subtitle}
-        question={question}
-        onAnswer={answer}
-      />
+      <LaterChangesDialog {...asking} backup={target?.subtitle} question={question} onAnswer={answer} />
     </>
   );
 }

@@ -7,7 +7,7 @@ import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
-import { CartTable, focusLastQty, focusRowDiscount, focusedRow } from '#forms/bill/views/CartTable';
+import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
@@ -15,23 +15,14 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { useBoxKeys } from '#forms/bill/views/useBoxKeys';
-import { isOnCredit } from '#shared/rules/paymentMethods';
-import {
-  finishDialog,
-  focusOn,
-  notify,
-  useDiscardQuestion,
-  useResponsiveLayout,
-  useToastsClearOf,
-  writeAnew,
-} from '#kit';
+import { useBillKeys } from '#forms/bill/views/useBillKeys';
+import { notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import type { DraftAuthor } from '#shared/drafts/drafts';
-import { SAME_PRESS_MS, createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
+import { createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
 import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
 
@@ -105,30 +96,24 @@ function Till({
   const { can } = usePermissions();
   const maySetUp = can('settings', 'edit');
   const [opened, setOpened] = useState<OpenDialog>(null);
-  const party = useRef<HTMLInputElement>(null);
-  const discount = useRef<HTMLInputElement>(null);
-  const received = useRef<HTMLInputElement>(null);
-  const save = useRef<HTMLButtonElement>(null);
-  const page = useRef<HTMLDivElement>(null);
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
-  const boxKeys = useBoxKeys(searchRef);
   const saving = useBill((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
   const { discard, question } = useDiscardQuestion();
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
-  const savePressedAt = useRef(-Infinity);
-  const completeSale = (): void => {
-    savePressedAt.current = performance.now();
-    void checkout.completeSale();
-  };
-  /** Save pressed twice answers no question that nobody has read yet. */
-  const finishWhatIsInFront = (): void => {
-    if (performance.now() - savePressedAt.current > SAME_PRESS_MS) finishDialog();
-  };
+  const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
+    search: searchRef,
+    focusSearch,
+    save: () => void checkout.completeSale(),
+    cancel: cancelSale,
+    askPaidNow: () => setOpened('payment'),
+  });
+  useKeyboardShortcut('sale.holdResume', refuseToHold);
+  useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   // The day begins in the search box. Not on a phone, where that would open the keyboard.
   const isPhone = useResponsiveLayout().layout === 'phone';
@@ -136,33 +121,12 @@ function Till({
     if (!isPhone) focusSearch();
   }, [isPhone, focusSearch]);
 
-  const removeMarkedRow = (): void => {
-    const focused = focusedRow();
-    checkout.removeMarkedRow(focused);
-    // The cursor goes with its row.
-    if (focused !== undefined) focusSearch();
-  };
-
-  useKeyboardShortcut('sale.new', completeSale, finishWhatIsInFront);
-  useKeyboardShortcut('sale.void', cancelSale);
-  useKeyboardShortcut('sale.payment', () =>
-    isOnCredit(checkout.getState().draft.paymentMethod) ? setOpened('payment') : focusOn(received.current),
-  );
-  useKeyboardShortcut('sale.holdResume', refuseToHold);
-  useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef.current));
-  useKeyboardShortcut('sale.applyDiscount', () =>
-    discount.current ? focusOn(discount.current) : focusRowDiscount(checkout.getState().draft),
-  );
-  useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current));
-  useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
-  useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
-
   return (
     <div ref={page} className={styles.page} {...boxKeys}>
       <SearchRow
         searchRef={searchRef}
         mayAddItems={can('items', 'add')}
-        onLeaveUpwards={() => focusLastQty(checkout.getState().draft)}
+        onGoToQty={() => focusLastQty(checkout.getState().draft)}
       />
       <div className={styles.regions}>
         <PartyAndPayment
@@ -178,17 +142,17 @@ function Till({
           onAddTax={maySetUp ? addTaxOfRow : undefined}
         />
         <div className={styles.lower}>
-          <div className={styles.extras}>
-            <RowLine />
-            <Attachments />
-          </div>
           <BillBox
             boxRef={bill}
             discountRef={discount}
             receivedRef={received}
             onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-            onDone={() => focusOn(save.current)}
+            onDone={finish}
           />
+          <div className={styles.extras}>
+            <RowLine />
+            <Attachments />
+          </div>
         </div>
       </div>
       <footer ref={footer} className={styles.footer}>
@@ -200,15 +164,15 @@ function Till({
               Cancel
             </Button>
           </KeyTip>
-          <SaveButton className={styles.button} appearance="outline" disabled={saving} onSave={completeSale}>
+          <SaveButton className={styles.button} appearance="outline" disabled={saving} onSave={save}>
             Save & New
           </SaveButton>
           <SaveButton
-            buttonRef={save}
+            buttonRef={saveButton}
             className={mergeClasses(styles.button, styles.save)}
             appearance="primary"
             disabled={saving}
-            onSave={completeSale}
+            onSave={save}
           >
             Save
           </SaveButton>

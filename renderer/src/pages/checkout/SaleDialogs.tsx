@@ -14,7 +14,6 @@ const PosItemFormDialog = onFirstUse(
 );
 const notices = () => import('#forms/bill/views/saleNotices');
 const PosOutOfStockDialog = onFirstUse(async () => (await notices()).PosOutOfStockDialog);
-const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 
 interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' | 'onAllClosed'> {
   checkout: Checkout;
@@ -24,13 +23,9 @@ interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' |
 export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   const itemName = useBill((state) => state.outOfStockItemName);
   const outOfStockOpen = itemName !== null;
-  const paidNowOpen = dialogs.opened === 'payment';
   return (
     <>
       <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />
-      {paidNowOpen && (
-        <PosPaidNowDialog open={paidNowOpen} onOpenChange={dialogs.onClose} onTake={checkout.takeSomeNow} />
-      )}
       {outOfStockOpen && (
         <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
       )}

@@ -21,7 +21,6 @@ import { QuickActionsCard } from './QuickActionsCard';
 import { StepRow } from './StepRow';
 
 const useStyles = makeStyles({
-  page: { gap: tokens.spacingHorizontalM },
   // The page doesn't scroll. Its columns do, where the window is too short.
   desktop: { height: PAGE_HEIGHT },
   // The cards keep their heights, and fit beside each other on the till's screen.
@@ -48,12 +47,12 @@ const useStyles = makeStyles({
   columns: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalM },
   desktopColumns: { flex: '1 1 0', minHeight: 0, alignItems: 'stretch' },
   phoneColumns: { flexDirection: 'column', alignItems: 'stretch' },
-  main: { flex: '1 1 0', gap: tokens.spacingHorizontalM },
-  side: { flexShrink: 0, gap: tokens.spacingHorizontalM, width: '260px' },
+  main: { flex: '1 1 0' },
+  side: { flexShrink: 0, width: '260px' },
   desktopSide: { width: '300px', overflowY: 'auto' },
   phoneSide: { width: 'auto' },
   checklist: { gap: tokens.spacingHorizontalXS },
-  desktopChecklist: { flex: '0 1 auto', minHeight: '200px' },
+  desktopChecklist: { minHeight: '200px' },
   steps: { margin: 0, padding: 0, overflowY: 'auto', listStyleType: 'none' },
   guide: { alignSelf: 'flex-start' },
 });
@@ -87,7 +86,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
   const quickActions = <QuickActionsCard onNavigate={onNavigate} />;
 
   return (
-    <Stack className={mergeClasses(styles.page, isDesktop && styles.desktop)}>
+    <Stack className={isDesktop ? styles.desktop : undefined}>
       <Panel className={styles.welcome}>
         <div className={mergeClasses(styles.greeting, isPhone && styles.phoneGreeting)}>
           <PageTitle>

@@ -9,8 +9,7 @@ import { formatRsCompact, exactRs } from './amounts';
 import { SALES_RANGE_OPTIONS, formatTrendDate, salesInRange, type KpiDelta, type SalesRange } from './salesRanges';
 
 const useStyles = makeStyles({
-  // The chart's tooltip may reach past the edges.
-  card: { flexGrow: 1, overflow: 'visible' },
+  card: { flexGrow: 1 },
   head: { justifyContent: 'space-between', alignItems: 'flex-start' },
   label: { color: tokens.colorNeutralForeground3 },
   // A figure that is broken over two lines reads like another one, so the period gives way to it.

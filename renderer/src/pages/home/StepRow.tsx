@@ -27,7 +27,6 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalM,
-    boxSizing: 'border-box',
     width: '100%',
     minHeight: '68px',
     padding: `0 ${tokens.spacingHorizontalS}`,

@@ -4,15 +4,8 @@ import { StarFilled } from '@fluentui/react-icons';
 import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import {
-  SummaryCard,
-  StoredFigure,
-  TavoDataGrid,
-  useListRows,
-  type ListColumn,
-  type ListTable,
-  windowUpTo,
-} from '#kit';
+import { countColumn, textColumn } from '#forms/lists/columns';
+import { SummaryCard, StoredFigure, TavoDataGrid, useListRows, type ListTable, windowUpTo } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
 import { CARDS_WIDTH, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
@@ -24,23 +17,13 @@ type PartyPoints = LoyaltyPoints & { party: PartyRow };
 
 const ACCENT = tokens.colorPaletteMarigoldForeground1;
 
-const pointsColumn = (key: keyof LoyaltyPoints, label: string, width: number): ListColumn<PartyPoints> => ({
-  key,
-  label,
-  width,
-  align: 'right',
-  sortType: 'num',
-  value: (points) => formatNum(points[key]),
-  sortBy: (points) => points[key],
-});
-
 const POINTS_TABLE: ListTable<PartyPoints> = {
   columns: [
-    { key: 'party', label: 'Party', sortType: 'text', width: 200, value: ({ party }) => party.name },
-    pointsColumn('earned', 'Points Earned', 130),
-    pointsColumn('redeemed', 'Points Redeemed', 140),
+    textColumn('party', 'Party', 200, ({ party }) => party.name),
+    countColumn('earned', 'Points Earned', 130, ({ earned }) => earned),
+    countColumn('redeemed', 'Points Redeemed', 140, ({ redeemed }) => redeemed),
     {
-      ...pointsColumn('balance', 'Balance', 120),
+      ...countColumn('balance', 'Balance', 120, ({ balance }: PartyPoints) => balance),
       bold: true,
       color: ({ balance }) => (balance === 0 ? undefined : ACCENT),
     },

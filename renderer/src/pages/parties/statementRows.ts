@@ -1,6 +1,6 @@
 import { formatRs, partyHistory, partyLedgerDelta, rowIdOf } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
-import { balanceColor } from '#forms/lists/columns';
+import { balanceColor, moneyColumn, textColumn } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { GridRow, ListColumn, ListTable } from '#kit';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -41,26 +41,13 @@ export function printedStatementOf(party: PartyRow): GenericDoc {
   };
 }
 
-const AMOUNT = { align: 'right', sortType: 'num', width: 120 } as const;
-
 export const TXN_COLUMNS: readonly ListColumn<StatementEntry>[] = [
   { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
   { key: 'type', label: 'Type', width: 120, value: ({ txn }) => txn.type },
-  { key: 'ref', label: 'Ref No', sortType: 'text', width: 120, value: ({ txn }) => txn.ref },
+  textColumn('ref', 'Ref No', 120, ({ txn }) => txn.ref),
+  { ...moneyColumn('total', 'Total', 120, ({ txn }: StatementEntry) => txn.total), bold: true },
   {
-    ...AMOUNT,
-    key: 'total',
-    label: 'Total',
-    bold: true,
-    value: ({ txn }) => formatRs(txn.total),
-    sortBy: ({ txn }) => txn.total,
-  },
-  {
-    ...AMOUNT,
-    key: 'balance',
-    label: 'Balance',
-    value: ({ balance }) => formatRs(balance),
-    sortBy: ({ balance }) => balance,
+    ...moneyColumn('balance', 'Balance', 120, ({ balance }: StatementEntry) => balance),
     color: ({ balance }) => balanceColor(balance),
   },
 ];

@@ -30,7 +30,6 @@ const useStyles = makeStyles({
   report: {
     position: 'relative',
     display: 'block',
-    boxSizing: 'border-box',
     width: '100%',
     padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     border: 'none',

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { useBack } from '#kit';
 import { useAuth } from '#services/account';
 import { ForgotPasswordPage } from './ForgotPasswordPage';
@@ -17,7 +17,7 @@ export function AuthFlow() {
     screen: initialScreen(),
     params: {},
   }));
-  const navigate = useCallback<OnNavigate>((next, handOver = {}) => setPlace({ screen: next, params: handOver }), []);
+  const navigate: OnNavigate = (next, params = {}) => setPlace({ screen: next, params });
 
   useBack(() => navigate('login'), screen !== 'login');
 

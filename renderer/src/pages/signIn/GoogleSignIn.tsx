@@ -14,7 +14,7 @@ import { reasonOf } from '#kit';
 import { ActionFrame } from '#kit/dialogs/ActionFrame';
 import { GoogleGlyph } from '#kit/controls/GoogleGlyph';
 import { useAuth } from '#services/account';
-import { cancelSignInWithGoogle, signInWithGoogle } from '#services/googleSignIn';
+import { cancelSignInWithGoogle, signInWithGoogle } from '#services/googleSignIn/googleSignIn';
 import type { OnNavigate } from './screens';
 import { handleGooglePayload } from './googleIdentity';
 

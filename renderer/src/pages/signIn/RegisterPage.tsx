@@ -51,12 +51,11 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   const styles = useStyles();
   const { refreshSession } = useAuth();
   const [fields, setFields] = useState<RegistrationFields>({
-    name: '',
+    name: initialData?.name ?? '',
     company: '',
-    email: '',
+    email: initialData?.email ?? '',
     password: '',
     confirmPassword: '',
-    ...pick(initialData),
   });
   const [phone, setPhone] = useState({
     countryIso: DEFAULT_PHONE_COUNTRY_ISO,
@@ -79,7 +78,7 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     };
     const { session, message, ...account } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
-    if (!session) return onNavigate('verify-otp', { account, email, message });
+    if (!session) return onNavigate('verify-otp', { account, message });
     if (!(await finishSetUp(session)))
       throw new Error(
         'Your account was created, but shop setup is still in progress. Please log in again in a minute.',
@@ -186,9 +185,6 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     </AuthLayout>
   );
 }
-
-const pick = (data: RegisterPageProps['initialData']): Partial<RegistrationFields> =>
-  data ? { name: data.name, email: data.email } : {};
 
 /** Opens in the user's own browser. */
 function MakersPage({ url, children }: { url: string | undefined; children: string }) {

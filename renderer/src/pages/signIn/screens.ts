@@ -8,7 +8,6 @@ export interface HandOver {
   googleData?: GoogleData;
   /** The account that the one-time code confirms. */
   account?: PendingAccount;
-  email?: string;
   /** The service's sentence on where it sent the code. */
   message?: string | null | undefined;
 }

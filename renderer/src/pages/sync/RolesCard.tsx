@@ -13,7 +13,7 @@ import { ConfirmDialog, ReasonButton, useTarget } from '#kit';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
 import { IconTile } from '#kit/page/cards';
-import { CardList, CardRow, RowButton, SectionCard } from './cards';
+import { CardList, CardRow, SectionCard } from './cards';
 import { RoleFormDialog } from './RoleFormDialog';
 import { deleteRoleMessage, duplicateRole, takenRoleNames, usersWithRole } from './team';
 import { deleteRole, saveRole } from './teamActions';
@@ -30,6 +30,20 @@ export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
   const deletion = useTarget<{ role: Role; message: string }>();
   const askToDelete = (role: Role): void =>
     deletion.show({ role, message: deleteRoleMessage(role, usersWithRole(users, role.id).length) });
+
+  const builtInButtons = (role: Role) => [
+    { label: 'View role', tooltip: 'View permissions', icon: <EyeRegular />, onClick: () => form.show(role) },
+    {
+      label: 'Duplicate role',
+      tooltip: 'Duplicate as a custom role',
+      icon: <CopyRegular />,
+      onClick: () => form.show(duplicateRole(role)),
+    },
+  ];
+  const customButtons = (role: Role) => [
+    { label: 'Edit role', tooltip: 'Edit permissions', icon: <EditRegular />, onClick: () => form.show(role) },
+    { label: 'Delete role', icon: <DeleteRegular />, danger: true, onClick: () => askToDelete(role) },
+  ];
 
   return (
     <SectionCard
@@ -50,43 +64,9 @@ export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
             name={role.name}
             caption={role.description || (role.builtIn ? 'Built-in role' : 'Custom role')}
             badge={role.builtIn ? BUILT_IN : CUSTOM}
-          >
-            {role.builtIn ? (
-              <>
-                <RowButton
-                  label="View role"
-                  tooltip="View permissions"
-                  icon={<EyeRegular />}
-                  whyNot={whyNot}
-                  onClick={() => form.show(role)}
-                />
-                <RowButton
-                  label="Duplicate role"
-                  tooltip="Duplicate as a custom role"
-                  icon={<CopyRegular />}
-                  whyNot={whyNot}
-                  onClick={() => form.show(duplicateRole(role))}
-                />
-              </>
-            ) : (
-              <>
-                <RowButton
-                  label="Edit role"
-                  tooltip="Edit permissions"
-                  icon={<EditRegular />}
-                  whyNot={whyNot}
-                  onClick={() => form.show(role)}
-                />
-                <RowButton
-                  label="Delete role"
-                  icon={<DeleteRegular />}
-                  danger
-                  whyNot={whyNot}
-                  onClick={() => askToDelete(role)}
-                />
-              </>
-            )}
-          </CardRow>
+            buttons={role.builtIn ? builtInButtons(role) : customButtons(role)}
+            whyNot={whyNot}
+          />
         ))}
       </CardList>
 

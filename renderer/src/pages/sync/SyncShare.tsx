@@ -13,13 +13,11 @@ import { whereBooksLie } from './whereBooksLie';
 
 const SYNC_BENEFITS = [
   {
-    key: 'realtime',
     title: 'Real-time updates',
     text: 'Sales and stock stay in step across every device instantly.',
     icon: <ArrowSyncRegular />,
   },
   {
-    key: 'team',
     title: 'Work as a team',
     text: 'Give staff their own logins with the right permissions.',
     icon: <PeopleTeamRegular />,
@@ -44,9 +42,9 @@ function Cards() {
   const onlyOwner = owner ? undefined : 'Only the account owner can do this.';
   const whyNot = enabled ? onlyOwner : 'Turn on sync first.';
   const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), whyNot };
-  const benefits = [...SYNC_BENEFITS, { key: 'safe', icon: <ShieldCheckmarkRegular />, ...whereBooksLie() }].map(
-    ({ key, ...benefit }) => <SectionCard key={key} {...benefit} />,
-  );
+  const benefits = [...SYNC_BENEFITS, { icon: <ShieldCheckmarkRegular />, ...whereBooksLie() }].map((benefit) => (
+    <SectionCard key={benefit.title} {...benefit} />
+  ));
   return (
     <MainWithSide side={benefits} data-tour="sync-content">
       <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />

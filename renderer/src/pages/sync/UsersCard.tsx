@@ -5,7 +5,7 @@ import { ConfirmDialog, EmptyState, PersonAvatar, ReasonButton, useTarget } from
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
-import { CardList, CardRow, NameBadge, RowButton, SectionCard } from './cards';
+import { CardList, CardRow, NameBadge, SectionCard } from './cards';
 import { heldRole, searchUsers, takenUsernames } from './team';
 import { removeUser, saveUser } from './teamActions';
 import { UserFormDialog } from './UserFormDialog';
@@ -25,6 +25,10 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
   const form = useTarget<RosterUser>();
   const removal = useTarget<RosterUser>();
   const shown = searchUsers(users, search);
+  const buttonsOf = (user: RosterUser) => [
+    { label: 'Edit user', icon: <EditRegular />, onClick: () => form.show(user) },
+    { label: 'Remove user', icon: <DeleteRegular />, danger: true, onClick: () => removal.show(user) },
+  ];
   return (
     <SectionCard
       icon={<PeopleRegular />}
@@ -65,20 +69,9 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
             name={user.name}
             caption={user.phone}
             badge={<NameBadge name={heldRole(user.role, roles).name} color={user.isOwner ? 'brand' : 'informative'} />}
-          >
-            {!user.isOwner && (
-              <>
-                <RowButton label="Edit user" icon={<EditRegular />} whyNot={whyNot} onClick={() => form.show(user)} />
-                <RowButton
-                  label="Remove user"
-                  icon={<DeleteRegular />}
-                  danger
-                  whyNot={whyNot}
-                  onClick={() => removal.show(user)}
-                />
-              </>
-            )}
-          </CardRow>
+            buttons={user.isOwner ? [] : buttonsOf(user)}
+            whyNot={whyNot}
+          />
         ))}
       </CardList>
       {shown.length === 0 && <EmptyState text={`No users match "${search}"`} icon={<SearchRegular />} />}

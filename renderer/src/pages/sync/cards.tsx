@@ -2,13 +2,12 @@
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, makeStyles, tokens } from '@fluentui/react-components';
 import { TONES, windowFrom, Tip, ONE_LINE } from '#kit';
-import { Caption, IconTile, Panel, Title } from '#kit/page/cards';
+import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  line: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalM, '& > *': { flexShrink: 0 } },
-  texts: { flexGrow: 1, flexBasis: 0, minWidth: 0, overflowWrap: 'anywhere' },
+  texts: { flex: '1 1 0', minWidth: 0 },
   list: {
     margin: 0,
     marginBottom: `calc(-1 * ${tokens.spacingVerticalS})`,
@@ -53,14 +52,14 @@ export function SectionCard({ icon, title, text, control, children }: CardProps)
   const titleId = useId();
   return (
     <Panel aria-labelledby={titleId}>
-      <div className={styles.line}>
+      <Row>
         <IconTile icon={icon} color="brand" />
         <div className={styles.texts}>
           <Title id={titleId}>{title}</Title>
           {text && <Caption>{text}</Caption>}
         </div>
         {control}
-      </div>
+      </Row>
       {children}
     </Panel>
   );
@@ -73,11 +72,12 @@ interface RowProps {
   name: string;
   caption: string;
   badge: ReactNode;
-  /** Its buttons. */
-  children?: ReactNode;
+  buttons: readonly RowButtonProps[];
+  /** Why the buttons can't be used now. */
+  whyNot: string | undefined;
 }
 
-export function CardRow({ picture, name, caption, badge, children }: RowProps) {
+export function CardRow({ picture, name, caption, badge, buttons, whyNot }: RowProps) {
   const styles = useStyles();
   return (
     <li className={styles.row}>
@@ -88,7 +88,11 @@ export function CardRow({ picture, name, caption, badge, children }: RowProps) {
       </div>
       <div className={styles.rowEnd}>
         {badge}
-        <div className={styles.buttons}>{children}</div>
+        <div className={styles.buttons}>
+          {buttons.map((button) => (
+            <RowButton key={button.label} {...button} whyNot={whyNot} />
+          ))}
+        </div>
       </div>
     </li>
   );
@@ -106,11 +110,10 @@ interface RowButtonProps {
   tooltip?: string;
   icon: ReactElement;
   danger?: boolean;
-  whyNot: string | undefined;
   onClick: () => void;
 }
 
-export function RowButton({ label, tooltip = label, danger, whyNot, ...button }: RowButtonProps) {
+function RowButton({ label, tooltip = label, danger, whyNot, ...button }: RowButtonProps & Pick<RowProps, 'whyNot'>) {
   const styles = useStyles();
   return (
     <Tip content={whyNot ?? tooltip} relationship={whyNot ? 'description' : 'inaccessible'}>

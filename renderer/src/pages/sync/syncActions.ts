@@ -1,5 +1,5 @@
-import { messageOf } from '#basics/errors';
 import { setSync } from '#data/settings/settingsStore';
+import { notifyFailure } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { getSession } from '#services/account';
 import { syncEngine, syncToTheEnd } from '#services/sync';
@@ -33,7 +33,7 @@ export async function runSyncNow(): Promise<void> {
     setSync({ lastSyncedAt: new Date().toISOString() });
     notify({ title: 'Sync complete', intent: 'success' });
   } catch (error) {
-    notify({ title: 'Sync failed', body: messageOf(error), intent: 'error' });
+    notifyFailure(error, { title: 'Sync failed' });
   }
 }
 
@@ -42,7 +42,7 @@ export async function forgetDifferences(): Promise<void> {
   try {
     await (await syncEngine()).forgetDifferences();
   } catch (error) {
-    notify({ title: 'The list could not be closed', body: messageOf(error), intent: 'error' });
+    notifyFailure(error, { title: 'The list could not be closed' });
   }
 }
 

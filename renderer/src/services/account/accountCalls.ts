@@ -18,9 +18,7 @@ import { applyBusinessDetails, type Registrant } from './businessDetails';
 const accountCall = (name: string, path: string): ApiEndpoint => ({
   name: `auth.${name}`,
   path: `/api/${path}`,
-  method: 'POST',
   requiresApiKey: false,
-  idempotent: false,
 });
 
 export const AUTH_ENDPOINTS = {
@@ -81,26 +79,9 @@ export interface SignupResult extends PendingAccount {
 }
 
 /** Registers a new shop. */
-export async function signup({
-  name,
-  company,
-  phone,
-  email,
-  username,
-  password,
-  googleIdToken,
-}: Registration): Promise<SignupResult> {
+export async function signup({ googleIdToken, ...registrant }: Registration): Promise<SignupResult> {
   const identity = await desktopIdentity('signup: could not read system_id/mac_address, registering without them');
-  const data = {
-    name,
-    company,
-    phone,
-    email,
-    username,
-    password,
-    ...identity,
-    ...(googleIdToken && { google_hash: googleIdToken }),
-  };
+  const data = { ...registrant, ...identity, ...(googleIdToken && { google_hash: googleIdToken }) };
   const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
   const { id, message, success, token, user_data: user, registration_key: registrationKey } = answer;
   if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };

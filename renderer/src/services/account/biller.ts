@@ -24,7 +24,6 @@ export async function updateBusinessBiller({ name, phone, email, address }: Bill
     method: 'PUT',
     path: `/api/billers/${encodeURIComponent(id)}`,
     requiresApiKey: true,
-    idempotent: false,
   };
   await request(endpoint, { json: fields, schema: acceptedResponseSchema('The business details were not accepted.') });
   noteSent({ companyName: name, companyPhone: phone, companyEmail: email, companyAddress: address });

@@ -11,8 +11,6 @@ export interface PickedFile {
   format?: string;
 }
 
-type PhotoSource = 'prompt' | 'camera' | 'gallery';
-
 /** Lets the user choose one picture; null when they don't. */
 export async function pickImage(): Promise<PickedFile | null> {
   if (globalThis.api) return readFirst((await globalThis.api.files.pickImages({ multiple: false })).paths);
@@ -29,7 +27,7 @@ export async function pickFile({
 
 /** The same with the browser's own chooser. */
 export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
-  const file = await choose({ accept });
+  const file = await choose(accept);
   return file && pickedFileOf(file);
 }
 
@@ -39,11 +37,9 @@ export const pickedFileOf = async (file: File): Promise<PickedFile> => ({
   base64Data: await toBase64(file),
 });
 
-/** Takes a photo or lets the user choose one. Only a phone can. */
-async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {
-  if (!isNativeMobile()) throw new Error('Photos can only be taken on a phone.');
-  // Without a chosen source, the phone itself asks for the camera or the gallery.
-  const file = await choose({ accept: 'image/*', capture: source === 'camera' ? 'environment' : undefined });
+/** Takes a photo or lets the user choose one: the phone itself asks for the camera or the gallery. */
+async function pickPhoto(): Promise<PickedFile | null> {
+  const file = await choose('image/*');
   return file && { base64Data: await toBase64(file), format: file.type.replace(/^image\//, '') };
 }
 
@@ -52,11 +48,10 @@ async function readFirst([path]: string[]): Promise<PickedFile | null> {
   return { path, base64Data: await globalThis.api.files.readAsBase64(path) };
 }
 
-function choose({ accept, capture }: { accept?: string; capture?: string }): Promise<File | null> {
+function choose(accept: string | undefined): Promise<File | null> {
   const input = document.createElement('input');
   input.type = 'file';
   if (accept) input.accept = accept;
-  if (capture) input.capture = capture;
   return new Promise((resolve) => {
     input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
     input.addEventListener('cancel', () => resolve(null));

@@ -3,6 +3,7 @@ import { Button, Field, Select, makeStyles, tokens } from '@fluentui/react-compo
 import { ShareRegular } from '@fluentui/react-icons';
 import { getSettings } from '#data/settings/settingsStore';
 import { FormDialog } from '#kit/dialogs/FormDialog';
+import { useTarget } from '#kit/dialogs/useTarget';
 import { SpinButton } from '#kit/fields/SpinButton';
 import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
 import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices } from './copies';
@@ -46,16 +47,13 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
   const printerId = useId();
   const { printers, deviceName, choose } = usePrinters(open, readPrinters);
   const [copies, setCopies] = useState(() => copiesOf(getSettings().vals.copies));
-  const [shared, setShared] = useState<Shared>();
-  const [sharing, setSharing] = useState(false);
+  const { target: shared, show: showSharing, dialog: sharing } = useTarget<Shared>();
   const printer = printers.find(({ name }) => name === deviceName);
   const printDoc = useMemo(() => genericDocToDoc(doc), [doc]);
 
   const share = async (): Promise<void> => {
     const prepared = await documentToShare(doc);
-    if (!prepared) return;
-    setShared(prepared);
-    setSharing(true);
+    if (prepared) showSharing(prepared);
   };
 
   return (
@@ -104,7 +102,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
           <DocumentPreview doc={printDoc} onReceiptPrinter={printer?.registryPrinter !== undefined} />
         </div>
       </FormDialog>
-      <ShareDialog {...shared} open={sharing} onOpenChange={setSharing} />
+      <ShareDialog {...shared} {...sharing} />
     </>
   );
 }

@@ -9,13 +9,13 @@ import { rollOnScreen } from '#shared/printing/escpos/rollOnScreen';
 import { urduFont, type Html } from '#shared/printing/html';
 import { build, type PrintModel } from '#shared/printing/printModel';
 import { regularInvoice } from '#shared/printing/regularInvoice';
-import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import { taxQrValue } from '#shared/printing/taxQr';
 import { thermalReceipt } from '#shared/printing/thermalReceipt';
 import { formatNum } from '#shared/rules/amounts';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { useStoredImage } from '../files/storedImages';
-import { generateQrCode } from '../scanning/qrCode';
 import { isThermalTemplate } from './printDocHtml';
+import { drawTaxQr } from './printImages';
 
 const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;
 const RollPreview = ({ model, settings }: { model: PrintModel; settings: ScreenSettings }) => (
@@ -82,5 +82,3 @@ function useModel(settings: ScreenSettings, doc: PrintDoc): PrintModel {
     [settings, doc, logoDataUrl, signatureDataUrl, taxQrDataUrl],
   );
 }
-
-const drawTaxQr = (text: string): Promise<string> => generateQrCode(text, { width: TAX_QR_WIDTH });

@@ -4,7 +4,6 @@ import { fetchWithKey } from '#device/pageKey';
 import type { PrintDoc } from '#shared/printing/document';
 import type { PrintImages } from '#shared/printing/printModel';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
-import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { API_BASE_URL } from '../cloud/client';
 import { PRINTED_SIDE } from '../files/storedImages';
@@ -15,14 +14,9 @@ import { resolveShopPicture } from './shopPictures';
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
   const references = [printLogoRef(settings), printSignatureRef(settings)];
   const [logoDataUrl, signatureDataUrl] = await Promise.all(
-    references.map((reference) => printedPictureOf(reference ?? '')),
+    references.map(async (reference) => pictureAsDataUrl(await resolveShopPicture(reference ?? ''))),
   );
   return { logoDataUrl, signatureDataUrl };
-}
-
-async function printedPictureOf(reference: StoredImageRef): Promise<string | null> {
-  const address = await resolveShopPicture(reference);
-  return address?.startsWith('data:') ? address : pictureAsDataUrl(address);
 }
 
 /** The code that proves a sale to the tax authority. Null when the document gets none, or it can't be drawn. */
@@ -31,8 +25,10 @@ export async function taxQrImageOf(
   doc: PrintDoc,
 ): Promise<string | null> {
   const text = taxQrValue(settings, doc);
-  return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
+  return text === null ? null : drawTaxQr(text).catch(() => null);
 }
+
+export const drawTaxQr = (text: string): Promise<string> => generateQrCode(text, { width: TAX_QR_WIDTH });
 
 /**
  * A picture as a data URL, for pages that can load nothing. Any page may show the cloud service's pictures, but only

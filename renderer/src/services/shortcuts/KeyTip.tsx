@@ -13,7 +13,10 @@ interface KeyTipProps {
   children: ReactElement<{ 'aria-keyshortcuts'?: string; onPointerEnter?: (event: PointerEvent) => void }>;
 }
 
-/** Says under the pointer which key does the same. There is no tip on a page where the key does nothing. */
+/**
+ * Says under the pointer which key does the same. What that is, the button or box says itself. There is no tip on a page where
+ * the key does nothing.
+ */
 export function KeyTip({ actionId, positioning = 'before', children }: KeyTipProps) {
   const shortcut = useHandledShortcut(actionId);
   const [isOverList, setOverList] = useState(false);
@@ -24,11 +27,7 @@ export function KeyTip({ actionId, positioning = 'before', children }: KeyTipPro
       onlyUnderPointer
       relationship="inaccessible"
       positioning={positioning}
-      content={
-        <>
-          {shortcut?.label} <KeyCap>{displayAccelerator(shortcut?.accelerator ?? '')}</KeyCap>
-        </>
-      }
+      content={<KeyCap>{displayAccelerator(shortcut?.accelerator ?? '')}</KeyCap>}
     >
       {cloneElement(children, {
         'aria-keyshortcuts': told,

@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
-import { acceleratorFromEvent, isSameAccelerator } from '#shared/shortcuts/accelerator';
+import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 
 type Callback = (actionId: string) => void;
@@ -13,6 +13,10 @@ let bindings: readonly ShortcutBinding[] = DEFAULT_SHORTCUTS;
 
 /** The bindings as this page last heard of them. */
 export const currentBindings = (): readonly ShortcutBinding[] => bindings;
+
+/** The key of an action, as people read it; empty if it has none. */
+export const keyOf = (actionId: string): string =>
+  displayAccelerator(bindings.find(({ id }) => id === actionId)?.accelerator ?? '');
 
 export const onBindingsChanged = listeners.add;
 

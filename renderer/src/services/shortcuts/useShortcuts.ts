@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useSyncExternalStore, type RefObject } from 'react';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { isDialogOpen } from '#kit';
 import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
@@ -11,6 +11,12 @@ import {
   registerHandler,
 } from './shortcutClient';
 
+interface Covered {
+  /** The view whose shortcut it is, if that may stand in a dialog itself. */
+  over?: RefObject<Element | null>;
+  inDialog?: () => void;
+}
+
 /**
  * Runs the callback of the latest drawing when the action fires, for as long as the view shows. While a dialog covers it,
  * `inDialog` runs instead.
@@ -18,9 +24,9 @@ import {
 export function useKeyboardShortcut(
   actionId: string,
   callback: (actionId: string) => void,
-  inDialog: () => void = () => undefined,
+  { over, inDialog }: Covered = {},
 ): void {
-  const run = useEffectEvent((id: string) => (isDialogOpen() ? inDialog() : callback(id)));
+  const run = useEffectEvent((id: string) => (isDialogOpen(over?.current) ? inDialog?.() : callback(id)));
   useEffect(() => registerHandler(actionId, (id) => run(id)), [actionId]);
 }
 

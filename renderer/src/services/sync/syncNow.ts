@@ -73,14 +73,6 @@ const startSync = async (token: string, cloudBooks: Session['cloudBooks']): Prom
 export const syncEngine = async (): Promise<HostApi['sync']> =>
   globalThis.api?.sync ?? (await import('./webSyncService')).webSyncService;
 
-/** Reports every change of the status. The host is also asked for the present one. */
-export function followSyncStatus(listener: (status: SyncStatus) => void): () => void {
-  // If the host can't say now, its next change does.
-  globalThis.api?.sync.status().then(listener, () => undefined);
-  const following = syncEngine().then((engine) => engine.onChanged(listener));
-  return () => void following.then((end) => end());
-}
-
 /** Syncs once as soon as there is a network, and tries until it succeeds. Answers a function that ends it. */
 export function startFirstSyncWhenOnline(): () => void {
   let isTrying = false;

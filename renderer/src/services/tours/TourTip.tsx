@@ -54,7 +54,7 @@ const useStyles = makeStyles({
   },
   count: { color: tokens.colorNeutralForeground3 },
   title: { flexShrink: 0, margin: 0 },
-  body: { flexShrink: 1, minHeight: '20px', overflowY: 'auto' },
+  body: { minHeight: '20px', overflowY: 'auto' },
   dots: { display: 'flex', flexWrap: 'wrap' },
   // Larger than it looks, for fingers.
   dot: {

@@ -21,6 +21,15 @@ import {
   type TourStep,
 } from './steps';
 
+type TipText = Pick<TourStep, 'title' | 'body'>;
+
+/** The tour of a page whose content is explained as a whole. */
+const tourOf =
+  (sel: string) =>
+  (opening: TipText, content: TipText): TourStep[] => [opening, { sel, ...content }, T_GUIDE_END];
+const grow = tourOf('grow-content');
+const sync = tourOf('sync-content');
+
 /** The guided tours. Each page plays the steps whose controls it shows, so one list serves every size of window. */
 export const TOURS = {
   // For screens with nothing to explain: the checklist of a new shop, and the notice that a page is locked.
@@ -389,13 +398,3 @@ export const TOURS = {
 } satisfies Record<string, TourStep[]>;
 
 export type TourKey = keyof typeof TOURS;
-
-type TipText = Pick<TourStep, 'title' | 'body'>;
-
-function grow(opening: TipText, content: TipText): TourStep[] {
-  return [opening, { sel: 'grow-content', ...content }, T_GUIDE_END];
-}
-
-function sync(opening: TipText, content: TipText): TourStep[] {
-  return [opening, { sel: 'sync-content', ...content }, T_GUIDE_END];
-}

@@ -273,6 +273,19 @@ describe('documents that move stock and money', () => {
     expect(shop.stock(SOAP)).toBe(-105);
   });
 
+  it('moves exactly what a bill from older books says, though that sold more than there is today', async () => {
+    const shop = openTestShop();
+    const sold = (qty: number) => ({ items: [{ itemId: SOAP, qty, unitId: PIECE, price: 1 }] });
+    const source = await shop.post(draftOf('sale-invoices', { ...sold(150), keepsStock: true }));
+    expect(shop.stock(SOAP)).toBe(100);
+    await shop.write({ kind: 'postLedgerTxn', source, draft: draftOf('sale-invoices', sold(400)) });
+    expect(shop.stock(SOAP)).toBe(100);
+    // Its purchase comes in after it.
+    await shop.post(draftOf('sale-invoices', { ...sold(150), ref: 'OLD-2', keepsStock: false }));
+    await shop.post(draftOf('purchase-bills', { ...sold(80), keepsStock: false }));
+    expect(shop.stock(SOAP)).toBe(30);
+  });
+
   it.each(['purchase-bills', 'sale-return'] as const)(
     'makes up no stock when %s with two lines of an item are saved again after most of it was sold',
     async (docKey) => {

@@ -23,13 +23,18 @@ export const documentWrites = {
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
     if (source?.table === 'deposits' && isPayment(draft.docKey))
       return buildPayment(exec, draft, createdBy, { edited: source });
+    const kept = await keepFigures(exec, { before: source, after: draft }, createdBy);
+    // A bill from older books may have sold more than today's stock, or come in before its purchase. What it moves is exact,
+    // as that is what is given back of it.
+    const isOld = kept.length > 0 || draft.keepsStock !== undefined;
+    const moved = isOld ? { ...draft, allowNegativeStock: true } : draft;
     return [
       ...keepTypedPhone(draft),
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
-      ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
+      ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
       ...(source ? await keepLeftOver(exec, draft, source, createdBy) : []),
-      ...(await keepFigures(exec, { before: source, after: draft }, createdBy)),
+      ...kept,
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
   },

@@ -140,6 +140,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
                 <DecimalBox
                   {...discountMark}
                   aria-label="Discount %"
+                  sign="%"
                   className={styles.discount}
                   inputRef={discountRef}
                   value={draft.discountPct}

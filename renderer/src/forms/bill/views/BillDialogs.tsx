@@ -17,6 +17,7 @@ const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAc
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
 const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDialog);
 const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
+const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
 /** A dialog that the user opened with a button or in a picker. The others open because of the bill's state. */
@@ -63,6 +64,7 @@ export function BillDialogs({
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
+  const paidNowOpen = opened === 'payment';
   const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
@@ -147,6 +149,18 @@ export function BillDialogs({
             if (account) entry.chooseBankAccount(account.id);
             notify({ title: 'Bank account added', body: name });
             return true;
+          }}
+        />
+      )}
+
+      {paidNowOpen && (
+        <PosPaidNowDialog
+          open={paidNowOpen}
+          onOpenChange={onClose}
+          label={entry.kind.amountLabel}
+          onTake={(received) => {
+            entry.choosePaymentMethod('cash');
+            entry.typeReceived(received);
           }}
         />
       )}

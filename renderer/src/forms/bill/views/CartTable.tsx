@@ -102,6 +102,21 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
       })
       .join(' '),
   );
+  /** The arrow key up moves through the quantities of all items, the one down back to the search box. */
+  const goToOtherQty = (event: KeyboardEvent<HTMLElement>): void => {
+    const { key, target } = event;
+    const isUp = key === 'ArrowUp';
+    if (!(isUp || key === 'ArrowDown') || !(target instanceof Element) || !target.matches(QTY)) return;
+    event.preventDefault();
+    const items = entry.getState().draft.rows.flatMap((row) => (row.itemId === null ? [] : [row.key]));
+    const [row = '', from] = [focusedRow(), cameUpTo];
+    cameUpTo = undefined;
+    const place = items.indexOf(row);
+    if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), QTY);
+    const below = place < 0 || row === from ? undefined : items[place + 1];
+    if (below) focusIn(below, QTY);
+    else onRowDone();
+  };
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
   useNewsInView(body, rows.length, lastAdded);
@@ -219,16 +234,6 @@ const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
 const DISCOUNT = 'input[aria-label="Disc %"]';
 
-/** The arrow keys up and down move from quantity to quantity. */
-function goToOtherQty(event: KeyboardEvent<HTMLElement>): void {
-  const { key, target, currentTarget } = event;
-  const by = { ArrowUp: -1, ArrowDown: 1 }[key];
-  if (!by || !(target instanceof Element) || !target.matches(QTY)) return;
-  event.preventDefault();
-  const quantities = [...currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
-  focusOn(quantities[quantities.findIndex((box) => box === target) + by]);
-}
-
 /** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */
 function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
   if (key === 'Tab' && target instanceof Element)
@@ -239,8 +244,14 @@ function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
 export const focusedRow = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
-/** Goes to the quantity of the item that was scanned last. */
-export const focusLastQty = (draft: Rows): void => focusIn(lastRow(draft), QTY);
+/** The row to which the search box led. The next arrow key down leads back from there, wherever it stands. */
+let cameUpTo: string | undefined;
+
+/** Goes from the search box to the quantity of the item that was added last. */
+export function focusLastQty(draft: Rows): void {
+  cameUpTo = lastRow(draft);
+  focusIn(cameUpTo, QTY);
+}
 
 /** Goes to the discount of the row in which the cursor is, or else of the item that was scanned last. */
 export const focusRowDiscount = (draft: Rows): void => focusIn(focusedRow() ?? lastRow(draft), DISCOUNT);

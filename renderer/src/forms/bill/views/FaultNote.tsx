@@ -12,7 +12,7 @@ import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { focusRefused, useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillFault, BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
-import { useBill } from './useBill';
+import { useBill, useBillEntry } from './useBill';
 
 const useStyles = makeStyles({
   // Above what is entered there, beneath the list that a box opens. On a page, also beneath the results of the search
@@ -25,7 +25,8 @@ const useStyles = makeStyles({
     alignItems: 'baseline',
     gap: tokens.spacingHorizontalXS,
     width: 'max-content',
-    maxWidth: `min(640px, 100vw - 2 * ${tokens.spacingHorizontalM})`,
+    // No wider than the totals: the toasts are beside them.
+    maxWidth: `min(580px, 100vw - 2 * ${tokens.spacingHorizontalM})`,
     // High enough to hide the line of text beneath it, not just half of its letters.
     padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusMedium,
@@ -50,16 +51,19 @@ const useStyles = makeStyles({
 export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null>; on: 'page' | 'editor' }) {
   const styles = useStyles();
   const fault = useBill((state) => state.fault);
+  const { kind } = useBillEntry().kind;
   const noteId = useId();
   const positioning = useRef<PositioningImperativeRef>(null);
   const isPhone = useResponsiveLayout().layout === 'phone';
   const lineId = fault && ('rowKey' in fault || isPhone) ? faultLineId(fault) : undefined;
   // Only the search box has room beside it.
   const isBeside = fault?.field === 'search';
+  // What is wrong with the money is told by the balance beneath it.
+  const isAbove = fault?.field === 'received' && kind === 'doc';
   const { containerRef } = usePositioning({
     positioningRef: positioning,
-    position: isBeside ? 'after' : 'below',
-    align: isBeside ? 'center' : 'start',
+    position: isBeside ? 'after' : isAbove ? 'above' : 'below',
+    align: isBeside ? 'center' : isAbove ? 'end' : 'start',
     // A narrow window has no room beside it.
     fallbackPositions: isBeside ? ['below-start'] : undefined,
     offset: 2,

@@ -27,6 +27,7 @@ interface PartyAndPaymentProps {
 }
 
 const ADD_PARTY = '__add_party__';
+const WHICH_PARTY = '__which_party__';
 const ADD_BANK = '__add_bank__';
 
 const useStyles = makeStyles({
@@ -91,15 +92,15 @@ export function PartyAndPayment({
             typed,
             found.flatMap(({ party }) => party ?? []),
           ) !== undefined;
-        if (!mayAddParty && (isMeant || !typed)) return found;
-        const add = {
-          key: ADD_PARTY,
-          text: mayAddParty ? `+ Add New Party${typed && `: "${typed}"`}` : `Which party is "${typed}"?`,
-          isAction: true,
-          isNotice: !mayAddParty,
-        };
-        // A new customer may be called like a part of somebody else's name, who must not get the bill for that.
-        return isMeant ? [...found, add] : [add, ...found];
+        const add: PartyOption[] = mayAddParty
+          ? [{ key: ADD_PARTY, text: `+ Add New Party${typed && `: "${typed}"`}`, isAction: true }]
+          : [];
+        if (isMeant) return [...found, ...add];
+        if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
+        // A part of a name can mean that party, or a new one who is called so. Neither gets the bill unasked: the arrow keys
+        // lead to one or the other.
+        const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
+        return [...add, ask, ...found];
       };
     },
     [mayAddParty],

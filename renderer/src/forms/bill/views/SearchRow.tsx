@@ -8,7 +8,8 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { isQtyFirst, isUnknownNumber, matchedItems, qtyProblem, whyLeftOut } from '../lookups';
+import { isUnknownNumber, matchedItems, qtyProblem, typedQty, whyLeftOut, wordsOf } from '../lookups';
+import { lastAddedRow } from '../rows';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
@@ -17,6 +18,8 @@ import { useBillEntry, useBill } from './useBill';
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
 /** Tells what Enter does. */
 const ENTERED = '__entered__';
+/** The typed figure as the quantity of the next item. */
+const OF_NEXT = '__of_next__';
 
 const useStyles = makeStyles({
   row: {
@@ -47,12 +50,12 @@ const useStyles = makeStyles({
 interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
   mayAddItems: boolean;
-  /** Called at the arrow key up in the empty search box. It leads to the item that was scanned last. */
-  onLeaveUpwards: () => void;
+  /** Leads to the quantity of the item that was added last: at the arrow key up in the empty search box, or at Tab. */
+  onGoToQty: () => void;
 }
 
 /** The search box, with the bill's number and date. A payment has no search box. */
-export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxProps) {
+export function SearchRow({ searchRef, mayAddItems, onGoToQty }: SearchBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const number = useBill(({ draft }) => draft.number);
@@ -70,7 +73,7 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
             <SearchBox
               searchRef={searchRef}
               mayAddItems={mayAddItems}
-              onLeaveUpwards={onLeaveUpwards}
+              onGoToQty={onGoToQty}
               camera={<CameraButton onScan={entry.applyBarcode} />}
             />
           </div>
@@ -89,7 +92,7 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
   );
 }
 
-function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
+function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
   const mark = useFaultMark('search');
@@ -100,25 +103,29 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         const code = typed.trim();
         const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
-        const told = isQtyFirst(typed) ? `${code} of the next item` : (qtyProblem(typed) ?? leftOut?.title);
+        const qty = typedQty(typed, entry.getState().draft);
+        const told = qty ? wordsOf(qty) : (qtyProblem(typed) ?? leftOut?.title);
+        if (qty?.row) found.unshift({ key: OF_NEXT, text: `${qty.qty}*`, detail: wordsOf({ qty: qty.qty }) });
         if (told) found.unshift({ key: ENTERED, text: told, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
           : found;
       },
-    [mayAddItems, entry.kind],
+    [mayAddItems, entry],
     'items',
     'negativeStock',
   );
 
   const pressFirst = (event: KeyboardEvent<HTMLElement>): void => {
     const { key, shiftKey, currentTarget } = event;
-    const isLeftUpwards = key === 'ArrowUp' && !text && !currentTarget.querySelector('[aria-expanded=true]');
-    const isRefused = key === 'Tab' && !shiftKey && entry.refusesSearch();
-    if (!isLeftUpwards && !isRefused) return;
+    const isTab = key === 'Tab' && !shiftKey;
+    const isUp = key === 'ArrowUp' && !currentTarget.querySelector('[aria-expanded=true]');
+    const isToQty = !text && (isUp || (isTab && lastAddedRow(entry.getState().draft) !== undefined));
+    const isRefused = isTab && entry.refusesSearch();
+    if (!isToQty && !isRefused) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isLeftUpwards) onLeaveUpwards();
+    if (isToQty) onGoToQty();
   };
 
   if (!txnEntry.smartBarcodeSearch) {
@@ -158,10 +165,11 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={entry.setSearch}
         onEnter={entry.enterSearch}
-        marksFirst={isQtyFirst(text) || !isUnknownNumber(text)}
-        onPick={({ key, item }) => {
+        marksFirst={!isUnknownNumber(text) || typedQty(text, entry.getState().draft) !== undefined}
+        onPick={({ key, item, text: line }) => {
+          if (key === OF_NEXT) entry.setSearch(line);
           if (item) entry.insertItem(item);
-          else if (key === ENTERED) entry.enterSearch();
+          else if (key === ENTERED || key === OF_NEXT) entry.enterSearch();
           else entry.openNewItem(newItemFrom(text));
         }}
       />

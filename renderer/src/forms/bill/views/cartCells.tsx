@@ -156,6 +156,7 @@ export function QtyCell(cell: CellProps) {
       <DecimalBox
         {...markOf(cell, 'qty')}
         aria-label="Qty"
+        sign="×"
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
         onEnter={onRowDone}
@@ -216,6 +217,7 @@ export function DiscountCell(cell: CellProps) {
     <DecimalBox
       {...markOf(cell, 'discount')}
       aria-label="Disc %"
+      sign="%"
       value={row.discountPct}
       onType={(discountPct) => entry.setRow(row.key, { discountPct })}
       onEnter={onRowDone}

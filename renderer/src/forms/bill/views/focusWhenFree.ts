@@ -1,4 +1,4 @@
-import { focusOn } from '#kit';
+import { focusOn, isDialogOpen } from '#kit';
 
 let endWaiting = (): void => {};
 
@@ -10,9 +10,9 @@ export function focusWhenFree({ current: box }: { current: HTMLInputElement | nu
   endWaiting();
   if (!box || document.activeElement === box) return;
   // At once if it can be, because the cashier may have gone on to another field a moment later.
-  if (!isCovered(box)) return focusOn(box, { preventScroll: true });
+  if (!isDialogOpen(box)) return focusOn(box, { preventScroll: true });
   const dialogs = new MutationObserver(() => {
-    if (isCovered(box)) return;
+    if (isDialogOpen(box)) return;
     dialogs.disconnect();
     focusOn(box, { preventScroll: true });
   });
@@ -20,7 +20,3 @@ export function focusWhenFree({ current: box }: { current: HTMLInputElement | nu
   dialogs.observe(document.body, { childList: true, subtree: true });
   box.addEventListener('focus', () => dialogs.disconnect(), { once: true });
 }
-
-/** The editor is a dialog too, but doesn't cover its own boxes. */
-const isCovered = (box: Element): boolean =>
-  [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.contains(box));

@@ -41,7 +41,9 @@ export const useBillLayout = makeStyles({
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
     [ROOMY]: { flexWrap: 'nowrap' },
   },
+  // Tab leads from the rows to the bill's own boxes first.
   extras: {
+    order: -1,
     display: 'grid',
     gap: tokens.spacingHorizontalSNudge,
     flex: '1 1 260px',

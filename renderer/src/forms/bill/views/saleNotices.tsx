@@ -139,25 +139,22 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
-const PAID_NOW = [
-  { key: 'received', label: 'Received', type: 'number', prefix: 'Rs', noNegative: true, required: true },
-] as const;
-
 interface PosPaidNowDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
+  label: string;
   onTake: (received: string) => void;
 }
 
-/** A credit sale has no box for money. Who takes some all the same types it here. */
-export function PosPaidNowDialog({ onTake, ...frame }: PosPaidNowDialogProps) {
+/** A bill on credit has no box for money. Whoever pays some all the same types it here. */
+export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogProps) {
   return (
     <ActionDialog
       {...frame}
       maxWidth={420}
       title="What is paid in cash now?"
-      subtitle="This sale is on credit. The rest stays owed."
-      fields={PAID_NOW}
+      subtitle="This bill is on credit. The rest stays owed."
+      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, required: true }]}
       primaryLabel="Take"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}

@@ -70,7 +70,6 @@ function bankProblem({ kind, draft, figures }: Entered): BillFault | undefined {
 
 const LINE_PROBLEMS: Record<LineFault, string> = {
   gone: 'has been deleted — remove its row or pick another item',
-  quantity: 'needs a quantity greater than zero',
   unit: 'has no unit — choose one in its item form, then add it again',
   price: 'needs a valid price',
 };

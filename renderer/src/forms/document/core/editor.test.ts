@@ -155,7 +155,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
   ],
   [
     'purchase-bills',
-    'qty: Row 2: Tea needs a quantity greater than zero',
+    'qty: Enter a quantity greater than zero, or remove the row with Ctrl+Delete',
     (editor) => {
       editor.pick(CUSTOMER);
       editor.enter(SOAP, { price: '' });

@@ -330,7 +330,7 @@ it('names an item that was deleted since', async () => {
   await expect.poll(editor.rows).toEqual(['1 Piece Soap 100']);
   editor.setRow(editor.keyOf(SOAP), { qty: '' });
   await editor.save(false);
-  expect(editor.fault()).toBe('qty: Row 1: Soap needs a quantity greater than zero');
+  expect(editor.fault()).toBe('qty: Enter a quantity greater than zero, or remove the row with Ctrl+Delete');
 });
 
 it.each(['sale-invoices', 'payment-in'] as const)(

@@ -31,6 +31,7 @@ interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   onType?: (text: string) => void;
   /** The figure may be below zero. */
   isSigned?: boolean;
+  sign?: '%';
   ref?: Ref<HTMLInputElement>;
 }
 
@@ -39,7 +40,7 @@ const useStyles = makeStyles({
 });
 
 /** The labelled box of one text of the form. */
-export function FormBox({ of, field, label, hint, required, isAmount, onType, className, ...box }: FormBoxProps) {
+export function FormBox({ of, field, label, hint, required, isAmount, onType, sign, className, ...box }: FormBoxProps) {
   const styles = useStyles();
   const { form, change } = of;
   const { message: problem, isDoubt } = problemOf(of, field) ?? {};
@@ -61,7 +62,7 @@ export function FormBox({ of, field, label, hint, required, isAmount, onType, cl
         validationMessage={problem}
       >
         {isAmount ? (
-          <DecimalBox {...shared} onType={store} />
+          <DecimalBox {...shared} sign={sign} onType={store} />
         ) : (
           <Input autoComplete="off" {...shared} onChange={(_, { value }) => store(value)} />
         )}

@@ -55,6 +55,7 @@ export function PricingPanel({ of }: { of: OpenForm }) {
             of={of}
             field="mrpDiscPercent"
             isAmount
+            sign="%"
             label="Disc. On MRP For Sale (%)"
             hint="Sale Price = MRP - discount on MRP"
             onType={(text) => text !== form.mrpDiscPercent && change(mrpChange(form, 'mrpDiscPercent', text))}

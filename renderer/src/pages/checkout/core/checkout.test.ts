@@ -275,7 +275,7 @@ describe('scanning', () => {
     expect([till.rows(), till.titles()]).toEqual([[], ['2 of the next item: Scan it, or enter its name']]);
     await till.checkout.completeSale();
     expect(till.fault()).toContain('no item was chosen for this');
-    for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
+    for (const text of ['eggs', '25', ' .5*', 'charger']) enter(text);
     expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
     const key = till.checkout.getState().draft.rows.at(-1)?.key ?? '';
     till.checkout.typeItem(key, '4');
@@ -369,6 +369,46 @@ describe('rows', () => {
     expect([till.rows(), till.checkout.getState().search]).toEqual([
       ['3 Piece Soap 10', '1 Piece Soap 10'],
       '89640000',
+    ]);
+  });
+
+  it('take a number that is entered for the quantity of the last item, and one with a sign for that of the next', async () => {
+    const till = await openTill();
+    const enter = (text: string): void => {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+    };
+    for (const text of ['2', 'soap', '5', 'tea']) enter(text);
+    expect(till.rows()).toEqual(['5 Piece Soap 10', '1 Box Tea 20']);
+    for (const text of ['0.5', '3x', 'eggs']) enter(text);
+    expect(till.rows()).toEqual(['5 Piece Soap 10', '0.5 Box Tea 20', '3 Piece Eggs 5']);
+    till.checkout.setSearch('4*');
+    till.checkout.applyBarcode('soap');
+    expect(till.rows().at(-1)).toBe('4 Piece Soap 10');
+    enter('0');
+    expect(till.fault()).toContain('Enter a quantity greater than zero');
+  });
+
+  it('adds the phone whose serial number is scanned, once', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, '3567', 1), (${TEA}, '3568', 2)`,
+      ),
+    );
+    for (const code of ['3568', '3567', '3568']) till.checkout.applyBarcode(code);
+    expect(till.checkout.getState().draft.rows.map(({ serial }) => serial)).toEqual(['3568', '3567', '']);
+    expect(till.titles().at(-1)).toBe('This Tea is on the bill already: Serial number 3568');
+  });
+
+  it('gives back a name that no item was added for', async () => {
+    const till = await openTill();
+    till.checkout.setSearch('potatos');
+    till.checkout.enterSearch();
+    till.checkout.closeNewItem();
+    expect([till.checkout.getState().search, till.fault()]).toEqual([
+      'potatos',
+      expect.stringContaining('press Enter'),
     ]);
   });
 
@@ -645,7 +685,7 @@ describe('saving', () => {
       ),
     ],
     [
-      'qty: Tea: enter a quantity greater than zero',
+      'qty: Enter a quantity greater than zero, or remove the row with Ctrl+Delete',
       ({ checkout, keyOf }) => (
         checkout.applyBarcode('soap'),
         checkout.applyBarcode('tea'),
@@ -699,7 +739,7 @@ describe('saving', () => {
     till.checkout.setRow(till.keyOf(TEA), { qty: '0' });
     await till.checkout.completeSale();
     till.checkout.setRow(till.keyOf(TEA), { qty: '' });
-    expect(till.fault()).toBe('qty: Tea: enter a quantity greater than zero');
+    expect(till.fault()).toBe('qty: Enter a quantity greater than zero, or remove the row with Ctrl+Delete');
     till.checkout.setRow(till.keyOf(TEA), { qty: '2' });
     expect(till.fault()).toBeNull();
     till.checkout.removeMarkedRow();

@@ -11,6 +11,7 @@ import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
   ENTERING,
+  SAME_PRESS_MS,
   SALE_INVOICE,
   withReceived,
   billOperations,
@@ -18,7 +19,6 @@ import {
   getItemUnits,
   isBlank,
   isTypedInto,
-  lastAddedRow,
   newPricesSince,
   newRow,
   reportAndPrint,
@@ -42,9 +42,6 @@ import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
 import { figuresOf } from './figures';
 import { PHASES } from './phase';
-
-/** Pressing Save twice within this time, or holding the key down, counts as one press. */
-export const SAME_PRESS_MS = 1000;
 
 /** Calls of the checkout to the page around it. */
 export interface CheckoutServices extends EntryServices, SavedBillServices {
@@ -98,7 +95,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     // Whoever types on from here types the next sale.
     services.focusSearch();
     postedId = draft.id;
-    const posted = await persistSale(sale, services.notify).finally(() => (postedId = undefined));
+    const isNextBegun = store.until((now) => now.draft.id !== draft.id && !isUntouched());
+    const posted = await persistSale(sale, services.notify, isNextBegun).finally(() => (postedId = undefined));
     if (!posted) return dialogs.forgetSaves();
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
@@ -171,19 +169,11 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       const units = getItemUnits(itemId);
       return units.length > 1 ? units : [];
     },
-    /** Removes the row in which the cursor is, or else the one that was added last. */
-    removeMarkedRow(focusedKey?: string): void {
-      const key = focusedKey ?? lastAddedRow(getState().draft)?.key;
-      if (key !== undefined) operations.removeRow(key);
-    },
     /** From now on the received amount no longer follows the total. */
     typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => withPaymentMethod(draft, paymentMethod)),
-    /** Some of a credit sale is paid at once, in cash. */
-    takeSomeNow: (received: string): void =>
-      change((draft) => ({ ...withPaymentMethod(draft, 'cash'), received, receivedTouched: true })),
 
     // Saving
 

@@ -44,7 +44,6 @@ export function validateSale(draft: CartDraft, figures: BillFigures<CartRow>): B
 
 const LINE_PROBLEMS: Record<LineFault, string> = {
   gone: 'this item has been deleted — remove its row or pick another one',
-  quantity: 'enter a quantity greater than zero',
   unit: 'this item has no unit — choose one in its item form, then add it again',
   price: 'enter a valid price',
 };

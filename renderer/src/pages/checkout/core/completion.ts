@@ -7,8 +7,15 @@ import type { LedgerDraft } from '#shared/records/documents';
 
 type Notify = (message: ToastMessage) => void;
 
-/** Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. */
-export async function persistSale(entered: EnteredBill, notify: Notify): Promise<LedgerDraft | undefined> {
+/**
+ * Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. What is to be
+ * given back stays on the screen until the next sale begins.
+ */
+export async function persistSale(
+  entered: EnteredBill,
+  notify: Notify,
+  isNextBegun: Promise<void>,
+): Promise<LedgerDraft | undefined> {
   const { draft, figures } = entered;
   const warning = missingPctCodeWarning(
     figures.rows.flatMap(({ item }) => item ?? []),
@@ -28,11 +35,11 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
 
-  // The next sale is on the screen before the money is out of the drawer.
   const change = figures.balance < 0 && `Change ${formatRs(-figures.balance)}`;
   notify({
     title: 'Sale completed',
     body: [posted.ref, formatRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
+    ...(change && { until: isNextBegun }),
   });
   trackNewSale(posted);
   return posted;

@@ -1,6 +1,6 @@
 // The checkout without a screen. A page calls `createCheckout` once, draws its state with `useBill`, and calls one of
 // its operations for every click and key. Nothing else changes a sale.
-export { SAME_PRESS_MS, createCheckout, type Checkout, type CheckoutServices } from './checkout';
+export { createCheckout, type Checkout, type CheckoutServices } from './checkout';
 export { newSale, type CartDraft } from './cart';
 export { figuresOf } from './figures';
 export { leaveAlone, takeOpenSale } from './openSale';

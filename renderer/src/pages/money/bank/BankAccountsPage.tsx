@@ -6,15 +6,14 @@ import {
   deleteBankAccountAction,
   formatRs,
   updateBankAccountAction,
-  useFromBooks,
   type BankAccountRow,
+  type BankTxnRow,
 } from '#data/books';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
-import { ConfirmDialog, TONES, type FirstRecord } from '#kit';
+import { ConfirmDialog, TONES } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { toneOf } from '../common/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
-import { Statement } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
 import { adjustMoney, transfer } from './bankForms';
 import { BANK_ACCOUNT_TABLE, BANK_STATEMENT, printedBankStatement } from './bankTables';
@@ -22,10 +21,9 @@ import { BANK_ACCOUNT_TABLE, BANK_STATEMENT, printedBankStatement } from './bank
 /** The shop's bank accounts, and all that went into and out of each. */
 export const BankAccountsPage = () => <AccountsScreen kind={BANKS} />;
 
-const BANKS: AccountKind<BankAccountRow> = {
+const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
   title: 'Bank Accounts',
   intent: 'bank-account',
-  domain: 'bankAccounts',
   accounts: () => BANK_ACCOUNTS,
   table: BANK_ACCOUNT_TABLE,
   balanceColor: TONES.green,
@@ -83,21 +81,10 @@ const BANKS: AccountKind<BankAccountRow> = {
     { label: 'Account No', value: accountNo, isText: true },
     { label: 'Opening', value: formatRs(opening) },
   ],
-  statement: (account, first) => <BankStatement account={account} first={first} />,
+  statement: BANK_STATEMENT,
+  statementTitle: 'Bank Statement',
+  entries: (id) => BANK_TXNS[id] ?? [],
 };
-
-function BankStatement({ account: { id, name }, first }: { account: BankAccountRow; first: FirstRecord | undefined }) {
-  return (
-    <Statement
-      kind={BANK_STATEMENT}
-      entries={useFromBooks(() => [...(BANK_TXNS[id] ?? [])], [id], 'bankTxns')}
-      scope={id}
-      listTitle={`Bank Statement — ${name}`}
-      emptyText="No transactions yet"
-      first={first}
-    />
-  );
-}
 
 function addAccount(dialogs: Dialogs, onAdded: () => void): void {
   const save = async ({ name, accountNo, opening }: BankAccountForm): Promise<boolean> => {

@@ -38,11 +38,11 @@ export function AdjustCashDialog(frame: DialogState) {
       <Field label="Adjustment">
         <RadioGroup
           layout="horizontal"
-          value={direction === 'in' ? 'add' : 'reduce'}
-          onChange={(_, { value }) => setDirection(value === 'add' ? 'in' : 'out')}
+          value={direction}
+          onChange={(_, { value }) => setDirection(value === 'in' ? 'in' : 'out')}
         >
-          <Radio value="add" label="Add Cash" />
-          <Radio value="reduce" label="Reduce Cash" />
+          <Radio value="in" label="Add Cash" />
+          <Radio value="out" label="Reduce Cash" />
         </RadioGroup>
       </Field>
       <Field label="Amount" required validationMessage={problem}>

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { ArrowDownloadRegular, DocumentTextRegular } from '@fluentui/react-icons';
 import { formatRs, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
@@ -6,17 +6,11 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { MasterDetail } from '#forms/lists/MasterDetail';
 import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { RecordDetail, type RecordAction, type RecordDetailProps } from '#forms/lists/RecordDetail';
-import {
-  EmptyState,
-  GridVisualizeButton,
-  PageActionHeader,
-  useListSort,
-  type FirstRecord,
-  type GridContent,
-  type ListTable,
-} from '#kit';
+import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, type GridContent, type ListTable } from '#kit';
 import { GridPrintButton, type GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
+import type { Entry, StatementKind } from './columns';
+import { Statement } from './RecordList';
 import { useDialog, type Dialogs } from './useDialog';
 import { useMasterList } from './useMasterList';
 
@@ -27,10 +21,9 @@ interface Account {
 }
 
 /** The differences between bank accounts and loan accounts. */
-export interface AccountKind<T extends Account> {
+export interface AccountKind<T extends Account, E extends Entry> {
   title: string;
   intent: 'bank-account' | 'loan-account';
-  domain: 'bankAccounts' | 'loanAccounts';
   /** All of them, in the order of their ids. */
   accounts: () => readonly T[];
   /** The list as it is printed, exported and charted. It is sorted by its columns "name" and "balance". */
@@ -46,19 +39,20 @@ export interface AccountKind<T extends Account> {
   printed(account: T): GenericDoc;
   actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', RecordAction[]>;
   figures(account: T): RecordDetailProps['figures'];
-  /** `first` adds the first entry, for a role that may. */
-  statement(account: T, first: FirstRecord | undefined): ReactNode;
+  statement: StatementKind<E>;
+  statementTitle: string;
+  entries: (id: number) => readonly E[];
 }
 
 const RIGHTS = ['add', 'edit', 'delete'] as const;
 
 /** Accounts with their balances, and the statement of the selected one. */
-export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<T> }) {
-  const { title, domain, table, addLabel, searchPlaceholder, emptyText } = kind;
+export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { kind: AccountKind<T, E> }) {
+  const { title, table, addLabel, searchPlaceholder, emptyText } = kind;
   const { can } = usePermissions();
   const [dialogs, dialog] = useDialog();
   const { sort, sortButton } = useListSort('name');
-  const accounts = useFromBooks(() => [...kind.accounts()], [kind], domain);
+  const accounts = useFromBooks(() => [...kind.accounts()], [kind], 'bankAccounts', 'loanAccounts');
   const list = useMasterList(accounts, table, {
     sort,
     amountOf: ({ balance }) => balance,
@@ -67,6 +61,12 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
   useNavIntent(kind.intent, ({ id }) => list.goTo(id));
 
   const { selected } = list;
+  const entries = useFromBooks(
+    () => (selected ? [...kind.entries(selected.id)] : []),
+    [kind, selected],
+    'bankTxns',
+    'loanTxns',
+  );
   const grid: GridContent = { title, columns: table.columns, rows: list.rows.all };
   const onAdd = can('cashbank', 'add')
     ? () => kind.add(dialogs, () => list.goTo(kind.accounts().at(-1)?.id))
@@ -92,7 +92,14 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
         figures={kind.figures(account)}
         onBack={list.closeDetail}
       >
-        {kind.statement(account, entry && { label: entry.label, onAdd: entry.onClick })}
+        <Statement
+          kind={kind.statement}
+          entries={entries}
+          scope={account.id}
+          listTitle={`${kind.statementTitle} — ${account.name}`}
+          emptyText="No transactions yet"
+          first={entry && { label: entry.label, onAdd: entry.onClick }}
+        />
       </RecordDetail>
     );
   };

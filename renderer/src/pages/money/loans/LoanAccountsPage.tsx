@@ -1,19 +1,17 @@
 import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
-import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, useFromBooks, type LoanAccountRow } from '#data/books';
-import { TONES, type FirstRecord } from '#kit';
+import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow, type LoanTxnRow } from '#data/books';
+import { TONES } from '#kit';
 import { toneOf } from '../common/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
-import { Statement } from '../common/RecordList';
 import { addCharges, addLoan, makePayment } from './loanForms';
 import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
 
 /** The loans that the shop has taken, and what is still owed of each. */
 export const LoanAccountsPage = () => <AccountsScreen kind={LOANS} />;
 
-const LOANS: AccountKind<LoanAccountRow> = {
+const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
   title: 'Loan Accounts',
   intent: 'loan-account',
-  domain: 'loanAccounts',
   accounts: () => LOAN_ACCOUNTS,
   table: LOAN_ACCOUNT_TABLE,
   balanceColor: TONES.red,
@@ -46,18 +44,7 @@ const LOANS: AccountKind<LoanAccountRow> = {
     delete: [],
   }),
   figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: toneOf(balance, TONES.red) }],
-  statement: (loan, first) => <LoanStatement loan={loan} first={first} />,
+  statement: LOAN_STATEMENT,
+  statementTitle: 'Loan Statement',
+  entries: (id) => LOAN_TXNS[id] ?? [],
 };
-
-function LoanStatement({ loan: { id, name }, first }: { loan: LoanAccountRow; first: FirstRecord | undefined }) {
-  return (
-    <Statement
-      kind={LOAN_STATEMENT}
-      entries={useFromBooks(() => [...(LOAN_TXNS[id] ?? [])], [id], 'loanTxns')}
-      scope={id}
-      listTitle={`Loan Statement — ${name}`}
-      emptyText="No transactions yet"
-      first={first}
-    />
-  );
-}

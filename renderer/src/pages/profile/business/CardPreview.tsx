@@ -20,7 +20,7 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForegroundStaticInverted,
   },
   name: { overflowWrap: 'anywhere' },
-  body: { gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalL },
+  body: { padding: tokens.spacingHorizontalL },
   line: { alignItems: 'flex-start', whiteSpace: 'pre-line' },
   icon: { flexShrink: 0, fontSize: tokens.fontSizeBase500, color: tokens.colorNeutralForeground3 },
 });

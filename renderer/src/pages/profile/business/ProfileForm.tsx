@@ -30,7 +30,7 @@ const SAVED_SHOWS_MS = 1800;
 
 const useStyles = makeStyles({
   logoButtons: { alignItems: 'flex-start', gap: tokens.spacingHorizontalSNudge },
-  fields: { alignItems: 'start', gap: tokens.spacingHorizontalM },
+  fields: { alignItems: 'start' },
   signature: {
     display: 'flex',
     flexDirection: 'column',

@@ -1,18 +1,11 @@
 import { Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { DesktopRegular, WeatherMoonRegular, WeatherSunnyRegular } from '@fluentui/react-icons';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
 import { LANGUAGES, languageInfo, type Language } from '#data/translations/languages';
 import { useT } from '#data/translations/useT';
-import { Dropdown, SegmentedControl, SettingRow, type SegmentOption, Tip } from '#kit';
+import { Dropdown, SegmentedControl, SettingRow, Tip } from '#kit';
 import { ACCENT_THEMES, FONT_SIZES } from '#kit/theme/accents';
-import type { ThemeMode } from '#shared/settings/settings';
+import { THEME_MODES } from '#kit/theme/themeModes';
 import { Card } from '../parts/layout';
-
-const THEME_MODES: readonly SegmentOption<ThemeMode>[] = [
-  { key: 'light', label: 'Light', icon: <WeatherSunnyRegular /> },
-  { key: 'dark', label: 'Dark', icon: <WeatherMoonRegular /> },
-  { key: 'system', label: 'System', icon: <DesktopRegular /> },
-];
 
 const useStyles = makeStyles({
   swatches: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalXS },

@@ -1,5 +1,5 @@
-import { tokens, type BadgeProps } from '@fluentui/react-components';
-import { Caption } from '#kit/page/cards';
+import type { BadgeProps } from '@fluentui/react-components';
+import { Caption, Row } from '#kit/page/cards';
 import { Card } from '../parts/layout';
 import { RefreshButton, Status, Waiting } from './parts';
 import { useReading } from './useReading';
@@ -10,9 +10,7 @@ interface Label {
   note?: string;
 }
 
-const UNKNOWN: Label = { text: 'Bluetooth status unavailable', color: 'informative' };
-
-const BLUETOOTH_LABEL: Record<string, Label> = {
+const BLUETOOTH_LABEL: Record<'on' | 'off' | 'unsupported' | 'unknown', Label> = {
   on: { text: 'Bluetooth is on', color: 'success' },
   off: {
     text: 'Bluetooth is off',
@@ -24,21 +22,20 @@ const BLUETOOTH_LABEL: Record<string, Label> = {
     color: 'informative',
     note: "This computer doesn't appear to have a Bluetooth adapter. Bluetooth printers aren't available here — use a USB or network printer instead.",
   },
-  unknown: UNKNOWN,
+  unknown: { text: 'Bluetooth status unavailable', color: 'informative' },
 };
 
-const readState = async (): Promise<string> =>
-  (await globalThis.api?.bluetooth.getAdapterState().catch(() => undefined)) ?? 'unknown';
+const readState = async () => globalThis.api?.bluetooth.getAdapterState().catch(() => 'unknown' as const);
 
 export function BluetoothState() {
   const { value: state = 'unknown', isLoading, refresh } = useReading(readState);
-  const { text, color, note } = BLUETOOTH_LABEL[state] ?? UNKNOWN;
+  const { text, color, note } = BLUETOOTH_LABEL[state];
   return (
     <Card title="Bluetooth">
-      <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: tokens.spacingHorizontalM }}>
+      <Row wrap>
         {isLoading ? <Waiting label="Checking Bluetooth…" /> : <Status text={text} color={color} />}
         <RefreshButton disabled={isLoading} onClick={refresh} />
-      </div>
+      </Row>
       {!isLoading && note && <Caption>{note}</Caption>}
     </Card>
   );

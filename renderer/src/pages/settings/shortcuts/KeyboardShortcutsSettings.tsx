@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { focusOn, ReasonButton, useTarget, notifyWhenFailed } from '#kit';
+import { focusOn, ReasonButton, useLoaded, useTarget, notifyWhenFailed } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -25,15 +25,9 @@ const useStyles = makeStyles({
 export function KeyboardShortcutsSettings() {
   const styles = useStyles();
   const bindings = useShortcutBindings();
-  const [isLoaded, setLoaded] = useState(false);
+  const isLoaded = useLoaded(true, getBindings) !== undefined;
   const adding = useTarget();
   const deleting = useTarget<ShortcutBinding>();
-  useEffect(() => {
-    getBindings().then(
-      () => setLoaded(true),
-      () => undefined,
-    );
-  }, []);
 
   const targets = NAV_TARGETS.filter(({ key }) => !bindings.some(({ navKey }) => navKey === key));
   const addButton = (

@@ -37,7 +37,7 @@ export function AuthorityFields({ type, config, change }: AuthorityFieldsProps) 
       {type !== 'SRB' && (
         <>
           <Field label="Tax Percentage (%)">
-            <DecimalBox value={percentage.value} onType={percentage.onChange} />
+            <DecimalBox sign="%" value={percentage.value} onType={percentage.onChange} />
           </Field>
           <TextField label="NTN" {...bind(type === 'FBR' ? 'fbr' : 'pra', 'ntn')} />
           <Switch
@@ -102,7 +102,7 @@ function SecretField({ label, ...input }: Bound) {
 function RateField({ label, value, onChange }: Bound) {
   return (
     <Field label={label} validationMessage={rateProblem(value)}>
-      <DecimalBox isSigned value={value} onType={onChange} />
+      <DecimalBox isSigned sign="%" value={value} onType={onChange} />
     </Field>
   );
 }

@@ -46,6 +46,7 @@ const rateFields = (editing: TaxRate | undefined): ActionDialogField[] => [
     key: 'rate',
     label: 'Rate (%)',
     type: 'number',
+    sign: '%',
     required: true,
     missing: 'Rate is required',
     invalid: 'Enter a valid rate',

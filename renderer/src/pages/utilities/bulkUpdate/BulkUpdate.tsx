@@ -113,6 +113,7 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
             className={styles.box}
             aria-label="Percentage"
             contentAfter="%"
+            sign="%"
             value={percent}
             onType={bulk.setPercent}
             onEnter={bulk.applyBulkAdjust}

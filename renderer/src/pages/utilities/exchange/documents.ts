@@ -62,9 +62,9 @@ import {
   namesakeOf,
   typed,
 } from './parties';
-import { ITEM_FINDER, NO_STOCK, PRODUCTS, isService } from './products';
+import { ITEM_FINDER, NO_STOCK, PRODUCTS, inUnitKey, isService } from './products';
 import { onlyOne, recordsOf } from './records';
-import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
 const MOVED = { key: 'moved', label: 'Moved in Stock' };
@@ -106,7 +106,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
     key,
     label: `${named}s`,
     noun: named.toLowerCase(),
-    matching: 'always creates',
     dbColumns: [
       {
         key: 'date',
@@ -124,16 +123,16 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Item',
         required: true,
         alsoCalled:
-          'Item Name, Product, Service, Product Name, Title, Book, Description, Particulars, آئٹم, چیز, تفصیل',
+          'Item Name, Product, Service, Product Name, Title, Book, Medicine, Description, Particulars, آئٹم, چیز, اشیاء, تفصیل',
       },
       { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
-      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
+      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ, اکائی' },
       {
         key: 'price',
         label: 'Price',
         required: true,
         orElse: 'total',
-        alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ`,
+        alsoCalled: `Unit Price, ${named} Price, Item Price, ${isSale ? 'Retail Price' : 'Trade Price, TP, Cost'}, قیمت, ریٹ`,
       },
       {
         key: 'paymentMethod',
@@ -170,7 +169,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'paid',
         label: 'Paid',
         isExtra: true,
-        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Advance, وصول, ادا',
+        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
       },
       {
         key: 'unpaid',
@@ -263,8 +262,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         balance: unpaid,
         paymentMethod: isMoneyCounted && unpaid < total ? paidInOldBooks(method) : method,
         bankAccountId: account?.id,
-        // Today's stock was counted after such a bill, and may be less than what that sold.
-        ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
+        keepsStock: areGoodsCounted,
         ...(isDebtCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
@@ -286,7 +284,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
     },
     ...exported({
       columns: columnsOf(partyLabel),
-      id: ({ id }) => id,
       records: () => txnsBetween([docKey], {}).flatMap(exportedLines),
       domain: 'ledger',
       beside: ['parties', 'items', 'units', 'goneItemNames'],
@@ -340,6 +337,9 @@ const fits = (one: string, other: string): boolean => !one || !other || one === 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
 
+/** The unit that a new item is counted in. */
+export const OWN_UNIT = 'own unit';
+
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
@@ -388,18 +388,18 @@ const chargeOf = (price: string): ListRow => ({
 /** The party and the items of a bill that were said to be new. */
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
-  const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
+  const cells = { name, ...Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]])) };
+  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells }])] : [];
+  // A purchase bill gives an item its purchase price, less the discount.
+  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price, stock }: Cells): Cells => ({
+    ...{ name: item, unit: own, itemCode, stock },
+    ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
+  });
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, itemCode, price, stock } }) => [
-        normLower(item),
-        // A purchase bill gives it its purchase price, less the discount.
-        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, stock, ...(isSale && { salePrice: price }) } }]),
-      ]),
+      .map(({ number, cells }) => [normLower(cells.item ?? ''), PRODUCTS.plan([{ number, cells: productIn(cells) }])]),
   );
-  const parties =
-    isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells: { name, ...marks } }])] : [];
   return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
 }
 
@@ -415,10 +415,12 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
+  if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const moved = item && sizeMoved(cells, item, qty);
-  const sold = moved ??
-    (item && unitOfItem(cells.unit ?? '', item)) ?? { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
-  const soldUnit = getUnitShort(sold.unitId) || (cells.unit?.trim() ?? '');
+  // An item without a unit is counted in whatever it is sold in.
+  const { unit = '', [OWN_UNIT]: own = unit } = cells;
+  const sold = moved ?? unitOf(item, unit, own, { name: itemName });
+  const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
     item && (moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId))

@@ -16,8 +16,6 @@ export interface ImportExportDomain extends ExportedList {
   gather: (rows: readonly ListRow[]) => readonly (readonly ListRow[])[];
   /** Finds out what importing one record would do to the present books, and writes nothing. May throw a `Refusal`. */
   plan: (rows: readonly ListRow[]) => Planned;
-  /** How an import treats a row whose record is already there. */
-  matching: 'updates' | 'always creates';
 }
 
 export interface ImportColumn {
@@ -125,7 +123,6 @@ const exact = new Intl.NumberFormat('en-US', { maximumFractionDigits: 12 });
 
 interface Exported<T> {
   columns: readonly ListColumn<T>[];
-  id: (record: T) => number | string;
   records: () => readonly T[];
   /** The domain of the records. */
   domain: ErpDomain;
@@ -133,16 +130,18 @@ interface Exported<T> {
   beside?: readonly Followed[];
 }
 
-export function exported<T>({ columns, id, records, domain, beside = [] }: Exported<T>): ExportedList {
+type WithId = Pick<GridRow, 'id'>;
+
+export function exported<T extends WithId>({ columns, records, domain, beside = [] }: Exported<T>): ExportedList {
   return {
     exportColumns: columns,
     exportRows: () =>
       records().map((record) => ({
-        id: id(record),
+        id: record.id,
         cells: Object.fromEntries(columns.map(({ key, value }) => [key, value(record)])),
       })),
     useExportRows: () => {
-      const table = useFromBooks(() => ({ columns, id }), [], domain, ...beside);
+      const table = useFromBooks(() => ({ columns, id: (record: T) => record.id }), [], domain, ...beside);
       const rows = useListRows(
         useFromBooks(() => [...records()], [], domain),
         table,

@@ -23,7 +23,7 @@ import { codesOfItem } from '#shared/rules/itemCodes';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
-import { csvOf, importFile } from './testImport';
+import { csvOf, importFile, shownOf } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
 vi.mock('#device/connection', async (importOriginal) => ({
@@ -283,10 +283,22 @@ describe('old sales', () => {
     expect([item('pens').stock, item('cartage')]).toMatchObject([36, { kind: 'service', salePrice: 50 }]);
   });
 
+  it('count a new item in one unit, in which the preview refuses what nobody can tell in it', async () => {
+    const rows = ['01/10/2024,Cup,2,Bundle,600', '02/10/2024,Cup,3,Nos,55', '03/10/2024,Cup,2,Doz,600'];
+    const list = csvOf('Date,Item,Quantity,Unit,Price', ...rows);
+    const answers = { 'new item': 'add', shelf: 'change', money: 'change' };
+    const refused = [
+      expect.stringMatching('^Row 1: “Cup” is counted in Nos, and nothing says how many Nos one Bundle is'),
+    ];
+    expect(shownOf('sales', list, answers)).toEqual(expect.arrayContaining(refused));
+    expect(await importFile('sales', list, answers)).toMatchObject({ created: 2, errors: refused });
+    expect(item('cup')).toMatchObject({ stock: -27, salePrice: 55 });
+  });
+
   it('change them otherwise, but only once', async () => {
     for (const created of [2, 0]) {
       expect(await imported('sales', LIST)).toMatchObject({ created });
-      expect(figures()).toEqual([0, 1500, 300]);
+      expect(figures()).toEqual([-52, 1500, 300]);
     }
   });
 });

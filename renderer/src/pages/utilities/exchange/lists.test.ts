@@ -947,6 +947,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'several rows': 'together', stock: 'set' },
   ],
   [
+    'what was paid below “Cash”, and a discount that stands as an item',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · cash',
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · Rs 300 unpaid',
+      'Row 3: “Tea” is below zero. Write a discount in a column of its own',
+    ],
+    'sales',
+    csvOf(
+      'تاریخ,گاہک,اشیاء,تعداد,Rate,Cash,Credit',
+      ...['25/10/2026,Asif,Tea,2,200,400,', '26/10/2026,Asif,Tea,2,200,100,300', '27/10/2026,Asif,Tea,1,-20,0,0'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'headings that name a measure, and last month',
     [
       'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',

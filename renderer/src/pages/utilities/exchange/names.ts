@@ -18,7 +18,6 @@ export const CATEGORIES: ImportExportDomain = {
   key: 'categories',
   label: 'Categories',
   noun: 'category',
-  matching: 'updates',
   dbColumns: [
     {
       key: 'name',
@@ -40,12 +39,7 @@ export const CATEGORIES: ImportExportDomain = {
       ? { action: 'keep', name, text }
       : { action: 'update', name, text, write: { kind: 'updateCategory', id: category.id, name } };
   },
-  ...exported({
-    columns: CATEGORY_COLUMNS,
-    id: ({ id }) => id,
-    records: () => ITEM_CATEGORIES,
-    domain: 'categories',
-  }),
+  ...exported({ columns: CATEGORY_COLUMNS, records: () => ITEM_CATEGORIES, domain: 'categories' }),
 };
 
 const UNIT_COLUMNS: ListColumn<UnitRow>[] = [
@@ -57,7 +51,6 @@ export const UNIT_NAMES: ImportExportDomain = {
   key: 'units',
   label: 'Units',
   noun: 'unit',
-  matching: 'updates',
   dbColumns: [
     {
       key: 'full',
@@ -80,5 +73,5 @@ export const UNIT_NAMES: ImportExportDomain = {
       ? { action: 'keep', name: full, text }
       : { action: 'update', name: full, text, write: { kind: 'updateUnit', id: unit.id, changes } };
   },
-  ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),
+  ...exported({ columns: UNIT_COLUMNS, records: () => UNITS, domain: 'units' }),
 };

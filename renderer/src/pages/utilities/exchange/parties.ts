@@ -36,7 +36,6 @@ export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
   label: 'Parties',
   noun: 'party',
-  matching: 'updates',
   dbColumns: [
     { ...typed('name'), required: true },
     typed('phone'),
@@ -90,7 +89,7 @@ export const PARTY_LIST: ImportExportDomain = {
       leftOut,
     };
   },
-  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
+  ...exported({ columns: COLUMNS, records: () => PARTIES, domain: 'parties' }),
 };
 
 /** The column of a field that a party's form has too. */

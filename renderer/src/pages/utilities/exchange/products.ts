@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { isOfSeveral } from '#shared/rules/unitNames';
+import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, unitCalled, unitOf, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 export const NO_STOCK = '—';
@@ -116,7 +116,6 @@ export const PRODUCTS: ImportExportDomain = {
   key: 'products',
   label: 'Products',
   noun: 'product',
-  matching: 'updates',
   dbColumns: [
     {
       key: 'name',
@@ -192,7 +191,6 @@ export const PRODUCTS: ImportExportDomain = {
   },
   ...exported({
     columns: COLUMNS,
-    id: ({ id }) => id,
     records: () => ITEMS,
     domain: 'items',
     beside: ['categories', 'units'],
@@ -215,9 +213,11 @@ export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, 
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
 
-/** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
-export const ownUnitIn = (rows: readonly ListRow[], item: ItemRow | undefined): string =>
-  ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit?.trim() ?? '').find(isFilled) ?? '';
+/** The name of the unit that an item is counted in: its own one, or what a list gives it. By the piece, if it comes so too. */
+export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
+  const units = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
+  return ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece')) ?? units[0] ?? '';
+}
 
 /** What one row says about its item. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
@@ -226,13 +226,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells);
-  const inUnit = (named = ''): UnitOfItem => {
-    if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    const size = sizeIn(named, undefined, unit, cells);
-    if (size) return { unitId: 0, size };
-    throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
-  };
-
+  const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(name, item), ...codes };

@@ -20,6 +20,7 @@ import { isOfSeveral } from '#shared/rules/unitNames';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
+  OWN_UNIT,
   WITH_ROW_ABOVE,
   amountIn,
   billOf,
@@ -37,7 +38,7 @@ import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, 
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
-import { piecesIn, sizeIn, unitCalled, unitIn } from './units';
+import { sizeForAll, sizeIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -297,7 +298,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = [
         { id: 'pack', label: unit },
         { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
-        ...(piecesIn(unit, piece)
+        ...(sizeForAll(unit, piece)
           ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }]
           : []),
       ];
@@ -718,6 +719,14 @@ const ABOUT_BILLS: readonly Question[] = [
           usual: 'leave',
         };
       });
+    },
+    // All bills of a new item count it in one unit.
+    find(rows) {
+      const added = rows.filter(({ cells }) => cells['new item']);
+      const named = wordsIn(added, ({ cells }) => normLower(cells.item ?? ''), Infinity);
+      const units = new Map(named.map(([name, ofItem]) => [name, ownUnitIn(ofItem, undefined)]));
+      const own = ({ item = '' }: Cells): Cells => ({ [OWN_UNIT]: units.get(normLower(item)) });
+      return units.size === 0 ? rows : rows.map((row) => ({ ...row, cells: { ...row.cells, ...own(row.cells) } }));
     },
   })),
   {

@@ -78,7 +78,7 @@ describe('the columns of a file', () => {
     ],
     ['products', ['Item Name', 'Item Description', 'Cash in Hand'], { name: 'Item Name' }],
     ['units', ['Unit Name', 'Short Name'], { full: 'Unit Name', short: 'Short Name' }],
-    ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.' }],
+    ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.', paid: 'Cash' }],
     [
       'parties',
       ['Sr', 'Customer', 'Phone No', 'Email Address', 'Type (Customer/Supplier)'],

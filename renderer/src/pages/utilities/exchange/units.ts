@@ -4,7 +4,7 @@ import {
   getItemUnitFactor,
   getTellingUnitName,
   getUnitById,
-  getUnitShort,
+  getUnitConversion,
   getUnitsByName,
   hasUnitConversion,
   normLower,
@@ -43,7 +43,7 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const ownName = getTellingUnitName(item.unitId);
   // A bottle of what is counted in pieces is a piece.
   if (isSameUnit(name, ownName)) return own;
-  const pieces = piecesIn(name, ownName);
+  const pieces = sizeForAll(name, ownName);
   return pieces ? { unitId: 0, size: pieces } : undefined;
 }
 
@@ -52,20 +52,22 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
   if (!isFilled(name) || isCalled(own)) return 1;
-  return isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : piecesIn(name, own);
+  return isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : sizeForAll(name, own);
 }
 
-/** Nobody has to tell the shop how many pieces a dozen is. */
-export const piecesIn = (name: string, unit: string): number | undefined =>
-  areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined;
+/** How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen. */
+export const sizeForAll = (name: string, unit: string): number | undefined =>
+  (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
+  (areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined);
 
-export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
-  const unit = unitIn(name, item);
-  const [own, other] = [getUnitShort(item.unitId), name.trim()];
-  if (unit) return unit;
-  if (!own) throw new Refusal(`unit '${other}' not found — import Units first`);
+/** The unit that a row names. A new item is counted in `own`. Without a size, the row is refused. */
+export function unitOf(item: ItemRow | undefined, unit: string, own: string, listed: Cells): UnitOfItem {
+  const known = item && ownUnitOf(item) && unitIn(unit, item);
+  const size = sizeIn(unit, item, own, listed);
+  if (size) return known ?? { unitId: unitCalled(unit)?.id ?? 0, size };
+  const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
   throw new Refusal(
-    `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
+    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or add ${other} to the item's units in its form first`,
   );
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Button, Checkbox, Field, makeStyles } from '@fluentui/react-components';
+import { Checkbox, makeStyles } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { OptionDropdown, showFaults, useAction } from '#kit';
+import { OptionDropdown, ReasonButton, useAction } from '#kit';
 import { Panel, Row, Title } from '#kit/page/cards';
 import { IMPORT_EXPORT_DOMAINS } from '../exchange/domains';
 import { exportCombined } from './exportCombined';
@@ -13,19 +13,10 @@ const useStyles = makeStyles({ kinds: { rowGap: 0 } });
 export function CombineCard() {
   const styles = useStyles();
   const [left, setLeft] = useState<readonly string[]>([]);
-  const [wasRefused, setWasRefused] = useState(false);
   const [isCombining, setCombining] = useState(false);
   const [format, setFormat] = useState<Format>('Excel (.xlsx)');
   const { busy, run } = useAction();
   const chosen = IMPORT_EXPORT_DOMAINS.filter(({ key }) => !left.includes(key));
-
-  const lacksChoice = wasRefused && chosen.length === 0;
-
-  const start = async (): Promise<void> => {
-    if (chosen.length === 0) return showFaults(() => setWasRefused(true));
-    setWasRefused(false);
-    await run(() => exportCombined(chosen, format));
-  };
 
   return (
     <Panel>
@@ -35,12 +26,10 @@ export function CombineCard() {
           <Checkbox
             key={key}
             label={label}
-            aria-invalid={lacksChoice}
             checked={!left.includes(key)}
             onChange={(_, { checked }) => setLeft(checked ? left.filter((one) => one !== key) : [...left, key])}
           />
         ))}
-        {lacksChoice && <Field validationMessage="Select at least one tab to combine" />}
       </Row>
       <Row wrap>
         <Checkbox
@@ -51,14 +40,15 @@ export function CombineCard() {
         {isCombining && (
           <>
             <OptionDropdown aria-label="Combined format" options={FORMATS} value={format} onChange={setFormat} />
-            <Button
+            <ReasonButton
               appearance="primary"
               icon={<ArrowDownloadRegular />}
               disabledFocusable={busy}
-              onClick={() => void start()}
+              whyNot={chosen.length === 0 && 'Select at least one tab to combine'}
+              onClick={() => void run(() => exportCombined(chosen, format))}
             >
               Export Combined
-            </Button>
+            </ReasonButton>
           </>
         )}
       </Row>

@@ -14,6 +14,7 @@ import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import { DomainTabs } from '../exchange/DomainTabs';
+import { PURCHASES, SALES } from '../exchange/documents';
 import type { ImportExportDomain } from '../exchange/domain';
 import { getDomain } from '../exchange/domains';
 import { sheetWith } from '../exchange/table';
@@ -100,7 +101,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         )}
       </Panel>
       {parsed && <ColumnMapper key={domain.key} domain={domain} parsed={parsed} />}
-      {domain.matching === 'updates' && (
+      {domain !== SALES && domain !== PURCHASES && (
         <AlertTip title="Before you start" detail={`Existing ${records} are matched by name and updated in place.`} />
       )}
     </MainWithSide>

@@ -1,0 +1,77 @@
+import { useRef, type RefObject } from 'react';
+import { finishDialog, focusOn, writeAnew } from '#kit';
+import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
+import { isOnCredit } from '#shared/rules/paymentMethods';
+import { SAME_PRESS_MS } from '../billStore';
+import { focusRowDiscount, focusedRow } from './CartTable';
+import { useBillEntry } from './useBill';
+import { useBoxKeys } from './useBoxKeys';
+
+interface BillActions {
+  search: RefObject<HTMLInputElement | null>;
+  focusSearch: () => void;
+  save: () => void;
+  cancel: () => void;
+  /** Asks what is paid at once of a bill on credit, which has no box for it. */
+  askPaidNow: () => void;
+}
+
+/** The keys of a bill, at the till and in the office. Answers the boxes to which they lead, to be placed by the screen. */
+export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: BillActions) {
+  const entry = useBillEntry();
+  const page = useRef<HTMLDivElement>(null);
+  const party = useRef<HTMLInputElement>(null);
+  const discount = useRef<HTMLInputElement>(null);
+  const received = useRef<HTMLInputElement>(null);
+  const saveButton = useRef<HTMLButtonElement>(null);
+  const boxKeys = useBoxKeys(search);
+
+  const savePressedAt = useRef(-Infinity);
+  const pressSave = (): void => {
+    savePressedAt.current = performance.now();
+    save();
+  };
+  /** Save pressed twice answers no question that nobody has read yet. */
+  const finishWhatIsInFront = (): void => {
+    if (performance.now() - savePressedAt.current > SAME_PRESS_MS) finishDialog();
+  };
+  const isCredit = (): boolean => isOnCredit(entry.getState().draft.paymentMethod);
+
+  const onBill = { over: page };
+  useKeyboardShortcut('sale.new', pressSave, { over: page, inDialog: finishWhatIsInFront });
+  useKeyboardShortcut('sale.void', cancel, onBill);
+  useKeyboardShortcut(
+    'sale.payment',
+    () => (isCredit() && !entry.kind.isCreditOnlyDoc ? askPaidNow() : focusOn(received.current)),
+    onBill,
+  );
+  useKeyboardShortcut('sale.focusSearch', () => writeAnew(search.current), onBill);
+  useKeyboardShortcut(
+    'sale.applyDiscount',
+    () => (discount.current ? focusOn(discount.current) : focusRowDiscount(entry.getState().draft)),
+    onBill,
+  );
+  useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current), onBill);
+  useKeyboardShortcut(
+    'sale.deleteLastRow',
+    () => {
+      const focused = focusedRow();
+      entry.removeMarkedRow(focused);
+      // The cursor goes with its row.
+      if (focused !== undefined) focusSearch();
+    },
+    onBill,
+  );
+
+  return {
+    page,
+    party,
+    discount,
+    received,
+    saveButton,
+    boxKeys,
+    save: pressSave,
+    /** Enter in the last box. On credit that is no money, and what it changed must be seen first. */
+    finish: (): void => (isCredit() ? focusOn(saveButton.current) : pressSave()),
+  };
+}

@@ -1,1 +1,0 @@
-export { MissingCopyNotice } from './MissingCopyNotice';

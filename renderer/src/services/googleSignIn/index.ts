@@ -1,1 +1,0 @@
-export { cancelSignInWithGoogle, signInWithGoogle } from './googleSignIn';
