@@ -195,15 +195,6 @@ it('opens a new document again that a reload took, until the user closes it', as
   await editor().getByRole('button', { name: 'Close', exact: true }).click();
 });
 
-it('lets a cashier look at an invoice, and neither change nor save it', async () => {
-  await becomeStaff(office, 'cashier');
-  await openListPage(office, 'Sale', 'Sale Invoices');
-  await chooseForRow(office, 'INV-1', 'View / Edit');
-  await cartIs(['2 Soap 100']);
-  expect(await editor().locator('input:enabled').count()).toBe(0);
-  expect(await editor().locator('[data-tour="txn-save"] button').allInnerTexts()).toEqual(['Cancel']);
-});
-
 it('is filled in and saved by the keys of the till', async () => {
   await add('Sale', 'Sale Invoices');
   await scanIn('896100');
@@ -227,4 +218,13 @@ it('is filled in and saved by the keys of the till', async () => {
   expect(shop.stored('SELECT customer, grand_total, paid FROM sales ORDER BY id DESC LIMIT 1')).toEqual([
     ['Bilal', 270, 200],
   ]);
+});
+
+it('lets a cashier look at an invoice, and neither change nor save it', async () => {
+  await becomeStaff(office, 'cashier');
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await chooseForRow(office, 'INV-1', 'View / Edit');
+  await cartIs(['2 Soap 100']);
+  expect(await editor().locator('input:enabled').count()).toBe(0);
+  expect(await editor().locator('[data-tour="txn-save"] button').allInnerTexts()).toEqual(['Cancel']);
 });
