@@ -175,7 +175,7 @@ it('never takes a barcode for a figure, and shows a wrong one until it is remove
   await button('Adjust').click();
   await focusIs('Quantity');
   await scan(page, scanned);
-  await page.getByText(`Barcode ${scanned} was not used`).waitFor();
+  await page.getByText(`Barcode ${scanned} was not used`, { exact: true }).waitFor();
   expect(await box('Quantity').inputValue()).toBe('');
   await button('Cancel').click();
   await noDialog();

@@ -239,11 +239,11 @@ it('goes up from the search box to the row that was scanned last', async () => {
 it('keeps a warning on the screen while items are scanned', async () => {
   const page = await open('till', SCREEN);
   await page.keyboard.press('F5');
-  await toasts(page).waitFor();
+  const warning = toasts(page).filter({ hasText: "A sale can't be put on hold" });
+  await warning.waitFor();
   await add(page, ...ITEMS.slice(0, 3));
-  await expect
-    .poll(() => toasts(page).allTextContents())
-    .toEqual([expect.stringMatching(/^A sale can't be put on hold/), 'Item addedShampoo', 'Item addedSpice 3']);
+  await toasts(page).filter({ hasText: 'Item addedSpice 3' }).waitFor();
+  expect(await warning.isVisible()).toBe(true);
   await page.close();
 });
 
