@@ -308,8 +308,9 @@ interface Piece {
 
 /** The piece that has this serial number. */
 function pieceWith(code: string): Piece | undefined {
+  const wanted = codeKey(code);
   for (const item of ITEMS) {
-    const serial = item.serials.find(({ serialNo }) => codeKey(serialNo) === codeKey(code));
+    const serial = item.serials.find(({ serialNo }) => codeKey(serialNo) === wanted);
     if (serial) return { item, ...serial };
   }
   return undefined;
