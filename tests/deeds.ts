@@ -27,6 +27,15 @@ const weigh: Hand = async (typist, meant, good, n) => {
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
+/** Scans after a figure was typed into the search box, and says of which item so many are meant, if that is asked. */
+async function scanAfterFigure(typist: Typist, { code }: Good, isOfNext = true): Promise<void> {
+  const isAsked = Boolean((await typist.look()).row?.item);
+  await typist.scan(code);
+  if (!isAsked) return;
+  await typist.seeSaved(() => false);
+  await typist.press(...(isOfNext ? [] : ['Tab']), 'Enter');
+  await typist.wait(300);
+}
 const nameCustomer: Hand = async (typist, meant, _good, n) => {
   meant.party = PARTIES[n % PARTIES.length] ?? null;
   await typist.press('Alt+c');
@@ -73,7 +82,7 @@ const DEEDS = {
     if (n % 2 === 0) await typist.press('Enter');
     else await typist.scan(good.code);
     await typist.type(String(amountOf(good, n)));
-    await typist.scan(good.code);
+    await scanAfterFigure(typist, good);
     await add(typist, meant, good, amountOf(good, n));
   },
   'corrects a refused quantity': async (typist, meant, good, n) => {
@@ -120,7 +129,7 @@ const DEEDS = {
     await typist.goToSearch();
     await typist.type(`${amountOf(good, n)}${['', '*', 'x'][n % 3]}`);
     if (n % 3 > 0 && n % 2 === 0) await typist.press('Enter');
-    await typist.scan(good.code);
+    await (n % 3 === 0 ? scanAfterFigure(typist, good) : typist.scan(good.code));
     await add(typist, meant, good, amountOf(good, n));
   },
   // The figure is for the item that was named, however many of it its row counts.
@@ -130,6 +139,17 @@ const DEEDS = {
     const { row } = await typist.look();
     await typist.enter(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
     await add(typist, meant, good, amountOf(good, n));
+  },
+  'says how many after the name, without Enter': async (typist, meant, good, n) => {
+    const other = GOODS[n % GOODS.length];
+    if (!other || other.isWeighed) return;
+    await typist.goToSearch();
+    await typist.enter(good.name);
+    const { row } = await typist.look();
+    await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+    await add(typist, meant, good, amountOf(good, n));
+    await scanAfterFigure(typist, other, false);
+    await add(typist, meant, other, 1);
   },
   names: async (typist, meant, good, n) => {
     await typist.goToSearch();
@@ -312,6 +332,16 @@ const ENDS = {
     await typist.seeSaved(() => false);
     await typist.type(String(n));
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter', 'F2');
+  },
+  'forgets Enter after the quantity': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.enter(good.name);
+    const { row } = await typist.look();
+    await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+    await add(typist, meant, good, amountOf(good, n));
+    await typist.press('F2');
+    await typist.wait(1000);
+    if (!(await typist.look()).isEmpty) await typist.press('F2');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();

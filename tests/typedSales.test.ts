@@ -166,6 +166,17 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // The list of a figure stayed open when F2 had taken it, and held the arrow keys in the next sale.
+  [
+    { steps: [['scans', 'Cola', 1]], end: ['forgets Enter after the quantity', 'Cola', 1] },
+    {
+      steps: [
+        ['types the quantity first', 'Cola', 1],
+        ['scans', 'Cola', 1],
+      ],
+      end: ['saves', 'Cola', 3],
+    },
+  ],
   // All of that outlives its page.
   [
     {

@@ -15,6 +15,8 @@ export interface EntryState extends Prompts {
   awaitsAuthority: boolean;
   /** The reason for the open form of a new item: a code or name that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingName: string } | { pendingItemRowKey: string } | null;
+  /** A quantity that can be meant for the last item or for the next, while it is asked for which. */
+  ofWhich: { qty: string; last: string; next: string } | null;
   /** The item of which a box was scanned, by this code, while it is asked how many that holds. */
   boxSizeFor: { itemId: number; code: string } | null;
   /** The row of which it is asked whether it goes. */
@@ -34,6 +36,7 @@ export const NOTHING_GOING_ON: EntryState = {
   saving: false,
   awaitsAuthority: false,
   newItemFor: null,
+  ofWhich: null,
   boxSizeFor: null,
   confirmDeleteRowKey: null,
   serialPickerRowKey: null,

@@ -19,6 +19,8 @@ import {
   typedQty,
   whyLeftOut,
   wordsOf,
+  type QtyOfLast,
+  type TypedQty,
 } from './lookups';
 import {
   otherRowHolding,
@@ -47,6 +49,7 @@ const NOTICE_MS = 5000;
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
   const setSearch = (search: string): void => type((draft) => draft, { search });
+  let answerOfWhich = (_isNext: boolean): void => {};
 
   const termsInRow = (draft: Draft): RowTerms => ({
     ...termsFor(draft),
@@ -130,6 +133,16 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
+  /** A figure that was left in the search box when something was scanned. It may be meant for either of the two items. */
+  const askOfWhich = async (typed: QtyOfLast, next: string): Promise<void> => {
+    set({ ofWhich: { qty: typed.qty, last: typed.row.item, next } });
+    const isNext = await new Promise<boolean>((answer) => (answerOfWhich = answer));
+    dialogs.closed();
+    set({ ofWhich: null });
+    if (isNext) change((draft) => withWaitingQty(draft, typed.qty));
+    else takeQty(typed);
+  };
+
   /** The item that Enter adds for a text in the search box. */
   const itemFor = (text: string): ItemRow | undefined =>
     findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
@@ -176,7 +189,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Takes a quantity from the search box. */
-  const takeQty = ({ qty, row }: NonNullable<ReturnType<typeof typedQty>>): void => {
+  const takeQty = ({ qty, row }: TypedQty): void => {
     if (!row) return letQtyWait(qty);
     change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
     leaveQty();
@@ -184,7 +197,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    setSearch,
+    /** Takes what is typed into the search box. A star after a figure says at once that so many of the next item come. */
+    setSearch(text: string): void {
+      const typed = text.endsWith('*') ? typedQty(text, getState().draft) : undefined;
+      setSearch(typed ? '' : text);
+      if (typed) letQtyWait(typed.qty);
+    },
+    answerOfWhich: (isNext: boolean): void => answerOfWhich(isNext),
     /**
      * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. A
      * number is never taken for a part of a name or code: a short one is a quantity. If there is no item, the form for a new
@@ -212,8 +231,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       return !isKnown && markFault();
     },
     /**
-     * A code from a camera or a scanner. A figure in the search box says how many of it. A code that no item has opens the
-     * form for a new item.
+     * A code from a camera or a scanner. A figure in the search box says how many of it, unless it can also be meant for the
+     * last item: then that is asked. A code that no item has opens the form for a new item.
      */
     applyBarcode(text: string): void {
       const code = text.trim();
@@ -222,9 +241,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       // Nobody knows how many are meant.
       if (qtyProblem(search)) return void markFault();
       const typed = typedQty(search, before);
-      if (typed) change((draft) => withWaitingQty(draft, typed.qty), { search: '' });
-      const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
-      dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
+      const find = (): ItemRow | undefined => findExactItemMatch(code);
+      const next = find();
+      const isAsked = typed?.row !== undefined && next !== undefined;
+      if (typed) change((draft) => (isAsked ? draft : withWaitingQty(draft, typed.qty)), { search: '' });
+      if (isAsked) dialogs.addWhenFree(() => askOfWhich(typed, next.name));
+      dialogs.addWhenFree(() => addFound(code, find, () => offerNewItem({ pendingBarcodeValue: code }, code)), code);
     },
     /** Adds one of the item's base unit, which was picked for the text in the search box. */
     insertItem: (item: ItemRow): void => pick(item, 'unit'),
@@ -239,7 +261,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
      */
     leaveItems(): string | undefined {
       if (dialogs.isOneComing()) return 'What you scanned is still on its way — save again when it is here';
-      const { grandTotal } = getState().figures;
+      const { search, draft: before, figures } = getState();
+      const { grandTotal } = figures;
+      const typed = typedQty(search, before);
+      if (typed?.row) {
+        setSearch('');
+        takeQty(typed);
+      }
       const refusal = leaveList();
       if (refusal) return refusal;
       if (getState().figures.grandTotal !== grandTotal)

@@ -24,11 +24,14 @@ export const findExactItemMatch = (text: string): ItemRow | undefined =>
 export const isUnknownNumber = (text: string): boolean =>
   /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
-interface TypedQty {
+/** The quantity of the item that was added last. */
+export interface QtyOfLast {
   qty: string;
-  /** The row whose quantity it is. Without one, it is how many come next. */
-  row?: CartRow;
+  row: CartRow;
 }
+
+/** Without a row, it is how many come next. */
+export type TypedQty = QtyOfLast | { qty: string; row?: undefined };
 
 /**
  * The quantity that a text in the search box stands for: that of the item which was added last. On a bill without items, and
@@ -41,7 +44,7 @@ export function typedQty(text: string, bill: Rows): TypedQty | undefined {
   const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
   if (!isQty || findExactItemMatch(typed)) return undefined;
   const row = isSigned ? undefined : lastAddedRow(bill);
-  return { qty, ...(row && row.itemId !== null && { row }) };
+  return row && row.itemId !== null ? { qty, row } : { qty };
 }
 
 /** That quantity in words. */

@@ -23,6 +23,12 @@ export const leftOverOf = ({ draft, figures }: EnteredBill): number => {
   return partyId ? Math.max(0, balanceOrNothing(Math.min(paidBefore, num(received)) - figures.grandTotal)) : 0;
 };
 
+/** What is to be given back, in words. */
+export const changeOf = (bill: EnteredBill): string | undefined => {
+  const change = balanceOrNothing(-bill.figures.balance - leftOverOf(bill));
+  return change > 0 ? `Change ${formatRs(change)}` : undefined;
+};
+
 /** Without an account, the bill is paid as one of somebody who has none. */
 export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settlement {
   const { kind, draft, figures } = bill;

@@ -149,12 +149,16 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     setChosen(undefined);
   };
   useEffect(() => () => clearTimeout(opening.current), []);
+  // The text was taken, or a search given up: the arrow keys lead out of the empty box.
+  const isEmptied = onEnter !== undefined && value === '';
+  useEffect(() => {
+    if (isEmptied) close();
+  }, [isEmptied]);
 
   const type = (text: string, byHand: boolean): void => {
     onType(text);
-    // The page removes what a scanner typed into the box, and that is no reason to show the list. Nor is a search that was
-    // given up: the arrow keys lead out of the empty box.
-    if (!byHand || (onEnter && text === '')) return close();
+    // The page removes what a scanner typed into the box, and that is no reason to show the list.
+    if (!byHand) return close();
     setChosen(undefined);
     clearTimeout(opening.current);
     // Unless the bill has taken the text out again: it was a scanned code.

@@ -17,6 +17,7 @@ const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAc
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
 const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDialog);
 const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
+const PosOfWhichDialog = onFirstUse(async () => (await notices()).PosOfWhichDialog);
 const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
@@ -60,7 +61,8 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, draft } = state;
+  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, ofWhich, draft } =
+    state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -69,7 +71,8 @@ export function BillDialogs({
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
-  const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen || doubt !== null;
+  const isAsked = confirmDeleteRowKey !== null || doubt !== null || ofWhich !== null;
+  const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateOpen;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
   const boxSizeOpen = !isTaken && !serialPickerOpen && boxSizeFor !== null;
@@ -185,6 +188,8 @@ export function BillDialogs({
         confirmLabel="Save"
         onConfirm={() => entry.answerDoubt(true)}
       />
+
+      {ofWhich && <PosOfWhichDialog {...ofWhich} onAnswer={entry.answerOfWhich} />}
 
       {serialPickerOpen && (
         <PosSerialPickerDialog

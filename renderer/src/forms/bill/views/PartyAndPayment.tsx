@@ -87,11 +87,9 @@ export function PartyAndPayment({
       let all: readonly PartyOption[] | undefined;
       return (typed: string): readonly PartyOption[] => {
         const found = partiesMatching((all ??= PARTIES.map(partyOption)), typed);
-        const isMeant =
-          findExactPartyMatch(
-            typed,
-            found.flatMap(({ party }) => party ?? []),
-          ) !== undefined;
+        const matching = found.flatMap(({ party }) => party ?? []);
+        const isOnlyNumber = matching.length === 1 && !/\p{L}/u.test(typed);
+        const isMeant = isOnlyNumber || findExactPartyMatch(typed, matching) !== undefined;
         const add: PartyOption[] = mayAddParty
           ? [{ key: ADD_PARTY, text: `+ Add New Party${typed && `: "${typed}"`}`, isAction: true }]
           : [];

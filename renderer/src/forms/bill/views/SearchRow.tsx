@@ -18,8 +18,6 @@ import { useBillEntry, useBill } from './useBill';
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
 /** Tells what Enter does. */
 const ENTERED = '__entered__';
-/** The typed figure as the quantity of the next item. */
-const OF_NEXT = '__of_next__';
 
 const useStyles = makeStyles({
   row: {
@@ -105,8 +103,8 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
         const qty = typedQty(typed, entry.getState().draft);
         const told = qty ? wordsOf(qty) : (qtyProblem(typed) ?? leftOut?.title);
-        if (qty?.row) found.unshift({ key: OF_NEXT, text: `${qty.qty}*`, detail: wordsOf({ qty: qty.qty }) });
-        if (told) found.unshift({ key: ENTERED, text: told, isAction: true, isNotice: true });
+        const detail = qty?.row && `${qty.qty}* for the next item`;
+        if (told) found.unshift({ key: ENTERED, text: told, detail, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
           : found;
@@ -166,10 +164,9 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
         onType={entry.setSearch}
         onEnter={entry.enterSearch}
         marksFirst={!isUnknownNumber(text) || typedQty(text, entry.getState().draft) !== undefined}
-        onPick={({ key, item, text: line }) => {
-          if (key === OF_NEXT) entry.setSearch(line);
+        onPick={({ key, item }) => {
           if (item) entry.insertItem(item);
-          else if (key === ENTERED || key === OF_NEXT) entry.enterSearch();
+          else if (key === ENTERED) entry.enterSearch();
           else entry.openNewItem(newItemFrom(text));
         }}
       />

@@ -139,6 +139,38 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
+interface PosOfWhichDialogProps {
+  qty: string;
+  last: string;
+  next: string;
+  onAnswer: (isNext: boolean) => void;
+}
+
+/** Asks for which item a figure is meant that was typed between two. */
+export function PosOfWhichDialog({ qty, last, next, onAnswer }: PosOfWhichDialogProps) {
+  return (
+    <Notice
+      open
+      onDismiss={() => onAnswer(true)}
+      title={`${qty} of which?`}
+      look="question"
+      icon={<BarcodeScannerRegular />}
+      buttons={
+        <>
+          <FirstButton onClick={() => onAnswer(true)}>
+            {qty} × {next}
+          </FirstButton>
+          <Button size="large" onClick={() => onAnswer(false)}>
+            {qty} × {last}
+          </Button>
+        </>
+      }
+    >
+      This isn’t asked if you press Enter after a figure for the last item, or * after one for the next.
+    </Notice>
+  );
+}
+
 interface PosPaidNowDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;

@@ -4,6 +4,7 @@ import { moduleForNavKey } from '#data/rights/navRights';
 import {
   ENTERING,
   billOperations,
+  changeOf,
   createBillStore,
   isTypedInto,
   newPricesSince,
@@ -215,7 +216,8 @@ export function createEditor(
           await storePrices(pricesToStore);
           if (!(await saveDocument(entered, savedServices))) return;
           services.onSaved();
-          services.notify({ title: `${kind.txnTitle} saved`, ...(draft.party && { body: `For ${draft.party}` }) });
+          const body = [draft.party && `For ${draft.party}`, changeOf(entered)].filter(Boolean).join(' · ');
+          services.notify({ title: `${kind.txnTitle} saved`, body });
           if (andNew) emptyTab(draft);
           else closeTab(draft.id);
         } finally {

@@ -389,6 +389,28 @@ describe('rows', () => {
     expect(till.fault()).toContain('Enter a quantity greater than zero');
   });
 
+  it('ask of which item a number is meant that was typed between two scans, but not at Save', async () => {
+    const till = await openTill();
+    const { applyBarcode, setSearch, answerOfWhich, getState } = till.checkout;
+    applyBarcode('soap');
+    for (const [code, isOfNext, rows] of [
+      ['eggs', false, ['3 Piece Soap 10', '1 Piece Eggs 5']],
+      ['tea', true, ['3 Piece Soap 10', '1 Piece Eggs 5', '3 Box Tea 20']],
+    ] as const) {
+      setSearch('3');
+      applyBarcode(code);
+      expect([getState().search, getState().ofWhich?.qty]).toEqual(['', '3']);
+      await close(() => answerOfWhich(isOfNext));
+      expect(till.rows()).toEqual(rows);
+    }
+    setSearch('7');
+    await till.checkout.completeSale();
+    expect([till.rows().at(-1), till.titles().at(-1)]).toEqual([
+      '7 Box Tea 20',
+      expect.stringContaining('changes the total'),
+    ]);
+  });
+
   it('adds the phone whose serial number is scanned, once', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>

@@ -1,5 +1,5 @@
 import { formatRs, postNewSaleAction } from '#data/books';
-import { ledgerDraftOf, receiptToPrint, trackNewSale, type EnteredBill } from '#forms/bill';
+import { changeOf, ledgerDraftOf, receiptToPrint, trackNewSale, type EnteredBill } from '#forms/bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
@@ -35,7 +35,7 @@ export async function persistSale(
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
 
-  const change = figures.balance < 0 && `Change ${formatRs(-figures.balance)}`;
+  const change = changeOf(entered);
   notify({
     title: 'Sale completed',
     body: [posted.ref, formatRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
