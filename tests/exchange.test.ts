@@ -161,6 +161,30 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   }
 });
 
+it('imports nothing for Rs 0 because its column has an unknown heading', async () => {
+  await openListPage(office, 'Utilities', 'Import Data');
+  await openTab('Products');
+  await chooseFile(writeList('price.csv', ['Name,Unit,Purchase,Sale', 'Salt,Pkt,40,50']));
+  const salePrice = office.getByRole('combobox', { name: 'Sale Price', exact: true });
+  await office.getByText(/^Choose the column that holds it/).waitFor();
+  expect(await office.getByRole('button', { name: 'Import 1 rows' }).isDisabled()).toBe(true);
+  await salePrice.click();
+  await office.getByRole('option', { name: 'Sale', exact: true }).click();
+  await press('Import 1 rows');
+  await office.getByText('1 created · 0 updated').waitFor();
+  expect(shop.stored("SELECT id, price FROM products WHERE name = 'Salt'")).toEqual([[expect.any(Number), 50]]);
+  const [[id]] = shop.stored("SELECT id FROM products WHERE name = 'Salt'") as [[number]];
+  await shop.write({ kind: 'deleteItem', id });
+
+  // A list of phone numbers alone has no balances.
+  await openTab('Parties');
+  await chooseFile(writeList('phones.csv', ['Name,Phone,Shelf', 'Bilal,03001234567,4']));
+  const balance = office.getByRole('combobox', { name: 'Opening Balance', exact: true });
+  await balance.click();
+  await office.getByRole('option', { name: '— Not mapped —' }).click();
+  await office.getByText('1 new party.').waitFor();
+});
+
 it('shows a phone the whole way from a short list to its button', async () => {
   const usual = office.viewportSize();
   await openListPage(office, 'Utilities', 'Import Data');

@@ -131,7 +131,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'price',
         label: 'Price',
         required: true,
-        orElse: 'total',
+        orElse: ['total'],
         alsoCalled: `Unit Price, ${named} Price, Item Price, ${isSale ? 'Retail Price' : 'Trade Price, TP, Cost'}, قیمت, ریٹ`,
       },
       {

@@ -22,8 +22,13 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
-  /** A field from which this one follows, so that a list needs only one of the two. */
-  orElse?: string;
+  /**
+   * Without it, everything would sell for nothing, or nobody owe anything. So where a list has it under an unknown heading,
+   * the user says which one that is, or that none has it.
+   */
+  isAsked?: true;
+  /** Fields from which this one follows, so that a list needs only one of them. */
+  orElse?: readonly string[];
   /**
    * Other headings that mean this field, the clearest first, with commas between them. Where the label is among them, its
    * place counts.

@@ -295,6 +295,13 @@ describe('old sales', () => {
     expect(item('cup')).toMatchObject({ stock: -27, salePrice: 55 });
   });
 
+  it('give a new item the unit that no till sells it without', async () => {
+    const list = ['Date,Item,Quantity,Price', '01/10/2024,Atta,2,100', '02/10/2024,Atta,3,100'];
+    const answers = { 'new item': 'add', 'counted in': 'Kg' };
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 2, errors: [] });
+    expect([getUnitShort(item('atta').unitId), item('atta').stock]).toEqual(['Kg', -5]);
+  });
+
   it('change them otherwise, but only once', async () => {
     for (const created of [2, 0]) {
       expect(await imported('sales', LIST)).toMatchObject({ created });
@@ -422,13 +429,18 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { 'counted in': 'none', shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
+    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
     for (const own of all)
       expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
     // No list has payments to and from parties. What they changed is part of the opening balance now.
-    // An item that came with its bill has a new code.
+    // An item that came with its bill has a new code, and one without a unit has got one.
     const withoutOpening = (rows: Exported) =>
-      rows.map((row) => ({ ...row, 'Opening Balance': '', ...(row.Item === 'Old Soap' && { 'Item Code': '' }) }));
+      rows.map((row) => ({
+        ...row,
+        'Opening Balance': '',
+        ...(row.Item === 'Old Soap' && { 'Item Code': '' }),
+        ...(row.Name === 'Loose' && { Unit: '' }),
+      }));
     for (const { key, rows } of all)
       expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
     expect(item('rice')).toMatchObject({ altBarcodes: ['1', 'A,b'] });

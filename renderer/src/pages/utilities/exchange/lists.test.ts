@@ -45,7 +45,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
       'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
       'Row 2: it has nothing but a name, like the heading of a group',
@@ -73,7 +73,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 24 in stock',
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
       'create Lux: sells at Rs 120 a Pcs · 10 in stock',
@@ -91,7 +91,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes that are no units',
     [
       'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
@@ -198,7 +198,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
@@ -712,7 +712,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes and colours',
     [
-      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       expect.stringMatching(
         /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
       ),
@@ -921,7 +921,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'stock in two columns',
     [
-      'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
       'Sale Price 60 of “Fanta” means? / [60 a Pcs] / 60 a Ctn',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
@@ -964,7 +964,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'headings that name a measure, and last month',
     [
-      'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+      'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen',
       'create Lawn: sells at Rs 280 a Yard · 120.25 in stock',
     ],
     'products',
@@ -997,7 +997,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   );
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
   expect(shownOf('products', rates, {}, columns)).toEqual([
-    'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+    'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Enamel” has 12 Gallon in one column and 3 in another. In stock are? / both together / 3, which is the same stock in another unit',
     'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
   ]);
@@ -1015,7 +1015,7 @@ it('takes over packets and strips of new medicines', () => {
     boxPrice: 'Packet Price',
   };
   expect(shownOf('products', stock, { 'stock beside': 'all' }, columns)).toEqual([
-    'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen / no unit',
+    'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Box · 64 in stock · 1 Packet = 20 Strip',
     "Row 2: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",

@@ -40,7 +40,7 @@ export const PARTY_LIST: ImportExportDomain = {
     { ...typed('name'), required: true },
     typed('phone'),
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    typed('openingBalance'),
+    { ...typed('openingBalance'), isAsked: true, orElse: ['debit', 'credit'] },
     {
       key: 'debit',
       label: 'Owes the Shop (Dr)',

@@ -86,6 +86,7 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'salePrice',
     label: 'Sale Price',
+    isAsked: true,
     namesUnit: true,
     alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },

@@ -231,6 +231,24 @@ const SEVERAL_ROWS: Question = {
   },
 };
 
+/** The unit of new products. No till sells one without. */
+const countedIn = (name: 'name' | 'item', unit: string, isWithout: (row: ListRow) => boolean): Question => ({
+  id: 'counted in',
+  doubts(rows, mapping) {
+    const without = rows.filter((row) => isFilled(textIn([row], name)) && isWithout(row) && !isService(row));
+    const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
+      (one) => !isOfSeveral(one),
+    );
+    const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
+      (one) => unitCalled(one)?.short ?? one,
+    );
+    const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
+    const answers = units.map((id) => ({ id, label: id, cells: () => ({ [unit]: id }) }));
+    const text = `Products without a unit, such as “${textIn(without, name)}”, are counted in`;
+    return [{ rows: without, text, answers, usual: first }];
+  },
+});
+
 const ABOUT_PRODUCTS: readonly Question[] = [
   BEYOND_HEADINGS,
   TOTALS,
@@ -254,26 +272,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
     },
   },
-  {
-    id: 'counted in',
-    doubts(rows, mapping) {
-      const without = rows.filter((row) => {
-        const name = textIn([row], 'name');
-        return isFilled(name) && !itemOf(row) && !isService(row) && !ownUnitIn([row], undefined);
-      });
-      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
-        (unit) => !isOfSeveral(unit),
-      );
-      const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
-        (name) => unitCalled(name)?.short ?? name,
-      );
-      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-      const answers: Answer[] = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
-      answers.push({ id: 'none', label: 'no unit' });
-      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: first }];
-    },
-  },
+  countedIn('name', 'unit', (row) => !itemOf(row) && !ownUnitIn([row], undefined)),
   {
     id: 'new packs',
     doubts(rows) {
@@ -729,6 +728,7 @@ const ABOUT_BILLS: readonly Question[] = [
       return units.size === 0 ? rows : rows.map((row) => ({ ...row, cells: { ...row.cells, ...own(row.cells) } }));
     },
   })),
+  countedIn('item', OWN_UNIT, ({ cells }) => !!cells['new item'] && !cells[OWN_UNIT]),
   {
     id: 'dates',
     doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),

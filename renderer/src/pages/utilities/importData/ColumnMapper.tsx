@@ -80,8 +80,10 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
 
   const count = table.rows.length;
   const leftOut = table.headers.filter((header) => !Object.values(mapping).includes(header));
-  const isMissing = ({ key, required, orElse = key }: ImportColumn): boolean =>
-    count > 0 && !!required && ![key, orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
+  const isMissing = ({ key, required, isAsked, orElse = [] }: ImportColumn): boolean =>
+    count > 0 &&
+    (required || (!!isAsked && leftOut.length > 0 && mapping[key] !== NOT_MAPPED)) &&
+    ![key, ...orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
@@ -114,11 +116,15 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
               className={styles.field}
               label={column.required ? `${column.label} *` : column.label}
               validationState={isMissing(column) ? 'warning' : 'none'}
-              validationMessage={isMissing(column) ? 'Choose the column that holds it' : undefined}
+              validationMessage={
+                isMissing(column)
+                  ? `Choose the column that holds it${column.isAsked ? `, or “${NOT_MAPPED}” if none does` : ''}`
+                  : undefined
+              }
             >
               <OptionDropdown
                 options={[NOT_MAPPED, ...table.headers]}
-                value={mapping[column.key] ?? NOT_MAPPED}
+                value={mapping[column.key] ?? (isMissing(column) ? '' : NOT_MAPPED)}
                 onChange={(header) => choose({ mapping: { ...choices.mapping, [column.key]: header } })}
               />
             </Field>
