@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -7,21 +7,17 @@ import { makeGrid } from '#shared/permissions/permissions';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { noteLinksIn } from './openedLinks';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
-// Stands in for the system's program that opens links. It notes each link, and refuses those that contain "refuse".
 const programs = mkdtempSync(join(tmpdir(), 'tavo-links-'));
-const LINKS = join(programs, 'links');
-const openedLinks = () => readFileSync(LINKS, 'utf8').split('\n').filter(Boolean).map(decodeURIComponent);
+const links = noteLinksIn(programs);
 
 let shop: Shop;
 let office: Page;
 
 beforeAll(async () => {
-  writeFileSync(LINKS, '');
-  const script = `#!/bin/sh\ncase "$1" in *refuse*) exit 3;; esac\necho "$1" >> '${LINKS}'\n`;
-  writeFileSync(join(programs, 'xdg-open'), script, { mode: 0o755 });
   shop = await startShop({ env: { PATH: programs + delimiter + process.env.PATH } });
   office = shop.office;
   await shop.addItems(['Soap']);
@@ -139,10 +135,11 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await press('Message on WhatsApp');
   await dialog().getByRole('textbox', { name: 'Mobile Number' }).fill('300 765-4321');
   await press('Update');
-  await dialog().getByRole('textbox', { name: 'Message' }).fill('refuse');
+  await dialog().getByRole('textbox', { name: 'Message' }).fill('Thanks');
+  links.toggle();
   await press('Send');
   await dialog().getByText('No program on this computer opened the link.').waitFor();
-  await dialog().getByRole('textbox', { name: 'Message' }).fill('Thanks');
+  links.toggle();
   await press('Send');
   await closeWith('Done');
 
@@ -150,7 +147,9 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await press('SMS');
   await press('Send Reminder');
   await closeWith('Done');
-  expect(openedLinks()).toEqual([
+  // Other users of the computer can read what a browser is started with.
+  expect(links.given()[0]).not.toContain('923007654321');
+  expect(await links.opened()).toEqual([
     'https://wa.me/923007654321?text=Thanks',
     'sms:923007654321?body=Dear Asif 24, a payment of Rs 1,000 is due. Please clear it at your earliest convenience.',
   ]);

@@ -9,6 +9,7 @@ import { toFile } from 'qrcode';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CLOUD_PATH } from '#bridge/services';
 import { chooseForRow, openListPage } from './listPages';
+import { noteLinksIn } from './openedLinks';
 import { OWNER, passWelcome, registerShop, startProgram, verifyShop, type Program } from './program';
 import { scan } from './till';
 
@@ -28,8 +29,8 @@ const PROFILE = {
 
 /** The user's home folder, with the logo and a script that stands in for the system's program that opens links. */
 const home = mkdtempSync(join(tmpdir(), 'tavo-home-'));
-const LINKS = join(home, 'links');
-const lastLink = () => decodeURIComponent(readFileSync(LINKS, 'utf8').trim().split('\n').at(-1) ?? '');
+const links = noteLinksIn(home);
+const lastLink = async () => (await links.opened()).at(-1);
 
 /**
  * A site with a store that tries what a frame must not do, and with a bot's page that refuses to be shown in a frame
@@ -53,10 +54,7 @@ let siteUrl: string;
 
 beforeAll(async () => {
   await toFile(join(home, 'logo.png'), 'logo', { color: { dark: '#ff0000', light: '#ff0000' } });
-  const script = `#!/bin/sh\ncase "$1" in *refuse*) exit 3;; esac\necho "$1" >> '${LINKS}'\n`;
-  writeFileSync(LINKS, '');
   writeFileSync(join(home, 'broken.png'), 'no picture');
-  writeFileSync(join(home, 'xdg-open'), script, { mode: 0o755 });
   await once(site.listen(0, '127.0.0.1'), 'listening');
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
   program = await startProgram({
@@ -192,15 +190,14 @@ it('opens a marketing message in WhatsApp, and does not say that it was sent', a
   expect(await card('Inactive Customers').innerText()).toMatch(/\b1$/);
   await card('Send Greetings').click();
   const message = dialog().getByRole('textbox', { name: 'Message' });
-  for (const [text, reason] of [
-    ['', 'Message is required'],
-    ['refuse', 'No program on this computer opened the link.'],
-  ] as const) {
-    await message.fill(text);
-    await button('Send Greetings').click();
-    await shown(reason);
-  }
+  await message.fill('');
+  await button('Send Greetings').click();
+  await shown('Message is required');
   await message.fill('Eid Mubarak & more');
+  links.toggle();
+  await button('Send Greetings').click();
+  await shown('No program on this computer opened the link.');
+  links.toggle();
   await button('Send Greetings').click();
   await shown('Your message is ready in WhatsApp. Choose who gets it and send it there.');
   await expect.poll(lastLink).toBe('https://wa.me/?text=Eid Mubarak & more');

@@ -33,6 +33,8 @@ export interface CloudCall {
   staffId: number | undefined;
   /** Whether one of the shop's tills calls, and no person. */
   isTill: boolean;
+  /** Where the service listens. */
+  port: number;
   /** Identifies the sign-in that calls. */
   caller: string;
   /**

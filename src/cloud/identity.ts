@@ -5,9 +5,10 @@ import type { CloudStore } from './store';
 
 /**
  * The service proves who it is with a key pair that it keeps beside its accounts. While it is closed, any user of the
- * computer may take its port, and would be sent the tills' passwords.
+ * computer may take its port, and would be sent the tills' passwords. If it then starts at another port, that user could
+ * pass all on to it. So it has another key at each port.
  */
-export const IDENTITY_SCHEMA = 'CREATE TABLE IF NOT EXISTS identity (private_key TEXT NOT NULL);';
+export const IDENTITY_SCHEMA = 'CREATE TABLE IF NOT EXISTS identity (private_key TEXT NOT NULL, port INTEGER);';
 
 const PATH = '/api/identity';
 
@@ -16,8 +17,8 @@ export const IDENTITY_ENDPOINTS: Endpoint[] = [
     method: 'GET',
     path: PATH,
     needs: 'anybody',
-    run({ store, query }) {
-      const key = createPrivateKey(privateKeyOf(store));
+    run({ store, query, port }) {
+      const key = createPrivateKey(privateKeyOf(store, port));
       return {
         key: createPublicKey(key).export({ type: 'spki', format: 'pem' }),
         signature: sign(null, signedFor(text(query.get('question'))), key).toString('base64'),
@@ -41,13 +42,15 @@ export function isSigned(question: string, key: string, signature: string): bool
 
 const signedFor = (question: string): Buffer => Buffer.from(`TAVO service ${question}`);
 
-function privateKeyOf(store: CloudStore): string {
-  const stored = store.prepare<[], string>('SELECT private_key FROM identity').pluck().get();
+function privateKeyOf(store: CloudStore, port: number): string {
+  // Earlier versions had one key, by which the tills know the service at the port that it has.
+  store.prepare('UPDATE identity SET port = ? WHERE port IS NULL').run(port);
+  const stored = store.prepare<[number], string>('SELECT private_key FROM identity WHERE port = ?').pluck().get(port);
   if (stored) return stored;
   const { privateKey } = generateKeyPairSync('ed25519', {
     publicKeyEncoding: { type: 'spki', format: 'pem' },
     privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
   });
-  store.prepare('INSERT INTO identity VALUES (?)').run(privateKey);
+  store.prepare('INSERT INTO identity VALUES (?, ?)').run(privateKey, port);
   return privateKey;
 }

@@ -105,7 +105,8 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
       assertAllowed(store, endpoint, bearer);
       const body = await readBody(request, bodyLimitOf(bearer));
       const query = new URLSearchParams(search);
-      answer(200, await endpoint.run({ store, now: now(), params, query, body, ...bearer, tellOwner }));
+      const { localPort: port = 0 } = request.socket;
+      answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...bearer, tellOwner }));
     } catch (error) {
       if (error instanceof Refusal)
         answer(error.status, { success: false, message: error.message, errors: error.errors });

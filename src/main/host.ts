@@ -157,7 +157,14 @@ export async function startHost(
   });
   onQuit(() => webServer.close());
 
-  const { desktop, whyNone } = openDesktop(dataFolder, webServer.origin, environment.isDevelopment, log);
+  const openLink = (url: string): Promise<void> => openExternal(url, webServer.leadTo);
+  const { desktop, whyNone } = openDesktop({
+    dataFolder,
+    origin: webServer.origin,
+    mayInspect: environment.isDevelopment,
+    onLink: (url) =>
+      void openLink(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
+  });
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
@@ -275,6 +282,7 @@ export async function startHost(
         .then(() => quit(1));
     },
     showNotification,
+    openLink,
     printPages,
     database: { get: getDb, close: closeDatabase, open: openExchanged },
     settings,
@@ -291,7 +299,7 @@ export async function startHost(
     tokens,
     usage,
     updates,
-    googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
+    googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openLink, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
     backup: { backups, schedule: backupSchedule, restore, uploads, findMissingCopy, relaunch: () => void relaunch() },
   });
@@ -403,23 +411,21 @@ const openBridge = (log: Log): BridgeServer =>
   });
 
 /** The program's own windows. A computer without a browser or a display has none, and `whyNone` says so. */
-function openDesktop(
-  dataFolder: string,
-  origin: string,
-  mayInspect: boolean,
-  log: Log,
-): { desktop?: AppWindows; whyNone: string } {
+function openDesktop({
+  dataFolder,
+  ...options
+}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'mayInspect' | 'onLink'>): {
+  desktop?: AppWindows;
+  whyNone: string;
+} {
   const { executablePath, reason = '' } = findBrowser('windows');
   if (!executablePath) return { whyNone: reason };
   const desktop = openWindows({
-    origin,
+    ...options,
     emptyPage: EMPTY_PAGE,
-    mayInspect,
     profileFolder: join(dataFolder, 'browser'),
     executablePath,
     appId: APP_ID,
-    onLink: (url) =>
-      void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
   });
   return { desktop, whyNone: reason };
 }

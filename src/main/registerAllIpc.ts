@@ -51,6 +51,7 @@ interface Services {
   /** Ends the program, and tells the user this sentence. */
   giveUp(reason: string): void;
   showNotification(notification: Notification): Promise<boolean>;
+  openLink(url: string): Promise<void>;
   printPages: Pages;
   database: AccountOptions['database'];
   settings: Settings;
@@ -81,7 +82,7 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
-  registerSystemIpc(bridge, services.showNotification);
+  registerSystemIpc(bridge, services);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);

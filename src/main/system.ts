@@ -1,13 +1,15 @@
 import type { BridgeServer } from '#bridge/server';
 import { checkPermission, requestPermission } from '#platform/mediaPermissions';
 import { isSupported, type Notification } from '#platform/notifications';
-import { openExternal } from '#platform/openExternal';
 import { revealInFolder } from '#platform/revealInFolder';
 
 /** What the pages ask of the system itself: the camera and the microphone, notifications, the file manager and the browser. */
 export function registerSystemIpc(
   bridge: BridgeServer,
-  showNotification: (notification: Notification) => Promise<boolean>,
+  {
+    showNotification,
+    openLink,
+  }: { showNotification(notification: Notification): Promise<boolean>; openLink(url: string): Promise<void> },
 ): void {
   bridge.register('permissions', {
     check: (_caller, kind) => checkPermission(kind),
@@ -23,7 +25,7 @@ export function registerSystemIpc(
       return { revealed: true };
     },
     openExternal: async (_caller, url) => {
-      await openExternal(url);
+      await openLink(url);
       return { opened: true };
     },
   });

@@ -1,5 +1,4 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
-import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 
@@ -21,28 +20,45 @@ export async function unconfirmedBytes({ localPort, remotePort, remoteFamily }: 
  * Whether the program that has connected to this one from the same computer runs for the same user, or for the system's
  * own. Without the table the answer is yes.
  */
-export function isSameUser({ localPort = 0, remotePort = 0, remoteAddress = '' }: Socket): boolean {
-  const own = process.getuid?.();
-  const connections = ['/proc/net/tcp', '/proc/net/tcp6'].map(readIfThere).join('');
-  if (own === undefined || connections === '') return true;
-  // The other end's line. Its address counts too, as another user may take the same port at 127.0.0.2. One that has hung
-  // up already has no user any more, and its state isn't 01.
+export async function isSameUser({ localPort = 0, remotePort = 0, remoteAddress = '' }: Socket): Promise<boolean> {
+  const users = await readUsers();
+  if (!users) return true;
+  // The address counts too, as another user may take the same port at 127.0.0.2.
   const address = remoteAddress
     .replace(/^::ffff:/, '')
     .split('.')
-    .reverse()
-    .map((part) => hex(Number(part), 2));
-  const ends = `: (?:0{16}F{4}0{4})?${address.join('')}:${hex(remotePort)} \\w+:${hex(localPort)}`;
-  const user = new RegExp(`${ends} 01 \\S+ \\S+ \\S+ +(\\d+)`).exec(connections)?.[1];
-  return user !== undefined && [0, own].includes(Number(user));
+    .reverse();
+  const user = users.get(
+    `${address.map((part) => hex(Number(part), 2)).join('')}:${hex(remotePort)} ${hex(localPort)}`,
+  );
+  return user !== undefined && [0, process.getuid?.()].includes(user);
 }
 
-function readIfThere(path: string): string {
-  try {
-    return readFileSync(path, 'utf8');
-  } catch {
-    return '';
-  }
+/** Who has which open connection, by the address and port of that end and the port of the other. */
+type Users = Map<string, number>;
+
+let reading: Promise<unknown> = Promise.resolve();
+let next: Promise<Users | undefined> | undefined;
+
+/**
+ * Any user can open so many connections that reading the table takes half a second. So it holds up no sale, and all who
+ * ask meanwhile share the next reading.
+ */
+const readUsers = (): Promise<Users | undefined> =>
+  (next ??= reading.then(() => {
+    next = undefined;
+    const users = readTable();
+    reading = users;
+    return users;
+  }));
+
+async function readTable(): Promise<Users | undefined> {
+  const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(() => ''));
+  const table = (await Promise.all(files)).join('');
+  if (table === '') return undefined;
+  // An end that has hung up has no user any more, and its state isn't 01.
+  const open = table.matchAll(/: (?:0{16}F{4}0{4})?(\w+:\w+) \w+:(\w+) 01 \S+ \S+ \S+ +(\d+)/g);
+  return new Map(Array.from(open, ([, end, port, user]) => [`${end} ${port}`, Number(user)]));
 }
 
 const hex = (number: number, digits = 4): string => number.toString(16).toUpperCase().padStart(digits, '0');

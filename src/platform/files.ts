@@ -1,3 +1,4 @@
+import { constants } from 'node:fs';
 import { chmod, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -14,7 +15,7 @@ export function writeFileWhole(
   options: { mode?: number } = {},
 ): Promise<void> {
   const target = resolve(path);
-  return queue.run(() => replaceFile(target, data, options.mode ?? 0o666), target);
+  return queue.run(() => replaceFile(target, data, options.mode), target);
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
@@ -34,7 +35,8 @@ export class DamagedFile extends SyntaxError {
 export async function readJsonFile(path: string): Promise<unknown> {
   let text: string;
   try {
-    text = await readFile(path, 'utf8');
+    // Another user may have put a pipe into a shared folder, and reading that would never end.
+    text = await readFile(path, { encoding: 'utf8', flag: constants.O_RDONLY | constants.O_NONBLOCK });
   } catch (error) {
     if (isMissing(error)) return undefined;
     throw error;
@@ -96,10 +98,8 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
     ? [command, [...args]]
     : ['/bin/sh', ['-c', `umask ${usualMask.toString(8)} && exec "$0" "$@"`, command, ...args]];
 
-/** Gives a file the rights that this user's other programs would give it, for one that is meant to be handed on. */
-export async function makeOrdinary(path: string): Promise<void> {
-  if (usualMask !== undefined) await chmod(path, 0o666 & ~usualMask).catch(leaveRights);
-}
+/** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
+export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
 
 /**
  * Some file systems, as on memory sticks and network drives, have no rights, and nobody can change those of another
@@ -132,7 +132,7 @@ export async function holdFiles(paths: string[], reason: string): Promise<() => 
   return () => targets.forEach((target) => held.delete(target));
 }
 
-async function replaceFile(target: string, data: string | Uint8Array, mode: number): Promise<void> {
+async function replaceFile(target: string, data: string | Uint8Array, mode: number | undefined): Promise<void> {
   const reason = held.get(target);
   if (reason) throw new Error(reason);
   await mkdir(dirname(target), { recursive: true });
@@ -142,6 +142,8 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
   try {
     const file = await open(partial, 'wx', mode);
     try {
+      // Not by its name: in a shared folder another user could have made that a link to a private file.
+      if (mode !== undefined) await file.chmod(mode).catch(leaveRights);
       await file.writeFile(data);
       await file.sync();
     } finally {

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
+import { connect, createServer as createRelay } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -57,6 +58,18 @@ test("recognises the shop's service at its port, and nobody else who listens the
     stranger.closeAllConnections();
     await once(stranger.close(), 'close');
   }
+
+  const moved = await start(join(folder, 'cloud.db'));
+  const between = createRelay((caller) => {
+    const service = connect(Number(new URL(moved.origin).port), '127.0.0.1');
+    for (const end of [caller, service]) end.on('error', () => undefined);
+    caller.pipe(service).pipe(caller);
+  });
+  await once(between.listen(port, '127.0.0.1'), 'listening');
+  for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
+  await openKnownServices(secrets, undefined)(moved.origin);
+  await moved.close();
+  await once(between.close(), 'close');
 
   const again = await start(join(folder, 'cloud.db'), port);
   onTestFinished(again.close);

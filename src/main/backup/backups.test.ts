@@ -1,6 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import {
+  chownSync,
+  createWriteStream,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -33,6 +36,10 @@ import { startComputer, type Computer } from './testComputer';
 vi.mock('./workerThread', async () => {
   const { runJob } = await import('./jobs');
   return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
+});
+vi.mock('node:fs', async (load) => {
+  const real = await load<typeof import('node:fs')>();
+  return { ...real, createWriteStream: vi.fn(real.createWriteStream) };
 });
 
 let folder: string;
@@ -299,12 +306,47 @@ test.skipIf(!existsSync('/dev/full'))(
     const stick = inFolder('stick');
     mkdirSync(stick);
     await shop.backups.saveBackupSettings({ folder: stick });
-    symlinkSync('/dev/full', unfinishedArchive(stick, folder));
+    const { createWriteStream: write } = await vi.importActual<typeof import('node:fs')>('node:fs');
+    vi.mocked(createWriteStream).mockImplementationOnce(() => write('/dev/full'));
     const failure = await shop.backups.createBackup('auto').catch(explain);
     expect(failure).toContain(`the disk with ${stick} is full. Free some space there, or choose another folder`);
     expect(readdirSync(stick)).toEqual([]);
   },
 );
+
+const isRootOfUnix = process.getuid?.() === 0;
+
+test.skipIf(!findProgram('mkfifo'))(
+  'others who may write in the backup folder get and spoil nothing by it',
+  async () => {
+    const shared = inFolder('shared');
+    mkdirSync(shared);
+    writeFileSync(inFolder('diary'), 'private');
+    symlinkSync(inFolder('diary'), unfinishedArchive(shared, folder));
+    // Whoever opens a pipe waits until somebody writes to it.
+    execFileSync('mkfifo', [join(shared, 'tavo-backup-1.tavobackup')]);
+    await shop.backups.saveBackupSettings({ folder: shared });
+    const { path } = await shop.backups.createBackup('manual');
+    expect([readFileSync(inFolder('diary'), 'utf8'), lstatSync(path).isFile()]).toEqual(['private', true]);
+    const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
+    rmSync(join(shared, list));
+    execFileSync('mkfifo', [join(shared, list)]);
+    expect(await shop.backups.listBackups()).toMatchObject([{ path }]);
+  },
+);
+
+test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {
+  const path = join(tmpdir(), 'tavo-backup-00000000-0000-4000-8000-00000000000a');
+  mkdirSync(path);
+  try {
+    chownSync(path, 65_534, 65_534);
+    utimesSync(path, 0, 0);
+    await shop.backups.createBackup('manual');
+    expect(existsSync(path)).toBe(true);
+  } finally {
+    rmSync(path, { recursive: true, force: true });
+  }
+});
 
 test('temporary files of a killed run are removed after a day, and backups are not', async () => {
   const id = '00000000-0000-4000-8000-000000000000';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
@@ -237,14 +237,16 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /**
  * Removes the temporary files of runs that were killed, each as large as a shop. Files of the last day may be in use by
- * another shop's program.
+ * another shop's program. Those of other users stay: a folder in there could become a link to the shop's own data
+ * while it is being emptied.
  */
 async function removeLeftovers(): Promise<void> {
   const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name));
   for (const path of names.map((name) => join(tmpdir(), name))) {
-    const age = Date.now() - ((await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity);
-    // Files of another user can't be removed, and stay.
-    if (age > DAY_MS) await rm(path, { recursive: true, force: true }).catch(() => undefined);
+    const found = await lstat(path).catch(() => undefined);
+    const isOwn = found && (!process.getuid || found.uid === process.getuid());
+    if (isOwn && Date.now() - found.mtimeMs > DAY_MS)
+      await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
 

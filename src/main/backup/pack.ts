@@ -84,6 +84,8 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     ...books,
   });
   const partial = unfinishedArchive(backupFolder, dataFolder);
+  // In a shared folder another user could read what goes into a file of theirs, or have it written over the shop's own.
+  await rm(partial, { force: true });
   try {
     const archive = new ZipFile();
     const written = writeOut(archive, partial);
@@ -120,7 +122,7 @@ const FAST = 2;
 
 /**
  * The path of this shop's unfinished archive. Another till may back up to the same folder at the same time. The name is
- * always the same, so a new backup overwrites what a killed one left behind.
+ * always the same, so a new backup replaces what a killed one left behind.
  */
 export function unfinishedArchive(backupFolder: string, dataFolder: string): string {
   return join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
@@ -139,7 +141,7 @@ async function readConfig(dataFolder: string): Promise<{ name: string; content: 
 function writeOut(archive: ZipFile, path: string): Promise<void> {
   return new Promise((done, fail) => {
     archive.once('error', fail);
-    pipeline(archive.outputStream, createWriteStream(path)).then(done, fail);
+    pipeline(archive.outputStream, createWriteStream(path, { flags: 'wx' })).then(done, fail);
   });
 }
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm, statfs } from 'node:fs/promises';
+import { mkdir, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
@@ -62,7 +62,7 @@ async function readArchive<T>(
   archive: string,
   read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described) => Promise<T>,
 ): Promise<T> {
-  const file = await openPromise(archive, { autoClose: false, decodeStrings: false }).catch((error: unknown) => {
+  const file = await openArchive(archive).catch((error: unknown) => {
     throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
   });
   try {
@@ -75,6 +75,12 @@ async function readArchive<T>(
   } finally {
     file.close();
   }
+}
+
+async function openArchive(path: string): Promise<ZipFile> {
+  // Another user may have put a pipe into a shared folder, and opening that would never end.
+  if (!(await stat(path)).isFile()) throw new Error(NO_BACKUP);
+  return openPromise(path, { autoClose: false, decodeStrings: false });
 }
 
 const CONFIG_FORMS: Record<(typeof CONFIG_FILES)[number], (content: unknown) => boolean> = {

@@ -1,9 +1,11 @@
-import { mkdir, mkdtemp, readFile, readdir, symlink, writeFile } from 'node:fs/promises';
+import { existsSync, renameSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
+import { makeNewFilesPrivate } from '#platform/files';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import type { FileDialogs } from './fileDialogs';
@@ -43,6 +45,20 @@ test('only what a dialog returned is read or written', async () => {
   await files.writeBase64(caller, chosen, btoa('new'));
   expect(await readFile(chosen, 'utf8')).toBe('new');
   await expect(files.readAsBase64(caller, join(folder, 'other.csv'))).rejects.toThrow('Choose the file');
+});
+
+test.skipIf(process.platform === 'win32')('a saved file that is made a link at once opens no other one', async () => {
+  makeNewFilesPrivate();
+  const [diary, link] = [join(folder, 'diary'), join(folder, 'link')];
+  await writeFile(diary, 'private');
+  await symlink(diary, link);
+  chosen = join(folder, 'list.csv');
+  await files.pickSaveLocation(caller);
+  const saved = files.writeBase64(caller, chosen, btoa('new'));
+  while (!existsSync(chosen)) await new Promise(setImmediate);
+  renameSync(link, chosen);
+  await saved;
+  expect((await stat(diary)).mode & 0o777).toBe(0o600);
 });
 
 test('a name that was typed without its ending gets it, unless that would replace a file unasked', async () => {

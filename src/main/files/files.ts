@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { makeOrdinary, writeFileWhole } from '#platform/files';
+import { usualRights, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
@@ -53,8 +53,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   const writeBase64ToFile = async (caller: Caller, path: string, base64: string): Promise<{ path: string }> => {
     if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
     const place = await placeToSave(dataFolder, path);
-    await writeFileWhole(place, Buffer.from(base64, 'base64'));
-    await makeOrdinary(place);
+    await writeFileWhole(place, Buffer.from(base64, 'base64'), usualRights());
     return { path };
   };
 

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
@@ -50,6 +51,8 @@ export interface WebServer {
   invite(path: string): string;
   /** The same for a browser that somebody opens. */
   inviteBrowser(): string;
+  /** An address that leads a browser of the same user to this page of another site, once and soon. */
+  leadTo(url: string): string;
   close(): Promise<void>;
 }
 
@@ -98,15 +101,17 @@ export async function startWebServer({
   /** The key for each address that pages come from, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
+  const links = createInvitations(clock);
   const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     keys.has(host) && (origin === undefined || origin === `http://${host}`);
   // The key lies in the browser, where a salesman can copy it and try it later, from an account of his own.
-  const isLetIn = (request: IncomingMessage, shown: unknown): boolean => {
+  const isLetIn = async (request: IncomingMessage, shown: unknown): Promise<boolean> => {
     const key = keyFor(request);
-    return key !== undefined && typeof shown === 'string' && isSameText(shown, key) && isSameUser(request.socket);
+    const isKey = key !== undefined && typeof shown === 'string' && isSameText(shown, key);
+    return isKey && isSameUser(request.socket);
   };
 
   const proofFor = (request: IncomingMessage): Buffer =>
@@ -121,8 +126,14 @@ export async function startWebServer({
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
+  const leave = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const isOwnBrowser = await isSameUser(request.socket);
+    const location = isOwnBrowser && links.redeem(readQuery(request).get('ticket') ?? '');
+    if (location) response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
+    else response.writeHead(404).end();
+  };
 
-  server.on('request', (request, response) => {
+  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (!isOwn(request)) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // A browser names no origin when another site's page asks for a picture or a script.
@@ -132,7 +143,7 @@ export async function startWebServer({
     const { method, url = '/', headers } = request;
     // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
     // that of another user could tell a script in a tab that was left open.
-    if (headers['sec-fetch-dest'] === 'document' && isSameUser(request.socket)) {
+    if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
       response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
       if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
@@ -140,15 +151,17 @@ export async function startWebServer({
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
+    if (url.startsWith('/leave?')) return leave(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
-    if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
+    if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
     if (!passThrough(cloud, request, response, guard)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
-  });
+  };
+  server.on('request', (request, response) => void answer(request, response));
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
-  server.on('upgrade', (request, socket, head) => {
+  const upgrade = async (request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
       return;
@@ -157,7 +170,7 @@ export async function startWebServer({
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
     const isPage = isOwn(request) && request.headers.origin !== undefined;
-    if (!isPage || !isLetIn(request, query.get(PAGE_KEY.parameter)) || !session) {
+    if (!isPage || !(await isLetIn(request, query.get(PAGE_KEY.parameter))) || !session) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
@@ -170,7 +183,8 @@ export async function startWebServer({
         loadedFor: query.get('loadedFor') ?? undefined,
       });
     });
-  });
+  };
+  server.on('upgrade', (request, socket, head) => void upgrade(request, socket, head));
   onServer?.(server);
 
   const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
@@ -184,6 +198,7 @@ export async function startWebServer({
     origin: `http://${ownHost}`,
     invite: (path) => invite(ownHost, path),
     inviteBrowser: () => invite(browserHost, '/'),
+    leadTo: (url) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
     close: async () => {
       browserDoor.close();
       const closed = new Promise((done) => server.close(done));
