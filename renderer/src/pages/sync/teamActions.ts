@@ -83,7 +83,8 @@ async function upsertSharedUserMirror(
 }
 
 /** The service lets nobody in with the old login any more, but a till on which they are in asks it only when it syncs. */
-const FOLLOWS = 'Where they are signed in on another till, it holds from its next sync: press “Sync Now” there.';
+const FOLLOWS =
+  'Where they are signed in on another till, it holds from its next sync: sign out there, or press “Sync Now”.';
 /** In a build without a host, users and roles are never synced. */
 const ONLY_HERE =
   'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
