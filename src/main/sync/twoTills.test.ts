@@ -541,6 +541,60 @@ it('opens an order again when each till deletes one of its two sales', async () 
   for (const till of [front, back]) expect(await orderOf(till)).toMatchObject({ status: 'Open' });
 });
 
+describe.each(['who has sold', 'who has edited'])(
+  'what one till has sold and the other edited, if %s syncs first',
+  (first) => {
+    const ORDER = { date: '10/03/2025', partyId: 0, items: [], total: 100 };
+    const offered = async (till: TestTill) => Object.values((await till.books()).nonLedgerDocs).flat()[0];
+    async function sellAndEdit(docKey: 'sale-order' | 'proforma') {
+      const offer = { ...ORDER, docKey, ref: 'SO-1' };
+      await front.write({ kind: 'postNonLedgerDoc', draft: offer });
+      await untilQuiet(front, back);
+      const sale = { docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0, ref: 'INV-1' } as const;
+      await front.write({
+        kind: 'postLedgerTxn',
+        draft: { ...ORDER, ...sale },
+        converts: (await offered(front))?.__src,
+      });
+      await back.write({
+        kind: 'postNonLedgerDoc',
+        draft: { ...offer, total: 300 },
+        source: (await offered(back))?.__src,
+      });
+      await untilQuiet(...(first === 'who has sold' ? [front, back] : [back, front]));
+    }
+
+    it('is not offered for sale again while the sale is there', async () => {
+      await sellAndEdit('sale-order');
+      const fresh = new TestTill(front.session);
+      await fresh.sync();
+      for (const till of [front, back, fresh])
+        expect(await offered(till)).toMatchObject({ status: 'Completed', total: 300 });
+
+      await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 100)).__src });
+      await untilQuiet(back, front, fresh);
+      for (const till of [front, back, fresh])
+        expect(await offered(till)).toMatchObject({ status: 'Open', total: 300 });
+    });
+
+    it('is told as sold where it stays as a proforma', async () => {
+      await sellAndEdit('proforma');
+      const told = [...(await front.sync()).differences, ...(await back.sync()).differences];
+      expect(told).toEqual([
+        'SO-1 was changed on two tills. The later change holds: total 300. The other was: converted into INV-1',
+      ]);
+    });
+  },
+);
+
+it('has one closed year when each till has closed its own', async () => {
+  await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+  await back.sync();
+  await back.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '30/11/2024' });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect((await till.books()).fiscalYearClose?.periodEnd).toBe('30/11/2024');
+});
+
 it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {
   const partyId = (await front.books()).parties[0]?.id ?? 0;
   const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;

@@ -106,6 +106,14 @@ it('opens an order again when its invoice is deleted, but not when that is corre
   expect(orders.flatMap(conversionsOf)).toHaveLength(2);
 });
 
+it('opens an order again when its proforma is deleted', async () => {
+  const { books, store, convert } = await openShop();
+  await convert({ source: await store('sale-order'), target: 'proforma' });
+  expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Completed' }]);
+  await books.removeNonLedgerDocAction(books.getNonLedgerDocs('proforma')[0]!.__src);
+  expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Open' }]);
+});
+
 it('dates an invoice today if the year of its order is closed', async () => {
   const { books, store, convert } = await openShop();
   const source = await store('sale-order');

@@ -55,7 +55,7 @@ it('says that a login still works elsewhere if the service cannot be told, and o
   const stop = overhearToasts(told);
   await removeUser(stored.id);
   stop();
-  expect(JSON.stringify(told.mock.calls)).toMatch(/User removed.*holds from its next sync/);
+  expect(JSON.stringify(told.mock.calls)).toMatch(/User removed.*holds within a minute/);
 });
 
 it('stores only what a form changed, and nothing of a user or role that is gone', async () => {

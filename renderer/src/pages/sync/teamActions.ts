@@ -82,8 +82,8 @@ async function upsertSharedUserMirror(
   await globalThis.api?.sharedUsers.upsert({ localId: id, name, phone, role, username, password, permissions });
 }
 
-/** The service lets nobody in with the old login any more, but a till on which they are in asks it only when it syncs. */
-const FOLLOWS = 'Where they are signed in on another till, it holds from its next sync: press “Sync Now” there.';
+/** A till at TAVO's own service asks every minute what the owner has changed, and one at another service when it syncs. */
+const FOLLOWS = 'Where they are signed in on another till, it holds within a minute. If it doesn’t, sign out there.';
 /** In a build without a host, users and roles are never synced. */
 const ONLY_HERE =
   'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';

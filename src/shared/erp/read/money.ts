@@ -81,14 +81,20 @@ const CHEQUE_ROWS: Select<StoredCheque> = (among) =>
 /** Cheques given and received, those paid with a document among them. */
 export const CHEQUES = reading([CHEQUE_ROWS], (cheques) => ({ cheques: cheques.map(mapPaymentToCheque) }));
 
-/** The latest closed financial year, whatever its period. */
-export async function hydrateFiscalYearClose(exec: ErpExecutor): Promise<FiscalYearClose | null> {
-  const [close] = await exec.query<Stored<'fiscal_year_closes'>>(
-    `SELECT ${columnsOf('fiscal_year_closes')} FROM fiscal_year_closes ORDER BY id DESC LIMIT 1`,
+/**
+ * The latest closing of a financial year, which is the one in force whatever its period, or null. Each till gave the
+ * closings of the others an id when it heard of them.
+ */
+export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Stored<'fiscal_year_closes'> | null> {
+  const [latest] = await exec.query<Stored<'fiscal_year_closes'>>(
+    `SELECT ${columnsOf('fiscal_year_closes')} FROM fiscal_year_closes ORDER BY closed_at DESC, id DESC LIMIT 1`,
   );
-  return close
-    ? { periodStart: dbDateToDisplay(close.period_start), periodEnd: dbDateToDisplay(close.period_end) }
-    : null;
+  return latest ?? null;
+}
+
+export async function hydrateFiscalYearClose(exec: ErpExecutor): Promise<FiscalYearClose | null> {
+  const close = await latestFiscalYearClose(exec);
+  return close && { periodStart: dbDateToDisplay(close.period_start), periodEnd: dbDateToDisplay(close.period_end) };
 }
 
 const readAccounts = (exec: ErpExecutor, type: AccountType, keys?: Keys) =>

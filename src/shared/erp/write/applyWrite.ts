@@ -1,10 +1,11 @@
 import { isNameIn } from '#basics/isNameIn';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { checkWrite } from '../checks/checkWrite';
+import { latestFiscalYearClose } from '../read/money';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 import { bankAndCashWrites } from './bankAndCash';
 import { chequeWrites } from './cheques';
-import { assertNotClosed, closedYearWrites, latestFiscalYearClose, lockEndOf } from './closedYear';
+import { assertNotClosed, closedYearWrites, lockEndOf } from './closedYear';
 import { documentWrites } from './documents';
 import { expenseWrites } from './expenses';
 import type { WriteContext, WriteHandlers } from './handler';

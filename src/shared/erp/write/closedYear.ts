@@ -1,4 +1,3 @@
-import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { str } from '../../records/values';
 import { whyNotToClose } from '../../rules/closedYear';
@@ -6,16 +5,9 @@ import { displayDateToDb, stampToDisplay, todayStr } from '../../rules/dates';
 import type { SomeWrites } from './handler';
 import { insertRow } from './rowStatements';
 
-/** The latest closing of a financial year, which is the one in force, or null. */
-export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Row<'fiscal_year_closes'> | null> {
-  const [latest] = await exec.query<Row<'fiscal_year_closes'>>(
-    'SELECT * FROM fiscal_year_closes ORDER BY id DESC LIMIT 1',
-  );
-  return latest ?? null;
-}
-
 /** The last closed day (YYYY-MM-DD), empty when no year is closed. */
-export const lockEndOf = (close: Row<'fiscal_year_closes'> | null): string => str(close?.period_end).slice(0, 10);
+export const lockEndOf = (close: Pick<Row<'fiscal_year_closes'>, 'period_end'> | null): string =>
+  str(close?.period_end).slice(0, 10);
 
 /** Refuses a date on or before the last closed day. Either text may be empty, which locks nothing. */
 export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined, what = 'This date'): void {

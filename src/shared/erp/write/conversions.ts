@@ -63,5 +63,19 @@ export async function reopenConverted(exec: ErpExecutor, edited: LedgerSource): 
   ];
 }
 
+/**
+ * An estimate or order is completed while something is there that was made from it. Another till may have edited it without
+ * knowing that.
+ */
+export const keepCompleted = (uid: string, origin: string): SqlStatement => ({
+  sql: `UPDATE quotes SET status = ? FROM records
+    WHERE uid IN (?, ?) AND record_table = 'quotes' AND quotes.id = records.key AND (${CONVERTED})`,
+  params: [COMPLETED, uid, origin],
+});
+
+const CONVERTED = ['sales', 'purchases', 'quotes']
+  .map((table) => `EXISTS (SELECT 1 FROM ${table} AS made WHERE made.made_from = uid)`)
+  .join(' OR ');
+
 const CONVERTED_BEFORE =
   'This document has been converted, changed or deleted in the meantime, so nothing was saved. Look at the list again.';

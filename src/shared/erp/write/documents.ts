@@ -65,7 +65,7 @@ export const documentWrites = {
   },
 
   async removeNonLedgerDoc({ source }, { exec, createdBy }) {
-    return buildNonLedgerDelete(exec, source, createdBy);
+    return [...(await reopenConverted(exec, source)), ...(await buildNonLedgerDelete(exec, source, createdBy))];
   },
 
   // Only a sale that waits for an answer gets one. Another till's sale may have taken over the number meanwhile.

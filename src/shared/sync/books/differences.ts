@@ -94,8 +94,10 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
   if (!ref || sumAndLines(own) === sumAndLines(theirs.body)) return;
+  // A proforma goes once it is converted.
+  const [made] = await madeFrom(exec, known.uid);
   const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
-    bill ? `total ${sumOf(bill)}` : 'deleted',
+    bill ? `total ${sumOf(bill)}` : made ? `converted into ${made.ref}` : 'deleted',
   );
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),

@@ -4,7 +4,7 @@ import type { TableName } from '../../db/rows';
 import { keepOpening } from '../../erp/read/goneParties';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
-import { reopenConverted } from '../../erp/write/conversions';
+import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
 import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
@@ -63,7 +63,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);
   // This till may have deleted the other sale of the same order.
-  if (table === 'sales' || table === 'purchases')
+  if (table === 'sales' || table === 'purchases' || table === 'quotes')
     await exec.writeTx(await reopenConverted(exec, { table, pk: num(known.key) }));
   return drop(exec, known, version);
 }
@@ -134,6 +134,7 @@ async function store(
           ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,
         params: [uid, table, key, version, told.version, baseOf(told)],
       },
+      ...(table === 'quotes' || body.made_from ? [keepCompleted(uid, str(body.made_from))] : []),
     ]),
   );
   for (const lost of names.missed) await bringBack(exec, lost);
