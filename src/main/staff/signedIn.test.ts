@@ -245,6 +245,12 @@ it('knows whose data is here also when the protected storage is lost', async () 
   expect([await readable(), await sell()]).toEqual([[], expect.stringContaining("another shop's data")]);
 });
 
+it('takes nobody for signed in by a session that a page has put into a new protected storage', async () => {
+  values = new Map([[SESSION_SECRET, JSON.stringify({ user: OWNER, token: 'made up' })]]);
+  start();
+  expect([await sell(), await addUser()]).toEqual(Array(2).fill(expect.stringContaining('signed out')));
+});
+
 it('keeps those signed in who were before the host kept a record of its own', async () => {
   note = undefined;
   values = new Map([

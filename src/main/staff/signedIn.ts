@@ -149,7 +149,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   };
   /** A page may have gone before it stored the session. Then the sign-in screen shows again, and whoever is there comes in. */
   const hasSession = async (): Promise<boolean> => !!(await secrets.get(SESSION_SECRET).catch(() => undefined));
-  const loadPerson = async (): Promise<void> => {
+  const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
     const all = await secrets.all();
     const session = parse(all.get(SESSION_SECRET));
     const { success, data: known } = SESSION.safeParse(session);
@@ -167,9 +167,10 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       };
       return;
     }
-    // Whoever signed in before this record existed stays signed in. No page is open yet that could change the session.
+    // Whoever signed in before this record existed stays signed in. The note beside the data is younger: where it is there,
+    // the storage was lost, and anybody may have put a session into the new one.
     const deviceOwner = OWNER.safeParse(parse(all.get(DEVICE_OWNER_SECRET)));
-    if (success)
+    if (success && !noted)
       await keep({
         user: { ...known.user, cloudBooks: known.cloudBooks },
         isIn: true,
@@ -178,12 +179,13 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       });
   };
   const load = async (): Promise<void> => {
-    await loadPerson().catch((error: unknown) => {
-      log.warn({ err: error }, 'Who is signed in could not be read');
-      state = UNKNOWN;
-    });
     const noted = await device.read().catch((error: unknown) => {
       log.warn({ err: error }, 'Whose data is here could not be read');
+      return undefined;
+    });
+    await loadPerson(noted).catch((error: unknown) => {
+      log.warn({ err: error }, 'Who is signed in could not be read');
+      state = UNKNOWN;
     });
     // Earlier versions kept it in the record alone.
     if (!noted && state?.deviceOwner) await device.write(state.deviceOwner);

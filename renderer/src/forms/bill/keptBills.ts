@@ -1,19 +1,19 @@
 import { z } from 'zod';
-import { getItemById, getItemPack, getItemUnitFactor, isDraftStored } from '#data/books';
+import { getPartyById, isDraftStored } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
 import type { Fields } from '#shared/erp/checks/values';
-import type { ItemRow } from '#shared/records/items';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import type { BillDraft } from './draft';
 import { withResolvedParty } from './party';
-import { isBoxRow, type CartRow } from './rows';
+import { asOfToday, type CartRow } from './rows';
 
 const text = z.string();
 const orNull = <Value>(value: z.ZodType<Value>) => value.nullable();
 
-const row: z.ZodType<CartRow> = z.lazy(() => z.object(ROW_FIELDS));
+/** What only stored bills have, and what the books tell anew. Whoever left the bill could have written anything there. */
+const notKept = z.undefined().catch(undefined);
 
 const ROW_FIELDS: Fields<CartRow> = {
   key: text,
@@ -22,15 +22,15 @@ const ROW_FIELDS: Fields<CartRow> = {
   qty: text,
   unit: text,
   unitId: orNull(z.number()),
-  conversionFactor: z.number().optional(),
+  conversionFactor: notKept,
   price: text,
   priceEdited: z.boolean(),
-  priceHeld: z.boolean().optional(),
+  priceHeld: notKept,
   image: orNull(text),
   boxPack: orNull(z.number()),
   baseUnit: orNull(text),
   taxId: text,
-  taxRate: z.number().optional(),
+  taxRate: notKept,
   discountPct: text,
   batch: text,
   serial: text,
@@ -39,29 +39,29 @@ const ROW_FIELDS: Fields<CartRow> = {
   mfg: text,
   model: text,
   size: text,
-  typedOver: row.optional(),
-  listPrice: text.optional(),
-  storedLine: z.number().optional(),
+  typedOver: notKept,
+  listPrice: notKept,
+  storedLine: notKept,
 };
 
-/** All that a draft consists of while it is entered, to check one that comes back. */
+/** All that a new draft consists of while it is entered, to check one that comes back. */
 export const BILL_FIELDS: Fields<BillDraft> = {
   id: text,
   number: z.number(),
-  ref: text.optional(),
+  ref: notKept,
   paymentMethod: z.custom<StoredPaymentMethod>((value) => typeof value === 'string'),
   bankAccountId: orNull(z.number()),
   party: text,
   partyId: orNull(z.number()),
   phone: text,
-  rows: z.array(row).min(1),
+  rows: z.array(z.object(ROW_FIELDS)).min(1),
   lastAddedKey: orNull(text),
   pricedFor: orNull(z.number()),
   discountPct: text,
-  exactDiscountPct: z.number().optional(),
+  exactDiscountPct: notKept,
   taxId: text,
-  taxRate: z.number().optional(),
-  paidBefore: z.number().optional(),
+  taxRate: notKept,
+  paidBefore: notKept,
   received: text,
   receivedTouched: z.boolean(),
   date: text,
@@ -119,21 +119,12 @@ const LOST = {
 /** No party has this id, so all rows get the prices of today. */
 const NOBODY = -1;
 
-/** The books may have changed since. An item that is gone leaves its name, for which another one can be picked. */
+/**
+ * The books may have changed since, and a bill may say that it sells one thing to one party and name others by their ids. So
+ * it shows what they are called today.
+ */
 const lookedUpAnew = <Draft extends BillDraft>(draft: Draft): Draft => ({
-  ...withResolvedParty(draft),
-  rows: draft.rows.map((row) => {
-    const item = getItemById(row.itemId);
-    return item ? inPacksOfToday(row, item) : { ...row, itemId: null };
-  }),
+  ...withResolvedParty({ ...draft, party: getPartyById(draft.partyId)?.name ?? draft.party }),
+  rows: draft.rows.map(asOfToday),
   pricedFor: NOBODY,
 });
-
-/**
- * A carton that gets the price of today also takes off the stock what it holds today. One of an item that has none any
- * more holds what it did.
- */
-const inPacksOfToday = (row: CartRow, item: ItemRow): CartRow =>
-  isBoxRow(row)
-    ? { ...row, boxPack: getItemPack(item)?.size ?? row.boxPack }
-    : { ...row, conversionFactor: getItemUnitFactor(item, row.unitId) };

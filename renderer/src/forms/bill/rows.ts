@@ -390,16 +390,32 @@ export function withUnit<Draft extends Rows>(
 }
 
 /** A row's unit, with its size and price of today. */
-const inUnit = (item: ItemRow, { id, short, factor }: ItemUnitOption, terms: RowTerms) => ({
+const inUnit = (item: ItemRow, unit: ItemUnitOption, terms: RowTerms) => ({
+  ...countedIn(item, unit),
+  priceEdited: false,
+  priceHeld: false,
+  price: priceText(priceOfUnit(item, unit.factor, terms)),
+  ...taxFields(item, unit.factor, terms),
+});
+
+const countedIn = (item: ItemRow, { id, short, factor }: ItemUnitOption) => ({
   unit: short,
   ...(id === BOX_UNIT_ID
     ? { unitId: null, conversionFactor: 1, boxPack: factor, baseUnit: getUnitShort(item.unitId) }
     : { unitId: id, conversionFactor: factor, boxPack: null, baseUnit: null }),
-  priceEdited: false,
-  priceHeld: false,
-  price: priceText(priceOfUnit(item, factor, terms)),
-  ...taxFields(item, factor, terms),
 });
+
+/**
+ * A row that was kept, with its item and its unit as they are today. One that has lost either leaves its name, for which
+ * another one can be picked.
+ */
+export function asOfToday(row: CartRow): CartRow {
+  const item = getItemById(row.itemId);
+  const unit =
+    item && (isBoxRow(row) ? unitFor(item, 'box') : getItemUnits(item.id).find(({ id }) => id === row.unitId));
+  if (!unit) return { ...row, itemId: null };
+  return { ...row, item: item.name, image: item.image || null, ...countedIn(item, unit) };
+}
 
 /**
  * Gives the rows the prices of the party that the bill is for, and those that go back the tax that it paid. Typed prices

@@ -76,7 +76,7 @@ export const choice = <const Words extends readonly string[]>(name: string, word
 
 /** Any word: an imported document or another device may know more ways to pay, which then move no account. */
 export const paymentMethod = z.custom<StoredPaymentMethod>(
-  (value) => typeof value === 'string' && value.trim() !== '',
+  (value) => typeof value === 'string' && value.trim() !== '' && value.length <= LONGEST_NAME,
   'Choose the payment method.',
 );
 

@@ -357,3 +357,17 @@ it('counts an invoice that was left unsaved in the packs of today, whose prices 
   // The books take it for stored by this id alone, and not by one in its content.
   expect(found?.id).toBe('left');
 });
+
+it('says of an invoice that was left what it sells and to whom, whatever stands in it', async () => {
+  const left = open('sale-invoices');
+  left.pick(CUSTOMER);
+  left.enter(SOAP);
+  const { draft } = left.getState();
+  const rows = draft.rows.map((row) => ({ ...row, item: row.item && 'Tea', unit: 'Bag', priceHeld: true }));
+  const content = { ...draft, party: 'Zia', exactDiscountPct: 50, rows };
+  const kept = [{ id: 'left', author: { id: '1', name: 'Ali' }, content }];
+  Object.assign(globalThis.api ?? {}, { drafts: { take: async () => kept.pop() ?? null } });
+  const [found] = await takeUnsaved('sale-invoices', '1');
+  const row = found?.rows[0];
+  expect([found?.party, found?.exactDiscountPct, row?.item, row?.unit]).toEqual(['Asif', undefined, 'Soap', 'Piece']);
+});
