@@ -115,3 +115,24 @@ it('gives back for a whole box what was paid for it', async () => {
   editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
   expect(editor.rows()).toEqual(['1 Box Soap 990']);
 });
+
+it('gives back the tax of what is left on a corrected return, and of what is added to it', async () => {
+  const tea = { itemId: TEA, unitId: 0, qty: 1, price: 20, taxRate: 0, taxAmt: 0 };
+  const items = [soap(1, 100, { taxRate: 18, taxAmt: 18 }), tea];
+  const draft = draftOf('sale-invoices', { partyId: CUSTOMER, items, subtotal: 120, tax: 18, total: 138 });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+  editor = openEditor('sale-return');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  editor.enter(TEA);
+  await editor.save(false);
+  editor.stop();
+  expect(txnsByKind('sale-return')).toMatchObject([{ tax: 18, total: 138, items: [{ taxAmt: 18 }, { taxAmt: 0 }] }]);
+
+  editor = openEditor('sale-return', txnsByKind('sale-return')[0]);
+  expect(editor.total()).toBe(138);
+  editor.removeRow(editor.keyOf(SOAP));
+  expect(editor.total()).toBe(20);
+  editor.enter(SOAP);
+  expect(editor.total()).toBe(138);
+});
