@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings } from '#data/settings/settingsStore';
-import { CUSTOMER, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
+import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { openEditor, type TestEditor } from './testEditor';
@@ -134,5 +134,17 @@ it('gives back the tax of what is left on a corrected return, and of what is add
   editor.removeRow(editor.keyOf(SOAP));
   expect(editor.total()).toBe(20);
   editor.enter(SOAP);
+  expect(editor.total()).toBe(138);
+  editor.stop();
+
+  // It was somebody else who brought them, and had paid no tax.
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf('sale-invoices', { ref: 'INV-9', partyId: SUPPLIER, items: [soap(1, 90)], total: 90 }),
+  });
+  editor = openEditor('sale-return', txnsByKind('sale-return')[0]);
+  editor.pick(SUPPLIER);
+  expect(editor.total()).toBe(110);
+  editor.pick(CUSTOMER);
   expect(editor.total()).toBe(138);
 });
