@@ -5,7 +5,7 @@ import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import { billFigures, type BillFigures, type BillRules } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
-import type { BillDraft } from './draft';
+import { TAX_AS_PAID, type BillDraft } from './draft';
 import type { CartRow } from './rows';
 
 /** The figures of a draft by these rules. `previous` saves work after a change of the draft alone. */
@@ -16,6 +16,10 @@ export function figuresBy(rules: BillRules, draft: BillDraft, previous?: BillFig
 }
 
 const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate', 'hasNoWholesale'] as const;
+
+/** Whether the tax is chosen in each row. What comes back has a tax of its own as well, but is given another as a whole. */
+export const hasTaxInRows = ({ draft, figures }: { draft: BillDraft; figures: BillFigures<CartRow> }): boolean =>
+  figures.rules.itemWiseTax && draft.taxId !== TAX_AS_PAID;
 
 /** Which charges each row has for itself, instead of the whole bill. */
 export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;

@@ -430,8 +430,7 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
     const item = getItemById(row.itemId);
     const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, terms)) : row.price;
-    const isNew = row.storedLine === undefined;
-    const { taxRate } = { ...row, ...(item && isNew && taxFields(item, baseUnitsInOne(row), terms)) };
+    const { taxRate } = { ...row, ...(item && !priceHeld && taxFields(item, baseUnitsInOne(row), terms)) };
     const isSame = price === row.price && priceHeld === row.priceHeld && taxRate === row.taxRate;
     return isSame ? row : { ...row, price, priceHeld, taxRate };
   });

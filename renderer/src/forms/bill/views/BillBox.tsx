@@ -9,6 +9,7 @@ import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
 import { TAX_AS_PAID, type BillDraft } from '../draft';
+import { hasTaxInRows } from '../figures';
 import { settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -106,7 +107,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const received = useRef<HTMLInputElement>(null);
-  const { itemWiseDiscount, itemWiseTax } = figures.rules;
+  const { itemWiseDiscount } = figures.rules;
   const { kind } = entry;
   const { id, partyId } = draft;
   const settler = useFromBooks(() => readSettled?.(id, partyId)?.by, [readSettled, id, partyId], 'ledger');
@@ -151,7 +152,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           </Line>
         )}
         {discountFault && <FaultLine fault={discountFault} className={styles.fault} />}
-        {itemWiseTax ? (
+        {hasTaxInRows({ draft, figures }) ? (
           <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
         ) : (
           <Line label="Tax" amount={formatRs(figures.taxRs)}>

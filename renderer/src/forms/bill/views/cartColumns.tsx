@@ -5,6 +5,7 @@ import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
 import type { BillEntry } from '../operations';
+import { hasTaxInRows } from '../figures';
 import { hasBatchChoice, hasSerials, showsBatches, showsSerials } from '../itemLabels';
 import {
   AmountCell,
@@ -160,7 +161,7 @@ export function useCartColumns(): readonly CartColumn[] {
   const { isInvoice } = useBillEntry().kind;
   const { checks, txnEntry } = useSettings();
   const itemWiseDiscount = useBill(({ figures }) => figures.rules.itemWiseDiscount);
-  const itemWiseTax = useBill(({ figures }) => figures.rules.itemWiseTax);
+  const itemWiseTax = useBill(hasTaxInRows);
   const hasSizes = useBill(({ figures }) => figures.rows.some(({ row }) => row.size));
   return useMemo(() => {
     const switches = { isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax, hasSizes };

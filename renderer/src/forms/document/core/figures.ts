@@ -28,7 +28,8 @@ export const workedOut = (draft: DocumentDraft, kind: BillKind, previous?: Figur
 function rulesFor(draft: DocumentDraft, kind: BillKind): BillRules {
   const { taxRates } = getSettings();
   return {
-    itemWiseTax: isItemWise('itemWiseTax', draft, kind),
+    // Each item goes back with the tax that was paid on it, until somebody chooses one for the whole return.
+    itemWiseTax: kind.isReturn ? draft.taxId === TAX_AS_PAID : isItemWise('itemWiseTax', draft, kind),
     itemWiseDiscount: isItemWise('itemWiseDiscount', draft, kind),
     taxRates,
     taxRate: draft.taxRate ?? srbRateFor(kind, draft.paymentMethod) ?? chosenRate(draft, taxRates),
@@ -39,7 +40,7 @@ function rulesFor(draft: DocumentDraft, kind: BillKind): BillRules {
 const chosenRate = ({ taxId, rows }: DocumentDraft, taxRates: readonly TaxRate[]): number =>
   taxId === TAX_AS_PAID ? ratePaidOn(rows) : rateOf(taxId, taxRates);
 
-/** A return has one rate. That of items that were taxed differently gives back as much as was paid on them together. */
+/** The rate of a whole return. That of items that were taxed differently gives back as much as was paid on them together. */
 function ratePaidOn(rows: readonly CartRow[]): number {
   let worth = 0;
   let tax = 0;

@@ -10,7 +10,7 @@ import {
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { BOX_UNIT_ID, draftNumber, getItemUnits, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
+import { BOX_UNIT_ID, TAX_AS_PAID, draftNumber, getItemUnits, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -56,7 +56,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     phone: party?.phone ?? '',
     rows: [...rowsOf(doc, terms), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
-    ...billTaxOf(doc, itemWise),
+    ...billTaxOf(doc, itemWise, kind),
     received: String(withoutDust(received) || ''),
     ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: received }),
     // What was paid in full follows a corrected total only where nobody is named who could owe the rest.
@@ -150,7 +150,8 @@ function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<Docu
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 
-function billTaxOf(doc: StoredDoc, { itemWiseTax }: ItemWise) {
+function billTaxOf(doc: StoredDoc, { itemWiseTax }: ItemWise, { isReturn }: BillKind): Partial<DocumentDraft> {
+  if (isReturn && itemWiseTax) return { taxId: TAX_AS_PAID };
   const taxRate = itemWiseTax ? (doc.taxRate ?? 0) : billTaxRate(doc);
   const known = taxRate > 0 ? getSettings().taxRates.find(({ rate }) => rate === taxRate) : undefined;
   return { taxRate, taxId: known?.id ?? 'none' };

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings } from '#data/settings/settingsStore';
-import { CUSTOMER, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
+import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { openEditor, type TestEditor } from './testEditor';
@@ -114,4 +114,37 @@ it('gives back for a whole box what was paid for it', async () => {
   editor.enter(SOAP);
   editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
   expect(editor.rows()).toEqual(['1 Box Soap 990']);
+});
+
+it('gives back the tax of what is left on a corrected return, and of what is added to it', async () => {
+  const tea = { itemId: TEA, unitId: 0, qty: 1, price: 20, taxRate: 0, taxAmt: 0 };
+  const items = [soap(1, 100, { taxRate: 18, taxAmt: 18 }), tea];
+  const draft = draftOf('sale-invoices', { partyId: CUSTOMER, items, subtotal: 120, tax: 18, total: 138 });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+  editor = openEditor('sale-return');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  editor.enter(TEA);
+  await editor.save(false);
+  editor.stop();
+  expect(txnsByKind('sale-return')).toMatchObject([{ tax: 18, total: 138, items: [{ taxAmt: 18 }, { taxAmt: 0 }] }]);
+
+  editor = openEditor('sale-return', txnsByKind('sale-return')[0]);
+  expect(editor.total()).toBe(138);
+  editor.removeRow(editor.keyOf(SOAP));
+  expect(editor.total()).toBe(20);
+  editor.enter(SOAP);
+  expect(editor.total()).toBe(138);
+  editor.stop();
+
+  // It was somebody else who brought them, and had paid no tax.
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf('sale-invoices', { ref: 'INV-9', partyId: SUPPLIER, items: [soap(1, 90)], total: 90 }),
+  });
+  editor = openEditor('sale-return', txnsByKind('sale-return')[0]);
+  editor.pick(SUPPLIER);
+  expect(editor.total()).toBe(110);
+  editor.pick(CUSTOMER);
+  expect(editor.total()).toBe(138);
 });

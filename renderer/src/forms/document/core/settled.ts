@@ -29,8 +29,10 @@ export function doublePayment({ kind, draft, figures }: EnteredBill<DocumentDraf
   const settled = settledOf(draft);
   const { opened } = draft;
   if (!settled || !opened) return undefined;
-  const more = balanceOrNothing(figures.grandTotal - figures.balance - receivedWith(opened.doc, kind));
-  const twice = balanceOrNothing(Math.min(more, settled.amount - figures.balance));
+  // What is handed over above the total goes back as change.
+  const unpaid = Math.max(0, figures.balance);
+  const more = balanceOrNothing(figures.grandTotal - unpaid - receivedWith(opened.doc, kind));
+  const twice = balanceOrNothing(Math.min(more, settled.amount - unpaid));
   if (twice <= 0) return undefined;
   return {
     title: `Is ${opened.doc.ref} paid twice?`,
