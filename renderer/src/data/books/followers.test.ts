@@ -127,9 +127,7 @@ it('ends, to the last digit, as a fresh load does', { retry: 0 }, () => {
         expect(expensesBetween(2, MARCH)).toEqual((EXPENSE_TXNS[2] ?? []).filter(inMarch));
         for (const kind of LEDGER_DOC_KEYS)
           expect(ledgerRecords(kind).map(({ txn }) => txn)).toEqual(
-            SAMPLE_TXNS.filter((txn) => txn.docKey === kind)
-              .sort(byDateThenNumber)
-              .reverse(),
+            SAMPLE_TXNS.filter((txn) => txn.docKey === kind).sort(byDateThenNumber),
           );
       }
       const followed = everythingKept();
