@@ -32,11 +32,11 @@ import {
   withAdded,
   withItem,
   withItemInRow,
+  withNothingFound,
   withRow,
   withSerial,
   withSerialsUnshared,
   withWaitingQty,
-  withoutWaitingQty,
   withoutCleared,
   type CartRow,
   type RowTerms,
@@ -98,6 +98,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     if (!isInvoice) return add(item, 'unit');
     const isThere = getState().draft.rows.some(({ serial }) => serial === serialNo);
     if (!isThere && !isSold) return add(item, 'unit', serialNo);
+    change(withNothingFound);
     const title = `This ${item.name} is ${isThere ? 'on the bill' : 'sold'} already`;
     services.notify({ title, body: `Serial number ${serialNo}`, intent: 'warning' });
   };
@@ -105,7 +106,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** One piece in its place would give a whole carton away at the price of that. */
   const askBoxSize = ({ id, name }: ItemRow, code: string): void => {
     if (services.can('items', 'edit')) return set({ boxSizeFor: { itemId: id, code } });
-    change(withoutWaitingQty);
+    change(withNothingFound);
     services.notify({
       title: `How many ${name} does this box hold?`,
       body: `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
@@ -116,7 +117,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const offerNewItem = (newItemFor: EntryState['newItemFor'], sought: string): void => {
     const mayAdd = services.can('items', 'add');
     set({ search: '', ...(mayAdd && { newItemFor }) });
-    if (!mayAdd) change(withoutWaitingQty);
+    if (!mayAdd) change(withNothingFound);
     services.notify({
       title: 'No matching item',
       body: mayAdd
@@ -220,7 +221,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         if (typed) return takeQty(typed);
         const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
-        if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
+        if (leftOut) {
+          change(withNothingFound);
+          return services.notify({ ...leftOut, intent: 'warning' });
+        }
         return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
     },
@@ -292,7 +296,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.closed();
       set({ boxSizeFor: null });
       if (isKnown) add(item, packingOf(item, true));
-      else change(withoutWaitingQty);
+      else change(withNothingFound);
     },
 
     /** Opens the form for a new item, for a code or for a row, if the user may add items. */
@@ -312,7 +316,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ newItemFor: null });
       if (!item) {
         if ('pendingItemRowKey' in wanted) return;
-        change(withoutWaitingQty);
+        change(withNothingFound);
         if (!('pendingName' in wanted)) return;
         setSearch(wanted.pendingName);
         return void markFault();

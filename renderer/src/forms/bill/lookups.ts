@@ -8,7 +8,7 @@ import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
-import { lastAddedRow, type CartRow, type Rows } from './rows';
+import type { CartRow, Rows } from './rows';
 
 /**
  * The item that a text names exactly, in any letter case: by one of its codes, or else by its label or name. The oldest item
@@ -34,8 +34,8 @@ export interface QtyOfLast {
 export type TypedQty = QtyOfLast | { qty: string; row?: undefined };
 
 /**
- * The quantity that a text in the search box stands for: that of the item which was added last. On a bill without items, and
- * if a sign follows as in "5*", it is how many of the next one. A bare number of four digits is a code that was mistyped.
+ * The quantity that a text in the search box stands for: that of the item which was just added. Where none was, and if a sign
+ * follows as in "5*", it is how many of the next one. A bare number of four digits is a code that was mistyped.
  */
 export function typedQty(text: string, bill: Rows): TypedQty | undefined {
   const typed = text.trim();
@@ -43,8 +43,8 @@ export function typedQty(text: string, bill: Rows): TypedQty | undefined {
   const isSigned = qty !== typed;
   const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
   if (!isQty || findExactItemMatch(typed)) return undefined;
-  const row = isSigned ? undefined : lastAddedRow(bill);
-  return row && row.itemId !== null ? { qty, row } : { qty };
+  const row = isSigned ? undefined : bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  return row ? { qty, row } : { qty };
 }
 
 /** That quantity in words. */

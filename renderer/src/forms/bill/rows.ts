@@ -239,11 +239,20 @@ export const withWaitingQty = <Draft extends Rows>(draft: Draft, qty: string): D
   return free ? withRow(draft, free.key, { qty }) : draft;
 };
 
-/** Forgets that quantity: it goes with the next thing scanned, also if nothing came of that. */
+/** Forgets that quantity. */
 export function withoutWaitingQty<Draft extends Rows>(draft: Draft): Draft {
   const waiting = waitingRow(draft);
   return waiting ? patchRow(draft, waiting.key, NO_ITEM) : draft;
 }
+
+/**
+ * The bill after something was sought that didn't come into it. A quantity that was typed for it goes with it, and one that
+ * is typed next isn't for the item before it.
+ */
+export const withNothingFound = <Draft extends Rows>(draft: Draft): Draft => ({
+  ...withoutWaitingQty(draft),
+  lastAddedKey: null,
+});
 
 /** A stored row has no text if its item was deleted, but it isn't free. */
 const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId === null;

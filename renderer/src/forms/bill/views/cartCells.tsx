@@ -159,7 +159,8 @@ export function QtyCell(cell: CellProps) {
         sign="×"
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
-        onEnter={onRowDone}
+        // What a supplier charges is on the bill, and typed after the quantity.
+        onEnter={() => (entry.kind.isSale ? onRowDone() : goToPrice(document.activeElement))}
       />
     </span>
   );
@@ -171,14 +172,14 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
   const current = units.find(({ id }) => id === chosenId);
   /** A figure that is typed here is the price, unless a unit is called like it. */
-  const goToPrice = (event: KeyboardEvent): void => {
+  const takeFigure = (event: KeyboardEvent): void => {
     const { key, currentTarget } = event;
     if (!/^[\d.]$/.test(key) || units.some(({ label }) => label.startsWith(key))) return;
     event.stopPropagation();
-    focusOn(currentTarget.closest('[data-row]')?.querySelector<HTMLElement>('[data-price] input'));
+    goToPrice(currentTarget);
   };
   return (
-    <span onKeyDownCapture={goToPrice}>
+    <span onKeyDownCapture={takeFigure}>
       <Choice
         label="Unit"
         value={String(current?.id ?? '')}
@@ -193,6 +194,10 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
     </span>
   );
 }
+
+/** Goes on to the price in the same row. */
+const goToPrice = (from: Element | null): void =>
+  focusOn(from?.closest('[data-row]')?.querySelector<HTMLElement>('[data-price] input'));
 
 export function PriceCell(cell: CellProps) {
   const { figures, entry, onRowDone } = cell;

@@ -389,6 +389,20 @@ describe('rows', () => {
     expect(till.fault()).toContain('Enter a quantity greater than zero');
   });
 
+  it('take no number that follows a refused item for the quantity of the one before it', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`),
+    );
+    for (const text of ['soap', 'egg', '7']) {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+    }
+    expect([till.rows(), till.titles().at(-1)]).toEqual([
+      ['1 Piece Soap 10'],
+      '7 of the next item: Scan it, or enter its name',
+    ]);
+  });
+
   it('ask of which item a number is meant that was typed between two scans, but not at Save', async () => {
     const till = await openTill();
     const { applyBarcode, setSearch, answerOfWhich, getState } = till.checkout;
@@ -400,8 +414,8 @@ describe('rows', () => {
       setSearch('3');
       applyBarcode(code);
       expect([getState().search, getState().ofWhich?.qty]).toEqual(['', '3']);
-      await close(() => answerOfWhich(isOfNext));
-      expect(till.rows()).toEqual(rows);
+      answerOfWhich(isOfNext);
+      await vi.waitFor(() => expect(till.rows()).toEqual(rows));
     }
     setSearch('7');
     await till.checkout.completeSale();
