@@ -50,6 +50,8 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   number: z.number(),
   ref: text.optional(),
   paymentMethod: z.custom<StoredPaymentMethod>((value) => typeof value === 'string'),
+  // Only a stored bill has it, and no edit is kept.
+  paidBefore: z.undefined().optional(),
   bankAccountId: orNull(z.number()),
   party: text,
   partyId: orNull(z.number()),
@@ -61,7 +63,6 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   exactDiscountPct: z.number().optional(),
   taxId: text,
   taxRate: z.number().optional(),
-  paidBefore: z.number().optional(),
   received: text,
   receivedTouched: z.boolean(),
   date: text,
