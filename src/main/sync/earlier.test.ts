@@ -5,6 +5,7 @@ import { brotliDecompressSync } from 'node:zlib';
 import Database from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { startCloud } from '#cloud/server';
+import type { StoredPaymentMethod } from '#shared/records/money';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { bringUpToDate } from '../db/database';
 import { shownOf, sorted } from './testShown';
@@ -36,9 +37,18 @@ async function startEarlierCloud() {
 
 type Ledger = ReturnType<typeof shownOf>['ledger'];
 
-/** That version said of a bill what was open when it was read, and what later payments had paid of it. */
-function withCredit({ ledger, ...others }: { ledger: (Ledger[number] & { balance: number; allocated?: number })[] }) {
-  const now = ledger.map(({ balance, allocated = 0, ...one }) => ({ ...one, onCredit: balance + allocated }));
+type EarlierDocument = Ledger[number] & { balance: number; allocated?: number; paidBy?: StoredPaymentMethod };
+
+/**
+ * That version said of a bill what was open when it was read, and what later payments had paid of it. Of a purchase it said
+ * in a field of its own how it was paid.
+ */
+function withCredit({ ledger, ...others }: { ledger: EarlierDocument[] }) {
+  const now = ledger.map(({ balance, allocated = 0, paidBy, ...one }) => ({
+    ...one,
+    paymentMethod: paidBy ?? one.paymentMethod,
+    onCredit: balance + allocated,
+  }));
   return { ...others, ledger: sorted(now) };
 }
 async function shownBy(till: TestTill) {

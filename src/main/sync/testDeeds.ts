@@ -325,14 +325,19 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
   const isPayment = lines.length === 0;
   // A document that stays paid by cheque keeps the one that it has. The model knows only new ones.
   const mayBeByCheque = !isPayment && !was?.cheque;
-  const { form, account } = meansOf(scene, [
+  let { form, account } = meansOf(scene, [
     ...(['cash', 'bank'] as const),
     ...(isPayment ? [] : (['credit'] as const)),
     ...(mayBeByCheque ? (['cheque'] as const) : []),
   ]);
   const total = amountOf(scene);
   const inFull = isPayment || scene.roll(2) === 0;
-  const paid = form.paymentMethod === 'credit' ? 0 : inFull ? total : SERIALS + scene.serial;
+  const said = inFull ? total : SERIALS + scene.serial;
+  // What is paid beside that in another way would leave a bill paid in two. The model knows only one.
+  const paidBefore = (!isPayment && was?.paid) || 0;
+  if (paidBefore > 0 && said > paidBefore && was?.moves[0]?.[0] !== account)
+    [form, account] = [{ paymentMethod: 'credit' }, undefined];
+  const paid = form.paymentMethod === 'credit' ? 0 : said;
   const sign = BRINGS_MONEY[docKey];
   const document = noted(total);
   scene.model.deals.set(scene.serial, {

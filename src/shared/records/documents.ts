@@ -152,8 +152,6 @@ export interface LedgerTxnRow extends EveryDocument {
   /** The part of a return that was paid back in money and so is no longer owed. */
   refunded?: number;
   paymentMethod: StoredPaymentMethod;
-  /** Of a purchase, whose `paymentMethod` always says credit: how the money went that was paid with it. */
-  paidBy?: StoredPaymentMethod;
   bankAccountId?: number;
   taxAuthorityStatus?: TaxAuthorityStatus | UnknownWord;
   taxAuthorityInvoiceNo?: string | null;

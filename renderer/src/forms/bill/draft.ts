@@ -17,8 +17,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   /** The reference of a stored bill. A new one has none yet. */
   ref?: string;
   paymentMethod: StoredPaymentMethod;
-  /** The money that came with a stored bill. */
-  paidBefore?: number;
+  /** The money that came with a stored bill, and how. */
+  paidBefore?: { amount: number } & Pick<BillDraft, 'paymentMethod' | 'bankAccountId'>;
   /** Whether somebody typed the received amount. Until then it follows the total. */
   receivedTouched: boolean;
   bankAccountId: number | null;

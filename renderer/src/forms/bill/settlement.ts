@@ -19,8 +19,9 @@ interface Settlement {
  * it, unless less is typed as paid.
  */
 export const leftOverOf = ({ draft, figures }: EnteredBill): number => {
-  const { partyId, paidBefore = 0, received } = draft;
-  return partyId ? Math.max(0, balanceOrNothing(Math.min(paidBefore, num(received)) - figures.grandTotal)) : 0;
+  const { partyId, paidBefore, received } = draft;
+  const kept = Math.min(paidBefore?.amount ?? 0, num(received));
+  return partyId ? Math.max(0, balanceOrNothing(kept - figures.grandTotal)) : 0;
 };
 
 /** What is to be given back, in words. */
@@ -42,7 +43,7 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const byAccount = account ? balanceOrNothing(unpaid - Math.min(unpaid, Math.max(0, owedThen - newer))) : 0;
   const open = balanceOrNothing(balance - byAccount);
 
-  const notes: string[] = [];
+  const notes = paidInTwoWays(bill);
   if (leftOver > 0) {
     const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
     notes.push(`${formatRs(leftOver)} stay on the account. ${back} them back.`);
@@ -61,4 +62,14 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
       notes.push(`To ${aim}, ${pay} ${formatRs(toPay)}.`);
   }
   return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };
+}
+
+/** What was paid before with a stored bill stays where it is when the rest comes in another way. */
+function paidInTwoWays({ draft, figures }: EnteredBill): string[] {
+  const { paidBefore, paymentMethod, bankAccountId, received } = draft;
+  if (!paidBefore?.amount) return [];
+  const isSameWay = paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId;
+  const added = balanceOrNothing(Math.min(num(received), figures.grandTotal) - paidBefore.amount);
+  if (isSameWay || added <= 0) return [];
+  return [`${formatRs(paidBefore.amount)} were paid before in another way. Only ${formatRs(added)} are new.`];
 }

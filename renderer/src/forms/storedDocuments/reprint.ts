@@ -99,10 +99,7 @@ function printItemsForRecord(
 }
 
 /** Estimates and orders have no payment method. They print as on credit, since the print would otherwise say cash. */
-function payModeOf(doc: StoredDoc): string | undefined {
-  const paidBy = isLedgerDoc(doc) ? doc.paidBy : undefined;
-  return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
-}
+const payModeOf = ({ paymentMethod = 'credit' }: StoredDoc): string | undefined => paymentLabel(paymentMethod);
 
 /** A return says what was paid back. The rest of it went to the party's account. */
 async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {

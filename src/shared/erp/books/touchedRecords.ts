@@ -70,13 +70,19 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
     bank_go: 'SELECT ROW.id',
     // An account's opening balance follows from its entries.
     accounts: 'SELECT ROW.a_id',
-    sales: `SELECT sale_id FROM payments WHERE id = ROW.item_id AND ROW.type = ${MONEY_LEG_TYPE}`,
+    sales: documentPaidBy('sale_id'),
+    purchases: documentPaidBy('purchase_id'),
     expenses: `SELECT ROW.item_id WHERE ROW.type = ${EXPENSE_LEG_TYPE}`,
     deposits: `SELECT ROW.item_id WHERE ROW.type = ${DEPOSIT_LEG_TYPE}`,
   },
   payments: { payments: 'SELECT ROW.id', sales: 'SELECT ROW.sale_id', purchases: 'SELECT ROW.purchase_id' },
   fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
 };
+
+/** A document shows the account that its money went to or came from. */
+function documentPaidBy(document: 'sale_id' | 'purchase_id'): string {
+  return `SELECT ${document} FROM payments WHERE id = ROW.item_id AND ROW.type = ${MONEY_LEG_TYPE}`;
+}
 
 /** The plus keeps SQLite from reading all cheques of the shop instead of the payments of the document. */
 function chequesOf(document: 'sale_id' | 'purchase_id'): string {

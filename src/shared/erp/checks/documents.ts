@@ -154,15 +154,19 @@ export function rowsNamedByDraft(
   ];
 }
 
+const accountsOf = (document: 'sale_id' | 'purchase_id'): string =>
+  `SELECT a_id AS id FROM bank_go WHERE type = ${MONEY_LEG_TYPE} AND item_id IN (SELECT id FROM payments WHERE ${document} = ?)`;
+
 const NAMED_BY: Record<Table, { party: string; units?: string; account?: string }> = {
   sales: {
     party: 'SELECT customer_id AS id FROM sales WHERE id = ?',
     units: 'SELECT product_unit_id AS id FROM sale_items WHERE sale_id = ?',
-    account: `SELECT a_id AS id FROM bank_go WHERE type = ${MONEY_LEG_TYPE} AND item_id IN (SELECT id FROM payments WHERE sale_id = ?)`,
+    account: accountsOf('sale_id'),
   },
   purchases: {
     party: 'SELECT supplier_id AS id FROM purchases WHERE id = ?',
     units: 'SELECT product_unit_id AS id FROM purchase_items WHERE purchase_id = ?',
+    account: accountsOf('purchase_id'),
   },
   quotes: {
     party: 'SELECT coalesce(nullif(customer_id, 0), supplier_id) AS id FROM quotes WHERE id = ?',

@@ -31,12 +31,12 @@ interface Refundable {
   settled: number | null;
 }
 
-/**
- * The account of the oldest money leg of a sale's payments. Legs of loans have the same type; their notes carry the
- * loan kind.
- */
-const SALE_ACCOUNT = `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.item_id = payments.id AND leg.type = ${MONEY_LEG_TYPE}
-  WHERE payments.sale_id = sales.id AND instr(coalesce(leg.notes, ''), '"k":') = 0 ORDER BY leg.id LIMIT 1) AS bank_account_id`;
+/** The account that moved the money of some payments. Legs of loans have the same type; their notes carry the loan kind. */
+const accountOf = (payments: string) =>
+  `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.item_id = payments.id AND leg.type = ${MONEY_LEG_TYPE}
+  WHERE instr(coalesce(leg.notes, ''), '"k":') = 0 AND ${payments} LIMIT 1) AS bank_account_id`;
+/** A sale that was paid in two ways names one of them. */
+const SALE_ACCOUNT = accountOf('payments.sale_id = sales.id ORDER BY payments.paid_by = paymentmethod DESC, leg.id');
 const DEPOSIT_ACCOUNT = `(SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = deposits.id AND leg.type = ${DEPOSIT_LEG_TYPE} LIMIT 1) AS bank_account_id`;
 const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string) =>
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN
@@ -46,15 +46,16 @@ const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
   `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
   FROM sales WHERE ${among('sales.id')} ORDER BY sales.id`;
 
-type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number; paid_by: string | null };
+type StoredPurchase = Stored<'purchases'> & Settled & Refundable & { paid_with_it: number; paid_by: string | null };
 
-/** What is owed follows from the sums of a bill. Its note goes with its lines. */
+/** What is owed follows from the sums of a bill, and how it was paid from its latest payment. Its note goes with its lines. */
 const PURCHASE_ROWS: Select<StoredPurchase> = (among, mayRead) =>
   `SELECT ${columnsOf('purchases', mayRead('purchase_items') ? undefined : 'note')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
     (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
-    (SELECT paid_by FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0
-      ORDER BY payments.id LIMIT 1) AS paid_by
-  FROM purchases WHERE ${among('purchases.id')} ORDER BY purchases.id`;
+    latest.paid_by, ${accountOf('payments.id = latest.id')}
+  FROM purchases LEFT JOIN payments AS latest ON latest.id =
+    (SELECT max(id) FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0)
+  WHERE ${among('purchases.id')} ORDER BY purchases.id`;
 
 /** The payments to the suppliers of some purchases whose notes may name one of them. */
 const SUPPLIER_PAYMENTS: Select<SupplierPayment> = (among) =>
@@ -213,10 +214,10 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     taxRate: num(purchase.order_tax_id),
     note: str(purchase.note),
     onCredit: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)) + allocated,
-    paymentMethod: 'credit',
+    paymentMethod: word(purchase.paid_by, 'credit'),
     __src: { table: 'purchases', pk: purchase.id },
   };
-  if (purchase.paid_by) txn.paidBy = word(purchase.paid_by, 'cash');
+  if (purchase.bank_account_id !== null) txn.bankAccountId = purchase.bank_account_id;
   if (purchase.settled) txn.refunded = purchase.settled;
   if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
   return txn;

@@ -455,7 +455,7 @@ describe('payments to suppliers', () => {
     const payments = { ...draftOf('payment-out', { paymentMethod: 'bank', bankAccountId: BANK }) };
     await shop.post({ ...payments, total: 400 });
     await shop.post({ ...payments, total: 200 });
-    const edited = await shop.post({ ...draft, ...onCredit, ...fields }, source);
+    const edited = await shop.post({ ...draft, ...fields }, source);
     expect(shop.rows('SELECT paid FROM purchases')).toEqual([{ paid }]);
     expect(
       shop.rows(
@@ -492,25 +492,6 @@ describe('payments to suppliers', () => {
       await save();
       expect([shop.cash(), state(shop)]).toEqual([-800, [[800, 'pending']]]);
     });
-  });
-
-  it.each([
-    ['bank', { bank: 4200, cash: 0, cheques: 0 }],
-    ['cash', { bank: 5000, cash: -800, cheques: 0 }],
-    ['cheque', { bank: 5000, cash: 0, cheques: 1 }],
-  ] as const)('a bill paid by %s is still paid so when it comes back as one on credit', async (paymentMethod, left) => {
-    const shop = openTestShop();
-    const draft = draftOf('purchase-bills', {
-      paymentMethod,
-      bankAccountId: paymentMethod === 'bank' ? BANK : undefined,
-    });
-    const source = await shop.post(draft);
-    await shop.post({ ...draft, ...onCredit, bankAccountId: undefined, total: 800, balance: 0 }, source);
-    expect({
-      bank: shop.bank(),
-      cash: shop.cash(),
-      cheques: shop.number("SELECT count(*) FROM payments WHERE paid_by = 'cheque'"),
-    }).toEqual(left);
   });
 });
 
@@ -668,20 +649,18 @@ it.each<[LedgerDocKey, number]>([
 ])('leaves the money of a cleared cheque where it is when its %s is saved again', async (docKey, inBank) => {
   const shop = openTestShop();
   const draft = draftOf(docKey, { paymentMethod: 'cheque' });
-  let source = await shop.post(draft);
+  const source = await shop.post(draft);
   shop.db.exec("UPDATE payments SET cheque_no = '000123'");
   const id = shop.number('SELECT id FROM payments');
   await shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: BANK });
-  for (const paymentMethod of docKey === 'purchase-bills' ? (['credit', 'cheque'] as const) : (['cheque'] as const)) {
-    source = await shop.post({ ...draft, paymentMethod }, source);
-    expect(shop.rows('SELECT amount, cheque_no, note FROM payments')).toEqual([
-      { amount: 1000, cheque_no: '000123', note: 'status:cleared' },
-    ]);
-    expect([shop.bank(), shop.rows('SELECT notes FROM bank_go')]).toEqual([
-      inBank,
-      [{ notes: '{"t":"Cheque Cleared"}' }],
-    ]);
-  }
+  await shop.post(draft, source);
+  expect(shop.rows('SELECT amount, cheque_no, note FROM payments')).toEqual([
+    { amount: 1000, cheque_no: '000123', note: 'status:cleared' },
+  ]);
+  expect([shop.bank(), shop.rows('SELECT notes FROM bank_go')]).toEqual([
+    inBank,
+    [{ notes: '{"t":"Cheque Cleared"}' }],
+  ]);
 });
 
 it('keeps the name of a deleted party with its documents', async () => {

@@ -117,13 +117,13 @@ async function keepLeftOver(
   createdBy: number,
 ): Promise<SqlStatement[]> {
   const table = ledgerTable(source);
-  const payment = table === 'deposits' ? undefined : await leftOverPayment(exec, draft, { table, pk: source.pk });
-  if (!payment) return [];
+  const kept = table === 'deposits' ? undefined : await leftOverPayment(exec, draft, { table, pk: source.pk });
+  if (!kept) return [];
   const [edit] = await exec.query<{ name: string }>(
     "SELECT uid || '/paid/' || version AS name FROM records WHERE record_table = ? AND key = ?",
     [table, source.pk],
   );
-  return buildPayment(exec, payment, createdBy, { name: edit?.name, replaced: source.pk });
+  return buildPayment(exec, kept.draft, createdBy, { name: edit?.name, replaced: source.pk, payments: kept.payments });
 }
 
 /** Removes a stored ledger document with everything that it moved. */

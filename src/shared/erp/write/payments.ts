@@ -24,6 +24,8 @@ interface PaymentFrom {
   name?: string | null;
   /** A purchase that the same write stores anew. */
   replaced?: number;
+  /** How its money moves, if the draft doesn't tell. */
+  payments?: readonly Payment[];
 }
 
 /**
@@ -34,7 +36,7 @@ export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  { edited, cheque = null, name = cheque && `${cheque}/payment`, replaced }: PaymentFrom = {},
+  { edited, cheque = null, name = cheque && `${cheque}/payment`, replaced, payments: made }: PaymentFrom = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
@@ -49,7 +51,7 @@ export async function buildPayment(
       created_by: createdBy,
       updated_by: createdBy,
     });
-    return [...statements, payment, ...(name ? nameForAll(name) : []), ...book(paymentsOfNew(draft).payments)];
+    return [...statements, payment, ...(name ? nameForAll(name) : []), ...book(made ?? paymentsOfNew(draft).payments)];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;

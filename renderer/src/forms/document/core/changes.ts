@@ -20,7 +20,7 @@ export const withTypedParty = (draft: DocumentDraft): DocumentDraft =>
   draft.partyId !== null && hasStoredParty(draft) ? draft : withResolvedParty(draft);
 
 export function withMethod(draft: DocumentDraft, method: PaymentMethod, kind: BillKind): DocumentDraft {
-  // A purchase that was paid opens as one on credit. Choosing credit again must not clear the paid amount.
+  // Another device may have stored a paid bill as one on credit. Choosing credit again must not clear the paid amount.
   if (method === draft.paymentMethod) return draft;
   const changesSrbRate = srbRateFor(kind, method) !== srbRateFor(kind, draft.paymentMethod);
   return { ...withPaymentMethod(draft, method), ...(changesSrbRate && { taxRate: undefined }) };

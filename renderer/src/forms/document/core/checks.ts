@@ -39,15 +39,12 @@ function partyProblem(entered: Entered): BillFault | undefined {
   if (typedName !== '' && !isSettled) return notLinked;
   if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
   if (owesNoMore(entered)) return undefined;
-  if (!isOnCredit(draft.paymentMethod)) return isSettled ? undefined : unpaidByNobody(draft, figures, kind);
+  if (!isOnCredit(draft.paymentMethod)) return typedName ? undefined : unpaidByNobody(draft, figures, kind);
   if (hasParty) return undefined;
   return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
 }
 
-/**
- * A stored document may name nobody who owes its rest, and the books answer every purchase as one on credit, even one that
- * was paid in cash. Such a document must still save, as long as nobody owes more than before.
- */
+/** A stored document may name nobody who owes its rest. It must still save, as long as nobody owes more than before. */
 function owesNoMore({ kind, draft, figures }: Entered): boolean {
   const doc = draft.opened?.doc;
   if (!doc || !hasStoredParty(draft)) return false;

@@ -264,7 +264,6 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   });
   const editor = reopen('purchase-bills');
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 100 }) });
-  editor.choosePaymentMethod('credit');
   await editor.save(false);
   expect([getTxnByRef('BILL-2')?.open, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([400, -400, 4800]);
 });

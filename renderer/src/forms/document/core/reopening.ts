@@ -40,6 +40,8 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const party = getPartyById(doc.partyId);
   const itemWise = itemWiseOf(doc);
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
+  // The books answer a document in cash with the cash account, which can't be chosen here.
+  const bankAccountId = goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
   const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
   const received = receivedWith(doc, kind);
@@ -49,8 +51,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ref: doc.ref,
     date: calendarDay(doc.date),
     paymentMethod,
-    // The books answer a document in cash with the cash account, which can't be chosen here.
-    bankAccountId: goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
+    bankAccountId,
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
@@ -58,7 +59,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise, kind),
     received: String(withoutDust(received) || ''),
-    ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: received }),
+    ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: { amount: received, paymentMethod, bankAccountId } }),
     // What was paid in full follows a corrected total only where nobody is named who could owe the rest.
     receivedTouched: doc.partyId !== 0 || openBalance(doc.total, received) > 0,
     roundOff: wasRoundedOff(doc),

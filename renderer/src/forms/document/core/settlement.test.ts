@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
-import { CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
+import { BANK, CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { settlementOf } from '../../bill/settlement';
 import { openEditor, type TestEditor } from './testEditor';
@@ -135,4 +135,56 @@ it.each([
       kept ? [['01/02/2025', kept]] : [],
     );
   }
+});
+
+it('keeps the cash of a part payment when the rest comes by bank, also when the bill is corrected later', async () => {
+  for (const [docKey, partyId, sign] of [
+    ['sale-invoices', CUSTOMER, 1],
+    ['purchase-bills', SUPPLIER, -1],
+  ] as const) {
+    books = await openTestBooks();
+    const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
+    await write(draftOf(docKey, { partyId, ref: 'A', items, total: 5000, balance: 2000 }));
+    const edit = async (act: (editor: TestEditor) => void) => {
+      const editor = open(docKey, 'A');
+      act(editor);
+      await editor.save(false);
+      return [books.shop.cash(), books.shop.bank() - 5000, getPartyById(partyId)?.balance].map(
+        (rs) => sign * (rs ?? 0) || 0,
+      );
+    };
+    const payTheRest = (editor: TestEditor) => {
+      editor.chooseBankAccount(BANK);
+      editor.typeReceived('5000');
+      const { draft, figures } = editor.getState();
+      expect(settlementOf({ kind: editor.kind, draft, figures }).notes).toEqual([
+        'Rs 3,000 were paid before in another way. Only Rs 2,000 are new.',
+      ]);
+    };
+    expect(await edit(payTheRest)).toEqual([3000, 2000, 0]);
+    const { paymentMethod, bankAccountId } = open(docKey, 'A').getState().draft;
+    expect([paymentMethod, bankAccountId]).toEqual(['bank', BANK]);
+    // More than what came by bank stays on the account.
+    expect(await edit((editor) => editor.setRow(editor.keyOf(SOAP), { qty: '2' }))).toEqual([3000, 2000, -3000]);
+  }
+});
+
+it('opens a purchase with the way it was paid, so that a corrected amount comes from there', async () => {
+  await write(draftOf('purchase-bills', { total: 5000, balance: 2000, paymentMethod: 'bank', bankAccountId: BANK }));
+  const editor = openEditor('purchase-bills', DOC_CONFIG['purchase-bills'].records[0]);
+  opened.push(editor);
+  editor.typeReceived('3500');
+  await editor.save(false);
+  expect([books.shop.cash(), books.shop.bank(), getPartyById(SUPPLIER)?.balance]).toEqual([0, 1500, -1500]);
+});
+
+it('lets nobody owe a part of a sale that somebody without a name had paid', async () => {
+  await write(draftOf('sale-invoices', { partyId: null, ref: 'A' }));
+  const editor = open('sale-invoices', 'A');
+  editor.typeReceived('600');
+  await editor.save(false);
+  expect([editor.fault(), books.shop.cash()]).toEqual([
+    'received: Rs 400 stay unpaid, and nobody is named who owes them. Pick the party, or correct the amount',
+    1000,
+  ]);
 });

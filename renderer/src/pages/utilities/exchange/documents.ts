@@ -544,7 +544,7 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
     {
       key: 'paymentMethod',
       label: 'Payment Method',
-      value: ({ txn }) => withoutOldBooks(txn.paidBy ?? txn.paymentMethod),
+      value: ({ txn }) => withoutOldBooks(txn.paymentMethod),
     },
     exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
     // These tell parties and items of one name apart.
