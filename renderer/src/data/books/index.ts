@@ -62,7 +62,7 @@ export { setWriter } from './erpRepository';
 export * from './actions';
 export * from './parties';
 export * from './items';
-export { lookUpGoneItems, nameOfItem } from './goneItems';
+export { listedNameOf, lookUpGoneItems, nameOfItem } from './goneItems';
 export * from './prices';
 export * from './documents';
 export * from './documentLists';

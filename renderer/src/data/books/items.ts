@@ -21,6 +21,11 @@ import {
 import { sumOf } from './sums';
 
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
+/** What lists call an item: a kurta that comes in four sizes is four items of one name. */
+export const listedName = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
+  [name, modelNumber, size].filter(Boolean).join(' ');
+/** An item in a list to choose from. */
+export const itemChoice = (item: ItemRow) => ({ value: String(item.id), label: listedName(item) });
 
 /**
  * The items that a text names exactly, in any letter case: by one of their codes or their name. One without any code is

@@ -4,6 +4,7 @@ import type { ErpDomain } from '#shared/erp/snapshot';
 import { todayStr } from '#shared/rules/dates';
 import { sellsWithoutStock, subscribe as followSettings } from '../settings/settingsStore';
 import { goneNamesVersion } from './goneItems';
+import { listedName } from './items';
 import { BANK_ACCOUNTS, ITEMS, PARTIES } from './mirror';
 import { isAutoRoundOffOn } from './money';
 import { namesVersion } from './namesVersion';
@@ -16,7 +17,7 @@ import { subscribe as followBooks, versionOf, wholeVersion } from './versions';
 const BESIDE_DOMAINS = {
   /** Which parties there are, and what they are called. Every sale on credit changes a balance, but no name. */
   partyNames: namesVersion('parties', PARTIES),
-  itemNames: namesVersion('items', ITEMS),
+  itemNames: namesVersion('items', ITEMS, listedName),
   /** What deleted items were called. */
   goneItemNames: goneNamesVersion,
   bankNames: namesVersion('bankAccounts', BANK_ACCOUNTS),
