@@ -1,7 +1,8 @@
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { listedName } from '#shared/records/items';
 import { txnsBetween } from './days';
 import { itemNamesOf } from './documents';
-import { getItemName, listedName } from './items';
+import { getItemName } from './items';
 import { getItemById } from './mirror';
 import { bump } from './versions';
 
