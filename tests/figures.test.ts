@@ -76,15 +76,6 @@ const ALWAYS_THERE = [
   'Tax Rate — Card (%),Tax Rate — Cash (%)',
 ];
 
-/** Goes on to what was just opened, without what was typed before. */
-async function goOn(page: Page): Promise<void> {
-  await settle(page);
-  const discard = page.getByRole('button', { name: 'Discard', exact: true });
-  if (!(await discard.isVisible())) return;
-  await discard.click();
-  await settle(page);
-}
-
 /** Looks at what is shown, and then at each of its other tabs. */
 async function eachTab(within: Locator, place: string, look: (place: string) => Promise<void>): Promise<void> {
   await look(place);
@@ -92,7 +83,7 @@ async function eachTab(within: Locator, place: string, look: (place: string) => 
     // Its buttons ask for keys and open no form.
     if (name === 'Keyboard Shortcuts') continue;
     await within.getByRole('tab', { name, exact: true }).click();
-    await goOn(within.page());
+    await settle(within.page());
     await look(`${place} ▸ ${name}`);
   }
 }
@@ -158,7 +149,7 @@ it('replaces the figure in every box of the program', async () => {
   const walk = async (page: Page): Promise<void> => {
     for (let stop = left.shift(); stop; stop = left.shift()) {
       await openStop(page, stop);
-      await goOn(page);
+      await settle(page);
       const look = async (place: string): Promise<void> => void wrong.push(...(await typeIntoPage(page, place)));
       await eachTab(page.getByRole('main'), stop.label, look);
     }
