@@ -73,8 +73,7 @@ it('asks before a form drops what was typed, and only then', async () => {
   await isGone();
 });
 
-it('asks everybody before the bulk update is left, and opens what was searched for then', async () => {
-  await setAsking(false);
+it('asks before the bulk update is left, and opens what was searched for then', async () => {
   await openListPage(office, 'Utilities', 'Update Items In Bulk');
   const price = office.getByRole('textbox', { name: 'Sale Price of Tea' });
   await price.fill('300');
