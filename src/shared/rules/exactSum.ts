@@ -1,18 +1,19 @@
-const PARTS_OF_A_RUPEE = 1_000_000;
 /** Two whole numbers below this add up without rounding. */
 const EXACT_UP_TO = 2 ** 52;
 
 /**
  * A sum of amounts that comes to the same in whatever order they were added and taken out again. Plain sums of fractions
- * don't, so a balance that followed changes would drift from one that is counted afresh. It counts whole millionths of a
- * rupee; what is no finite number counts as nothing.
+ * don't, so a balance that followed changes would drift from one that is counted afresh. It counts whole millionths,
+ * or smaller parts if so told; what is no finite number counts as nothing.
  */
 export class ExactSum {
   private parts = 0;
   private overflow = 0n;
 
+  constructor(private readonly partsOfOne = 1e6) {}
+
   add(amount: number, times: 1 | -1 = 1): void {
-    const parts = times * Math.sign(amount) * Math.round(Math.abs(amount) * PARTS_OF_A_RUPEE);
+    const parts = times * Math.sign(amount) * Math.round(Math.abs(amount) * this.partsOfOne);
     if (Math.abs(parts) < EXACT_UP_TO && Math.abs(this.parts) < EXACT_UP_TO) {
       this.parts += parts;
     } else if (Number.isFinite(parts)) {
@@ -22,7 +23,7 @@ export class ExactSum {
   }
 
   get value(): number {
-    return Number(this.overflow + BigInt(this.parts)) / PARTS_OF_A_RUPEE;
+    return Number(this.overflow + BigInt(this.parts)) / this.partsOfOne;
   }
 }
 

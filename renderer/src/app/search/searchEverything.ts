@@ -11,6 +11,7 @@ import {
   getNonLedgerDocs,
   getPartyName,
   isLedgerDocKey,
+  listedName,
   prepareWithHistory,
   txnsByKind,
 } from '#data/books';
@@ -180,7 +181,9 @@ const SOURCES: readonly IndexedSource[] = [
     navKey: 'items',
     group: 'Items',
     rows: () => ITEMS,
-    ...BY_NAME,
+    keyOf: idOf,
+    label: listedName,
+    texts: [[listedName, 0]],
     sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${formatRs(salePrice)}`,
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),
   }),

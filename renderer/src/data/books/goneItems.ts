@@ -1,4 +1,5 @@
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { listedName } from '#shared/records/items';
 import { txnsBetween } from './days';
 import { itemNamesOf } from './documents';
 import { getItemName } from './items';
@@ -13,6 +14,11 @@ export const goneNamesVersion = (): number => goneNames.size;
 
 /** The name of an item, also of a deleted one that was looked up. */
 export const nameOfItem = (id: number): string => getItemName(id) || goneNames.get(id) || 'Deleted item';
+/** The same as lists have it. */
+export function listedNameOf(id: number): string {
+  const item = getItemById(id);
+  return item ? listedName(item) : nameOfItem(id);
+}
 
 /** Looks up what the deleted ones among these items were called, in documents that name them. Views hear of it. */
 export async function lookUpGoneItems(ids: readonly number[]): Promise<void> {

@@ -1,6 +1,6 @@
 import { comparable } from '#basics/comparable';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import type { CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
+import { listedName, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
@@ -21,9 +21,11 @@ import {
 import { sumOf } from './sums';
 
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
+/** An item in a list to choose from. */
+export const itemChoice = (item: ItemRow) => ({ value: String(item.id), label: listedName(item) });
 
 /**
- * The items that a text names exactly, in any letter case: by one of their codes or their name. One without any code is
+ * The items that a text names exactly, in any letter case: by one of their codes, their name, or that with its size. One without any code is
  * also found by what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>

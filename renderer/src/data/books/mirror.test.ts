@@ -249,15 +249,18 @@ describe('applying a snapshot', () => {
 });
 
 describe('finding records', () => {
-  it('finds items by any of their codes, the oldest item first', () => {
+  it('finds items by any of their codes or by name and size, the oldest item first', () => {
     applyHydration({
       items: [
         item(1, { name: 'Soap' }),
         item(2, { itemCode: 'soap', boxBarcode: 'BOX2' }),
         item(3, { altBarcodes: ['2', 'x9'] }),
+        item(4, { name: 'Kurta', size: 'M' }),
+        item(5, { name: 'Kurta', size: 'XL' }),
       ],
     });
     const ids = (text: string) => getItemsByText(text).map((row) => row.id);
+    expect(['kurta', 'kurta xl'].map(ids)).toEqual([[4, 5], [5]]);
     expect([' SOAP ', 'box2', 'X9', 'item1', '1', '2', '', 'so'].map(ids)).toEqual([
       [1, 2],
       [2],

@@ -10,6 +10,7 @@ import {
   type NonLedgerDocRow,
 } from '#shared/records/documents';
 import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
+import { listedName } from '#shared/records/items';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { codeOnLabel, codesOfItem } from '#shared/rules/itemCodes';
 import { createReferenceCounter } from '#shared/rules/numbering';
@@ -125,7 +126,7 @@ export const getItemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
-  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name].map(comparable);
+  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name, listedName(item)].map(comparable);
 });
 export const getBankAccountById = bankAccounts.byId;
 export const getChequeById = cheques.byId;

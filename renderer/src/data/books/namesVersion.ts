@@ -10,13 +10,17 @@ interface Named {
  * Makes a version of a list's names, which grows only when a record comes, goes or is renamed. Every sale changes a
  * balance or a stock, which is no reason to work out 50,000 rows that show only the name.
  */
-export function namesVersion(domain: ErpDomain, records: readonly Named[]): () => number {
-  let known: readonly Named[] = [];
+export function namesVersion<Row extends Named>(
+  domain: ErpDomain,
+  records: readonly Row[],
+  nameOf: (record: Row) => string = ({ name }) => name,
+): () => number {
+  let known: readonly Row[] = [];
   let comparedAt = 0;
   let version = 0;
-  const isKnown = (record: Named, index: number): boolean => {
+  const isKnown = (record: Row, index: number): boolean => {
     const old = known[index];
-    return old === record || (old?.id === record.id && old.name === record.name);
+    return old === record || (old?.id === record.id && nameOf(old) === nameOf(record));
   };
   return () => {
     const now = versionOf(domain);

@@ -51,7 +51,7 @@ function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
     let byUnit = sold.get(itemId);
     if (!byUnit) sold.set(itemId, (byUnit = new Map()));
     let qty = byUnit.get(unitId);
-    if (!qty) byUnit.set(unitId, (qty = new ExactSum()));
+    if (!qty) byUnit.set(unitId, (qty = new ExactSum(PARTS_OF_A_UNIT)));
     return qty;
   };
   const count = ({ docKey, total, tax = 0, items }: LedgerTxnRow, times: 1 | -1): void => {
@@ -73,6 +73,9 @@ function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
     totals: () => ({ sales: net['sale-invoices'].value, returns: net['sale-return'].value, cogs: cost() }),
   };
 }
+
+/** A metre is a 27th of a roll, and with a dear roll a millionth of it would show in the cost. */
+const PARTS_OF_A_UNIT = 1e12;
 
 /** Stands for the base unit of any item. */
 const BASE_UNIT = 0;

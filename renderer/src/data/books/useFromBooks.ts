@@ -1,6 +1,7 @@
 import { useMemo, useSyncExternalStore, type DependencyList } from 'react';
 import { followClock } from '#kit/page/useToday';
 import type { ErpDomain } from '#shared/erp/snapshot';
+import { listedName } from '#shared/records/items';
 import { todayStr } from '#shared/rules/dates';
 import { sellsWithoutStock, subscribe as followSettings } from '../settings/settingsStore';
 import { goneNamesVersion } from './goneItems';
@@ -16,7 +17,7 @@ import { subscribe as followBooks, versionOf, wholeVersion } from './versions';
 const BESIDE_DOMAINS = {
   /** Which parties there are, and what they are called. Every sale on credit changes a balance, but no name. */
   partyNames: namesVersion('parties', PARTIES),
-  itemNames: namesVersion('items', ITEMS),
+  itemNames: namesVersion('items', ITEMS, listedName),
   /** What deleted items were called. */
   goneItemNames: goneNamesVersion,
   bankNames: namesVersion('bankAccounts', BANK_ACCOUNTS),

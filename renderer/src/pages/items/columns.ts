@@ -1,4 +1,4 @@
-import { formatNum, formatRs, getBrandName, getCategoryName, getUnitShort } from '#data/books';
+import { formatNum, formatRs, getBrandName, getCategoryName, getUnitShort, listedName } from '#data/books';
 import type { ListColumn } from '#kit';
 import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
@@ -16,7 +16,7 @@ const FIGURE = { align: 'right', sortType: 'num' } as const;
 /** For names, so that a chart doesn't add up those that look like numbers. */
 const TEXT = { sortType: 'text' } as const;
 
-const name: ListColumn<ItemRow> = { ...TEXT, key: 'name', label: 'Item Name', width: 200, value: (item) => item.name };
+const name: ListColumn<ItemRow> = { ...TEXT, key: 'name', label: 'Item Name', width: 200, value: listedName };
 const category: ListColumn<ItemRow> = {
   ...TEXT,
   key: 'category',

@@ -12,7 +12,9 @@ import {
   getUnitById,
   getUnitShort,
   hasUnitConversion,
+  itemChoice,
   itemRefCount,
+  listedName,
   updateUnitAction,
 } from '#data/books';
 import { takenName } from '#forms/takenNames';
@@ -84,11 +86,12 @@ const ADJUSTMENTS = [
   { value: 'set', label: 'Set Exact', delta: (qty: number, stock: number) => qty - stock },
 ];
 
-export function adjustStockForm(item: ItemRow): Form {
-  const { id, name, stock, unitId } = getItemById(item.id) ?? item;
+export function adjustStockForm(opened: ItemRow): Form {
+  const item = getItemById(opened.id) ?? opened;
+  const { id, stock, unitId } = item;
   return {
     title: 'Adjust Stock',
-    subtitle: name,
+    subtitle: listedName(item),
     primaryLabel: 'Save Adjustment',
     successTitle: 'Stock adjusted',
     successMessage: "The item's stock quantity has been updated.",
@@ -159,7 +162,7 @@ export const deleteConversion = (id: number): Promise<boolean> =>
 
 export function moveItemForm(kind: GroupKind, opened: Group): Form {
   const group = kind.byId(opened.id) ?? opened;
-  const options = ITEMS.map(({ id, name }) => ({ value: String(id), label: name }));
+  const options = ITEMS.map(itemChoice);
   return {
     title: `Move To This ${kind.noun}`,
     subtitle: group.name,
@@ -176,13 +179,13 @@ export const removeFromGroup = (kind: GroupKind, itemId: number): Promise<boolea
 
 const removing = (name: string): string => `This will remove ${name} and cannot be undone.`;
 
-export function deleteItemQuestion({ id, name }: ItemRow): Question {
-  const count = itemRefCount(id);
+export function deleteItemQuestion(item: ItemRow): Question {
+  const count = itemRefCount(item.id);
   const orphans = ` It is referenced by ${counted(count, 'linked transaction')}, which will be left orphaned.`;
   return {
     title: 'Delete item?',
-    message: removing(name || 'this item') + (count > 0 ? orphans : ''),
-    remove: () => deleteItemAction(id),
+    message: removing(listedName(item) || 'this item') + (count > 0 ? orphans : ''),
+    remove: () => deleteItemAction(item.id),
   };
 }
 

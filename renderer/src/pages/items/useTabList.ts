@@ -1,4 +1,4 @@
-import { ITEMS, UNITS, formatRs, useFromBooks } from '#data/books';
+import { ITEMS, UNITS, formatRs, listedName, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   TONES,
@@ -18,11 +18,10 @@ import { TABS, isItemTab, type TabKey } from './tabs';
 /** With no more than this in stock, a product's price shows in red. */
 const LOW_STOCK = 2;
 
-const named = <Row extends { id: number; name: string }>(columns: readonly ListColumn<Row>[]): ListTable<Row> => ({
-  columns,
-  id: (row) => row.id,
-  searchText: (row) => row.name,
-});
+const named = <Row extends { id: number; name: string }>(
+  columns: readonly ListColumn<Row>[],
+  searchText = (row: Row): string => row.name,
+): ListTable<Row> => ({ columns, id: (row) => row.id, searchText });
 const CATEGORIES = named(CATEGORY_COLUMNS);
 const BRANDS = named(BRAND_COLUMNS);
 const UNIT_TABLE: ListTable<UnitRow> = {
@@ -45,7 +44,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   const isServices = tab === 'services';
   const { permissions } = usePermissions().activeRole;
   const itemTable = useFromBooks(
-    () => named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions)),
+    () => named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions), listedName),
     [isServices, permissions],
     'categories',
     'brands',
@@ -81,9 +80,9 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   return listOf(groupRows, groupTable, ({ id, name, count }) => ({ id, name, right: count }));
 }
 
-const itemEntry = ({ id, name, salePrice, kind, stock }: ItemRow): Entry => ({
-  id,
-  name,
-  right: formatRs(salePrice),
-  rightColor: kind === 'product' && (stock ?? 0) <= LOW_STOCK ? TONES.red : TONES.neutral,
+const itemEntry = (item: ItemRow): Entry => ({
+  id: item.id,
+  name: listedName(item),
+  right: formatRs(item.salePrice),
+  rightColor: item.kind === 'product' && (item.stock ?? 0) <= LOW_STOCK ? TONES.red : TONES.neutral,
 });

@@ -5,7 +5,8 @@ import {
   getItemById,
   lineCost,
   lineRevenues,
-  nameOfItem,
+  listedName,
+  listedNameOf,
   parseDmy,
   stockValueOf,
   txnsBetween,
@@ -28,7 +29,7 @@ const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind 
 
 const stockOf = ({ stock }: ItemRow): number => stock ?? 0;
 
-const ITEM = wideColumn('item', 'Item', ({ name }: ItemRow) => name);
+const ITEM = wideColumn('item', 'Item', listedName);
 const STOCK = countColumn('qty', 'Stock Qty', 120, stockOf);
 
 export const STOCK_SUMMARY = report<ItemRow>({
@@ -106,7 +107,7 @@ function profitByItem(span: DaySpan): ItemProfit[] {
 /** Nothing for an item that is gone. */
 function newProfit(itemId: number): ItemProfit | undefined {
   const item = getItemById(itemId);
-  return item && { itemId, name: item.name, sale: 0, cost: 0 };
+  return item && { itemId, name: listedName(item), sale: 0, cost: 0 };
 }
 
 const isReduced = ({ type }: AdjustmentRow): boolean => type === 'subtraction';
@@ -115,7 +116,7 @@ const changeOf = (line: AdjustmentRow): number => (isReduced(line) ? -line.qty :
 export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
   columns: [
     dayColumn(({ date }) => date),
-    wideColumn('item', 'Item', ({ itemId }) => nameOfItem(itemId)),
+    wideColumn('item', 'Item', ({ itemId }) => listedNameOf(itemId)),
     textColumn('type', 'Type', 110, (line) => (isReduced(line) ? 'Reduced' : 'Added')),
     countColumn('qty', 'Qty', 100, changeOf),
     textColumn('reference', 'Reference No', 140, ({ referenceNo }) => referenceNo),
@@ -127,7 +128,7 @@ export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
     const sought = comparable(itemQuery.trim());
     return ADJUSTMENTS.filter(({ date, itemId }) => {
       const day = parseDmy(date);
-      return day >= from && day <= to && comparable(nameOfItem(itemId)).includes(sought);
+      return day >= from && day <= to && comparable(listedNameOf(itemId)).includes(sought);
     });
   },
   tiles(lines) {

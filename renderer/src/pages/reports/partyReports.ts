@@ -1,7 +1,7 @@
 import {
   PARTIES,
   getItemById,
-  nameOfItem,
+  listedNameOf,
   nameOfParty,
   partyHistory,
   partyLedgerDelta,
@@ -111,7 +111,7 @@ interface Bought {
 }
 
 const PARTY = wideColumn('party', 'Party', ({ partyId }: Bought) => nameOfParty(partyId));
-const ITEM = wideColumn('item', 'Item', ({ itemId }: Bought) => nameOfItem(itemId));
+const ITEM = wideColumn('item', 'Item', ({ itemId }: Bought) => listedNameOf(itemId));
 
 const boughtReport = (names: ListColumn<Bought>[], order: (a: Bought, b: Bought) => number) =>
   report<Bought>({

@@ -4,7 +4,7 @@ import { REPORT_GROUPS, type ReportKey } from '#data/navigation/reportGroups';
 import { startTestHost } from '#data/books/testHost';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
-import { CUSTOMER, SOAP, SUPPLIER, TEA, draftOf, openTestShop } from '#shared/erp/write/testShop';
+import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf, openTestShop } from '#shared/erp/write/testShop';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { reportsFound } from './reportSearch';
 import { readReport } from './testReport';
@@ -284,6 +284,24 @@ describe('of a small shop', () => {
     const { sales, returns, cogs } = profitTotals();
     expect(readReport('pnl').tiles.at(-1)).toBe(`Net Profit ${formatRs(sales - returns - cogs - 25)}`);
   });
+});
+
+it('tells the sizes of one kurta apart', () => {
+  const kurta = { name: 'Kurta', stock: 2 };
+  const items = [testItem({ ...kurta, id: 1, size: 'M' }), testItem({ ...kurta, id: 2, size: 'XL' })];
+  const sale = testTxn('sale-invoices', 1, { total: 700, items: [line(1, 1, 300), line(2, 1, 400)] });
+  applyHydration({ ...noBooks(), items, ledger: ledgerOf(sale) });
+  for (const key of ['stock-summary', 'item-profit', 'item-by-party'] as const)
+    expect(readReport(key).rows).toEqual([expect.stringMatching(/^Kurta M /), expect.stringMatching(/^Kurta XL /)]);
+});
+
+it('counts the same cost for a part of a dear box in the profit of the shop and of its items', async () => {
+  const shop = openTestShop();
+  shop.db.exec(`UPDATE products SET cost = 1000000 WHERE id = ${TEA}`);
+  await shop.post(draftOf('sale-invoices', { items: [{ itemId: TEA, qty: 5, unitId: PIECE, price: 200 }] }));
+  applyHydration(await hydrateAll(shop.exec));
+  expect(readReport('pnl').rows[1]).toBe('Cost of Goods Sold | Expense | Rs 416,666.67');
+  expect(readReport('item-profit').tiles[1]).toBe('Total Cost Rs 416,666.67');
 });
 
 it('has no records and no amounts in an empty shop', () => {

@@ -1,6 +1,6 @@
 import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
-import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
+import { ITEMS, getItemById, getUnitShort, itemChoice, useFromBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
@@ -59,11 +59,7 @@ export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
   const ownId = form.opened?.id;
   // The products that an item can be made of: all but itself.
   const materials = useFromBooks(
-    () =>
-      ITEMS.filter(({ id, kind }) => kind === 'product' && id !== ownId).map(({ id, name }): Choice => ({
-        value: String(id),
-        label: name,
-      })),
+    () => ITEMS.filter(({ id, kind }) => kind === 'product' && id !== ownId).map(itemChoice),
     [ownId],
     'itemNames',
   );

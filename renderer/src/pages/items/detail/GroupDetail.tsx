@@ -1,5 +1,5 @@
 import { ArrowEnterRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { ITEMS, useFromBooks } from '#data/books';
+import { ITEMS, listedName, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
@@ -24,7 +24,7 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
       return {
         columns: GROUP_ITEM_COLUMNS,
         id: (item) => item.id,
-        searchText: (item) => item.name,
+        searchText: listedName,
         menu: mayEdit ? menu : undefined,
       };
     },

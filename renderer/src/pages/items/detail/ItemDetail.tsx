@@ -1,6 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs, partyNameOf, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
+import { formatNum, formatRs, listedName, partyNameOf, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
@@ -40,7 +40,7 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
   };
   return (
     <DetailFrame
-      title={item.name}
+      title={listedName(item)}
       image={image}
       subtitle={`Sale ${price}${isProduct ? ` · Stock ${stock}` : ''}`}
       meta={
@@ -75,11 +75,9 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
   );
 }
 
-function Transactions({
-  item: { id, name },
-  documents,
-  list,
-}: Pick<DetailProps, 'documents' | 'list'> & { item: ItemRow }) {
+function Transactions({ item, documents, list }: Pick<DetailProps, 'documents' | 'list'> & { item: ItemRow }) {
+  const { id } = item;
+  const title = `${listedName(item)} — Transactions`;
   const rights = usePermissions();
   const txns = useFromBooks(
     () => txnsForItem(id).filter(({ docKey }) => rights.canForNavKey(docKey, 'view')),
@@ -102,10 +100,10 @@ function Transactions({
       <ListToolbar
         search={list.search}
         onSearchChange={list.setSearch}
-        list={{ title: `${name} — Transactions`, columns: table.columns, rows: rows.all }}
+        list={{ title, columns: table.columns, rows: rows.all }}
       />
       <DeletableGrid
-        name={`${name} — Transactions`}
+        name={title}
         columns={table.columns}
         rows={rows}
         emptyText={seesAll ? 'No transactions yet' : 'No transactions that your role lets you see'}

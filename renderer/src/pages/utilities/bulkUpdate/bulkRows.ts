@@ -1,5 +1,5 @@
 import { comparable } from '#basics/comparable';
-import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
+import { ITEMS, formatRs, getItemById, listedName, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { shownStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
@@ -20,13 +20,13 @@ export interface BulkRow {
 export type BulkField = 'salePrice' | 'purchasePrice' | 'stock';
 
 export const buildRows = (): readonly BulkRow[] =>
-  ITEMS.map(({ id, name, kind, salePrice, purchasePrice, stock }) => ({
-    id,
-    name,
-    isService: kind === 'service',
-    salePrice: String(salePrice),
-    purchasePrice: String(purchasePrice),
-    stock: String(stock ?? ''),
+  ITEMS.map((item) => ({
+    id: item.id,
+    name: listedName(item),
+    isService: item.kind === 'service',
+    salePrice: String(item.salePrice),
+    purchasePrice: String(item.purchasePrice),
+    stock: String(item.stock ?? ''),
   }));
 
 /** What the box of a figure shows. A stored one may have more decimals than anybody would type. */

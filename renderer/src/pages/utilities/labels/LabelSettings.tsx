@@ -11,7 +11,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
-import { ITEMS, useFromBooks } from '#data/books';
+import { ITEMS, itemChoice, useFromBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure, useAction } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
@@ -52,7 +52,7 @@ const TEXTS = [
 export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
   const { item, storedCodes, storedCode, lacksBoxSize, warning } = plan;
-  const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
+  const items = useFromBooks(() => ITEMS.map(itemChoice), [], 'itemNames');
   const { printers, deviceName, choose } = usePrinters(true, readPrinters);
   const { busy, run } = useAction();
   const figures = useRef<HTMLDivElement>(null);

@@ -1,3 +1,4 @@
+import { listedName } from '#data/books';
 import { notify, reasonOf } from '#kit';
 import { printingService, urduFontDataUrl } from '#services/printing';
 import { labelPage, type LabelSize } from '#shared/printing/labelPage';
@@ -12,7 +13,7 @@ export async function printLabels(
   size: LabelSize,
   printer: string | null,
 ): Promise<void> {
-  const body = `${count} × ${item.name} (${size})`;
+  const body = `${count} × ${listedName(item)} (${size})`;
   try {
     const deviceName = printer || (await getEffectiveDefaultPrinter());
     const label = { ...texts, image: await drawCode(code) };
