@@ -331,7 +331,7 @@ const ENDS = {
     await typist.press('Alt+c', 'Tab', 'Tab', 'c', 'r', 'Enter', 'F4');
     await typist.seeSaved(() => false);
     await typist.type(String(n));
-    await typist.press(n % 2 === 0 ? 'F2' : 'Enter', 'F2');
+    await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },
   'forgets Enter after the quantity': async (typist, meant, good, n) => {
     await typist.goToSearch();
@@ -388,5 +388,10 @@ export async function sell(typist: Typist, { steps, end }: Sale): Promise<Return
   if (meant.goods().length === 0) await DEEDS.scans(typist, meant, goodNamed('Cola'), 1);
   if (meant.received !== undefined && meant.party === null) await nameCustomer(typist, meant, goodNamed('Cola'), 1);
   await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
+  // Money that was enough when it was typed no longer is, and the till asks whether the rest is owed.
+  if (meant.received !== undefined && meant.received < meant.bill().total) {
+    await typist.seeSaved();
+    if ((await typist.look()).dialog.startsWith('Is that right?')) await typist.press('Tab', 'Enter');
+  }
   return meant.bill();
 }

@@ -102,9 +102,12 @@ export interface ItemRow {
   serials: SerialLine[];
 }
 
-/** What lists and labels call an item: a kurta that comes in four sizes is four items of one name. */
+/**
+ * What lists and labels call an item: a kurta that comes in four sizes is four items of one name. Many shops have written the
+ * size into the name.
+ */
 export const listedName = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
-  [name, modelNumber, size].filter(Boolean).join(' ');
+  [name, ...[modelNumber, size].filter((part) => part && !name.includes(part))].join(' ');
 
 /** An item as the forms hand it over to be stored. What is left out is stored empty. */
 export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom' | 'bom' | 'batches' | 'serials'>> {

@@ -57,13 +57,18 @@ export function unpaidByNobody(
 }
 
 /**
- * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, and
- * one more digit moves a date by years.
+ * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, one more
+ * digit moves a date by years, and something forgotten comes after the money was counted.
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
   const doubts = [...givenAwayBy(figures)];
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
+  if (draft.receivedAll && figures.balance > 0)
+    doubts.push({
+      field: 'received',
+      message: `${formatRs(figures.balance)} stay unpaid, as the bill grew after the money was entered.`,
+    });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
 

@@ -42,9 +42,6 @@ import {
   type RowTerms,
 } from './rows';
 
-/** How long a notice shows that a quantity waits, unless the quantity is taken or taken back before. */
-const NOTICE_MS = 5000;
-
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
@@ -129,8 +126,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   const letQtyWait = (qty: string): void => {
     change((draft) => withWaitingQty(draft, qty));
-    const read = new Promise((end) => setTimeout(end, NOTICE_MS));
-    const until = Promise.race([read, store.until(({ draft }) => !waitingRow(draft))]);
+    const until = store.until(({ draft }) => !waitingRow(draft));
     services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
@@ -198,11 +194,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    /** Takes what is typed into the search box. A star after a figure says at once that so many of the next item come. */
-    setSearch(text: string): void {
-      const typed = text.endsWith('*') ? typedQty(text, getState().draft) : undefined;
-      setSearch(typed ? '' : text);
-      if (typed) letQtyWait(typed.qty);
+    setSearch,
+    /** A star was typed after a text, wherever that is. After a figure it says how many of the next item come. */
+    countNext(text: string): boolean {
+      const typed = typedQty(`${text}*`, getState().draft);
+      if (!typed) return false;
+      store.takeBackTyped();
+      letQtyWait(typed.qty);
+      return true;
     },
     answerOfWhich: (isNext: boolean): void => answerOfWhich(isNext),
     /**

@@ -1,5 +1,5 @@
 import { bestMatches } from '#basics/bestMatches';
-import { ITEMS, PARTIES, getItemsByCode, getItemsByText, normLower } from '#data/books';
+import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { ItemRow } from '#shared/records/items';
@@ -131,7 +131,7 @@ const SHORTEST_PART_OF_CODE = 3;
 export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => true): readonly ItemRow[] {
   const exact = findExactItemMatch(text);
   const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf;
-  const found = bestMatches(ITEMS, text, ({ name }) => name, codes);
+  const found = bestMatches(ITEMS, text, listedName, codes);
   return [...(exact ? [exact] : []), ...found.filter((item) => item !== exact && isWanted(item))];
 }
 

@@ -4,6 +4,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { PaymentMethod } from '#shared/records/money';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
+import { num } from '#shared/records/values';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft } from './draft';
@@ -38,7 +39,6 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
   /** The party box was left: a name that a party has picks that party. */
   leaveParty(): void;
   choosePaymentMethod(method: PaymentMethod): void;
-  typeReceived(text: string): void;
 }
 
 /** The rate of a tax that is chosen. The bill keeps it, whatever becomes of that tax before the bill is stored. */
@@ -182,6 +182,12 @@ const headOperations = <Draft extends BillDraft>({ getState, markFault, change, 
     if (patch.discountPct !== undefined) changed.exactDiscountPct = undefined;
     if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
     type((draft) => ({ ...draft, ...changed }));
+  },
+  /** From now on the received amount no longer follows the total. */
+  typeReceived(received: string): void {
+    const { grandTotal } = getState().figures;
+    const receivedAll = grandTotal > 0 && num(received) >= grandTotal;
+    type((draft) => ({ ...draft, received, receivedTouched: true, receivedAll }));
   },
   /** Typing a name undoes the choice of a party. */
   typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),

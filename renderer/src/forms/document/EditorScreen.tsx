@@ -153,7 +153,14 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
         </fieldset>
         <EditorFooter editor={editor} footerRef={footer} saveRef={saveButton} onSave={save} onClose={onClose} />
       </div>
-      <BillDialogs ItemForm={ItemFormDialog} amongOtherKinds opened={opened} onClose={closeDialog} onAllClosed={goOn} />
+      <BillDialogs
+        ItemForm={ItemFormDialog}
+        amongOtherKinds
+        opened={opened}
+        onClose={closeDialog}
+        onPaid={save}
+        onAllClosed={goOn}
+      />
       <FaultNote screen={page} on="editor" />
     </>
   );

@@ -179,7 +179,7 @@ function Till({
         </div>
       </footer>
       <FaultNote screen={page} on="page" />
-      <SaleDialogs checkout={checkout} opened={opened} onClose={close} onAllClosed={focusSearch} />
+      <SaleDialogs checkout={checkout} opened={opened} onClose={close} onPaid={save} onAllClosed={focusSearch} />
       {question}
     </div>
   );

@@ -45,6 +45,8 @@ export interface BillDialogsProps {
   amongOtherKinds?: boolean;
   opened: OpenDialog;
   onClose: () => void;
+  /** It was entered what is paid at once of a bill on credit. As after the box for money, the bill is saved. */
+  onPaid: () => void;
   /** The last dialog has closed. */
   onAllClosed: () => void;
 }
@@ -56,6 +58,7 @@ export function BillDialogs({
   amongOtherKinds = false,
   opened,
   onClose,
+  onPaid,
   onAllClosed,
 }: BillDialogsProps) {
   const entry = useBillEntry();
@@ -164,6 +167,8 @@ export function BillDialogs({
           onTake={(received) => {
             entry.choosePaymentMethod('cash');
             entry.typeReceived(received);
+            // Once this dialog is gone: the bill may have a question of its own.
+            setTimeout(onPaid);
           }}
         />
       )}

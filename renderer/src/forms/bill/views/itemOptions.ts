@@ -1,4 +1,4 @@
-import { useFromBooks } from '#data/books';
+import { listedName, useFromBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { itemsMatching } from '../lookups';
@@ -12,7 +12,7 @@ const ADD_ITEM = '__add_item__';
 
 export const itemOption = (item: ItemRow): ItemOption => ({
   key: item.id,
-  text: item.name,
+  text: listedName(item),
   item,
   detail: item.barcode || item.itemCode || undefined,
 });
@@ -25,7 +25,7 @@ export function useItemOptions(mayAddItems: boolean, isSale: boolean): (typed: s
       return (typed: string): readonly ItemOption[] => {
         const found = itemsMatching(typed)
           .filter(({ kind }) => isSale || kind !== 'service')
-          .map((item) => ({ key: item.id, text: item.name, item }));
+          .map((item) => ({ key: item.id, text: listedName(item), item }));
         return typed.trim() ? [...found, ...add] : [...add, ...found];
       };
     },

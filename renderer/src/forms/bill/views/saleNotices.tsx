@@ -187,7 +187,7 @@ export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogPr
       title="What is paid in cash now?"
       subtitle="This bill is on credit. The rest stays owed."
       fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, required: true }]}
-      primaryLabel="Take"
+      primaryLabel="Save"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}
     />

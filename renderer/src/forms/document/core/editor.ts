@@ -85,7 +85,7 @@ export function createEditor(
     },
   });
   if (unsaved.length > 1) store.show(first, { drafts: unsaved });
-  const { getState, change, type } = store;
+  const { getState, change } = store;
   /** How the drafts began that weren't empty then, by their tabs. */
   const starts = new Map<string, DocumentDraft>(record ? [[first.id, getState().draft]] : []);
   const operations = billOperations(store);
@@ -186,7 +186,6 @@ export function createEditor(
     getRowUnitOptions,
     leaveParty: (): void => change(withTypedParty),
     choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
 
     /**
      * Checks the shown draft, stores it, and then empties its tab or closes it. Where something is missing it says so

@@ -68,7 +68,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     lockOf: () => null,
     keeper: services.keeper,
   });
-  const { getState, set, change, type, enter, dialogs } = store;
+  const { getState, set, change, enter, dialogs } = store;
   const operations = billOperations(store);
 
   let storedAt = -Infinity;
@@ -169,8 +169,6 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       const units = getItemUnits(itemId);
       return units.length > 1 ? units : [];
     },
-    /** From now on the received amount no longer follows the total. */
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => withPaymentMethod(draft, paymentMethod)),

@@ -122,6 +122,14 @@ it.each([
       till.checkout.update({ date: '28/12/2099' });
     },
   ],
+  [
+    'Rs 5 stay unpaid',
+    (till) => {
+      till.checkout.typeParty('asif');
+      till.checkout.typeReceived('30');
+      till.checkout.applyBarcode('eggs');
+    },
+  ],
 ])('asks before it saves what is unlikely: %s', async (doubt, discount) => {
   const till = await openTill();
   for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
