@@ -202,10 +202,13 @@ it('prints the next receipt on the printer that replaces a broken one', async ()
   await till.getByText('Sale Invoice INV-2 · Kitchen').last().waitFor();
 
   await addPrinter('Spare', spare.address);
-  await choosePrinter('Receipts', 'Spare');
+  await shows(`Receipts still print on "Kitchen" at ${kitchen.address}.`);
+  await button('Print them on the new one').press('Enter');
   await shows('Receipts now print on "Spare"');
   await prints('Receipts', 'Spare');
   await sellTea();
   await till.getByText('Sale Invoice INV-3 · Spare').last().waitFor();
   expect([kitchen, spare].map(({ jobs }) => jobs.length)).toEqual([1, 1]);
+  await choosePrinter('Receipts', 'Kitchen');
+  await prints('Receipts', 'Kitchen');
 });

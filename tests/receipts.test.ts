@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer as createPrinter, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -135,6 +135,22 @@ it('tells another window of receipts that a closed one leaves unprinted, and pri
   replacement.close();
 });
 
+it('misses a receipt until its last copy has printed', async () => {
+  const { office } = shop;
+  await office.evaluate(() => api?.settings.set({ vals: { copies: '2' } }));
+  // Goes off after the first copy.
+  const dying = createPrinter((socket) => socket.resume().on('end', () => dying.close()));
+  await once(dying.listen(printer.port, '127.0.0.1'), 'listening');
+  await sell('Green tea');
+  await toast('The receipt is missing: Sale Invoice INV-5');
+  const replacement = await startNetworkPrinter(printer.port);
+  await office.getByRole('button', { name: 'Print again' }).press('Enter');
+  await expect.poll(() => replacement.jobs.length, { timeout: 10_000 }).toBe(2);
+  await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
+  replacement.close();
+  await office.evaluate(() => api?.settings.set({ vals: { copies: '1' } }));
+});
+
 it('knows the receipt of a sale whose window goes right after it was sent, and prints it as the last one', async () => {
   await page.context().routeWebSocket(/bridge/, (socket) => {
     const host = socket.connectToServer();
@@ -153,17 +169,17 @@ it('knows the receipt of a sale whose window goes right after it was sent, and p
   await search.press('Enter');
   await page.getByLabel('Received', { exact: true }).fill('1000');
   await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await expect.poll(() => shop.stored("SELECT grand_total FROM sales WHERE reference_no = 'INV-5'")).toEqual([[250]]);
+  await expect.poll(() => shop.stored("SELECT grand_total FROM sales WHERE reference_no = 'INV-6'")).toEqual([[250]]);
   await page.close();
 
   const { office } = shop;
-  await office.getByText('The receipt is missing: Sale Invoice INV-5').last().waitFor();
+  await office.getByText('The receipt is missing: Sale Invoice INV-6').last().waitFor();
   const replacement = await startNetworkPrinter(printer.port);
   page = await shop.openTill();
   await page.keyboard.press('Control+P');
-  await toast('Sale Invoice INV-5 · Till');
+  await toast('Sale Invoice INV-6 · Till');
   expect(replacement.jobs.map((bytes) => printed(bytes).paper.join('\n'))).toEqual([
-    expect.stringMatching(/\*No: INV-5 [^]*\*Received +1,000\.00\*[^]*\*Change +750\.00\*/),
+    expect.stringMatching(/\*No: INV-6 [^]*\*Received +1,000\.00\*[^]*\*Change +750\.00\*/),
   ]);
   await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
   replacement.close();

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { systemClock } from '#main/clock/clock';
 import { openPages, type Pages } from '#platform/pages';
 import { findProgram } from '#platform/programs';
+import { sampleDoc } from '#shared/printing/document';
 import { build } from '#shared/printing/printModel';
 import { printPage } from '#shared/printing/printPage';
 import { TAX_QR_WIDTH } from '#shared/printing/taxQr';
@@ -81,6 +82,20 @@ describe.skipIf(!findProgram('pdftotext') || !findProgram('pdftoppm'))(
         expect([isInked(first, 11.5), isInked(first, 13)], 'the margins').toEqual([false, true]);
         expect(scanQrCode(pictureOf(pdf, texts.findIndex((text) => text.includes('Verified by FBR')) + 1))).toBe(CODE);
       }
+    });
+
+    it('keeps the IMEI of a phone on one line of a page, and in two halves on a roll', async () => {
+      const imei = '356789104523011';
+      const [phone] = sampleDoc().items;
+      const doc = { ...sampleDoc(), items: [{ ...phone!, name: 'Samsung A15', qty: 1, price: 142_500, serial: imei }] };
+      const textOf = async (print: object, isPage: boolean): Promise<string> => {
+        const { html, pageSize } = printPage(everythingOn(print, isPage), doc, {});
+        const pdf = await pages.toPdf(html, { pageSize });
+        return execFileSync('pdftotext', ['-raw', '-', '-'], { input: pdf, encoding: 'utf8' });
+      };
+      for (const regPageSize of ['A4', 'A5']) expect(await textOf({ regPageSize }, true)).toContain(imei);
+      for (const pageSize of ['3', '4', 'custom'])
+        expect(await textOf({ pageSize, thermalTheme: 9 }, false)).toContain('35678910\n4523011');
     });
   },
 );

@@ -110,9 +110,12 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
   /** A port whose far end stays open between receipts. */
   async function plugIn(name: string) {
     const port = join(folder, name);
-    const cable = spawn('socat', ['-u', `pty,raw,echo=0,link=${port}`, '-']);
+    const cable = spawn('socat', ['-d', '-d', '-u', `pty,raw,echo=0,link=${port}`, '-']);
     onTestFinished(() => void cable.kill('SIGKILL'));
-    await vi.waitFor(() => expect(existsSync(port)).toBe(true), { timeout: 10_000 });
+    // The port is there before the cable is set up, and what is sent in between can get lost.
+    let said = '';
+    cable.stderr.on('data', (text) => (said += text));
+    await vi.waitFor(() => expect(said).toContain('starting data transfer'), { timeout: 10_000 });
     return { printer: printerAt('serial', port), paper: cable.stdout };
   }
 

@@ -124,7 +124,8 @@ const COLUMNS: readonly RegColumn[] = [
   },
   {
     label: 'Serial No',
-    width: 0.95,
+    // The 15 digits of a phone's IMEI have to stay on one line.
+    width: 2.7,
     align: 'left',
     shown: ({ serialOn }) => serialOn,
     cell: ({ item }) => ({ v: isGiven(item.serial) ? item.serial : '—' }),

@@ -150,6 +150,8 @@ const STYLE = html`<style>.receipt {
   :is(th, td).sum { text-align: right; }
   .rate { font-size: 9px; font-weight: 600; }
   .more, td.serial { font-size: 9px; }
+  /* Wide enough for a phone's IMEI in two lines. */
+  td.serial { box-sizing: content-box; min-width: 8.1ch; }
   ${BADGE_STYLE}
   /* Narrow rolls have no room to spare beside long amounts. */
   @container (max-width: 240px) {

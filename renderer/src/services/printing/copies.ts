@@ -63,12 +63,14 @@ export async function printEachCopy(
   for (let copy = 0; copy < copies; copy++) {
     begin?.(copy + 1);
     const copyLabel = copyLabelFor(copy, copies);
+    const isLast = copy === copies - 1;
+    // The receipt stays on the list of missing ones until its last copy has printed.
+    const lastLabel = isLast ? label : undefined;
     if (printer?.registryPrinter) {
-      const isLast = copy === copies - 1;
       await printReceipt(printer.registryPrinter, doc, {
         copyLabel,
         images,
-        label,
+        label: lastLabel,
         opensDrawer: opensDrawer && isLast,
       });
     } else {
@@ -77,7 +79,7 @@ export async function printEachCopy(
         pageSize,
         landscape: false,
         deviceName: printer?.name ?? null,
-        label,
+        label: lastLabel,
       });
     }
   }

@@ -92,12 +92,12 @@ export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersPr
           />
         </PrinterRow>
       ))}
-      <AddPrinterForm name={newName} onAdded={refresh} />
+      <AddPrinterForm name={newName} onChange={refresh} />
     </Card>
   );
 }
 
-function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newName']; onAdded: () => void }) {
+function AddPrinterForm({ name, onChange }: { name: RegisteredPrintersProps['newName']; onChange: () => void }) {
   const styles = useStyles();
   const [printer, setPrinter] = useState(NEW_PRINTER);
   const { busy, run } = useAction();
@@ -113,10 +113,7 @@ function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newN
     const entered = { ...printer, address: typedAddress(printer) };
     const found = faultOf(entered);
     if (found) return showFaults(() => setFault(found));
-    if (await addRegistryPrinter(entered)) {
-      setPrinter(NEW_PRINTER);
-      onAdded();
-    }
+    if (await addRegistryPrinter(entered, onChange)) setPrinter(NEW_PRINTER);
   };
 
   return (

@@ -29,16 +29,27 @@ export function faultOf(printer: PrinterInput): PrinterFault | undefined {
   return message === undefined ? undefined : { field: 'address', message };
 }
 
+const QUESTION_SHOWS_MS = 15_000;
+
 /**
- * Resolves with whether the printer was added. If no printer is the default yet, it becomes the default, because
- * receipts are printed only on that one.
+ * Resolves with whether the printer was added. The first one gets the receipts. A later one may stand in for it or be
+ * one more, so the user is asked.
  */
-export function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
+export function addRegistryPrinter(printer: PrinterInput, onChange: () => void): Promise<boolean> {
   const add = async (): Promise<void> => {
-    const hasDefault = (await printingService.listPrinters()).some(({ isDefault }) => isDefault);
-    await printingService.addPrinter({ ...printer, isDefault: !hasDefault });
+    const former = (await printingService.listPrinters()).find(({ isDefault }) => isDefault);
+    const added = await printingService.addPrinter({ ...printer, isDefault: !former });
+    onChange();
+    notify({
+      title: 'Printer added',
+      ...(former && {
+        body: `Receipts still print on "${former.name}" at ${former.address}.`,
+        action: { label: 'Print them on the new one', run: () => void sendReceiptsTo(added).then(onChange) },
+        until: new Promise((done) => setTimeout(done, QUESTION_SHOWS_MS)),
+      }),
+    });
   };
-  return notifyWhenDone(notifyWhenFailed(add(), 'Could not add printer'), 'Printer added');
+  return notifyWhenFailed(add(), 'Could not add printer');
 }
 
 export async function testRegistryPrinter(printer: RegistryPrinter): Promise<void> {
