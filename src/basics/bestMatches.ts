@@ -16,8 +16,9 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
 }
 
 /**
- * The rows whose text contains what was typed or has its words, best matches first, and after them those that only `othersOf` finds, such
- * as a phone number or a code. Rows that match equally well keep their order. A blank text finds all.
+ * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
+ * `othersOf` finds, such as a phone number or a code. Rows that match equally well keep their order. A blank text finds
+ * all.
  */
 export function bestMatches<Row>(
   rows: readonly Row[],
