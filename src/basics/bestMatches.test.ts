@@ -15,6 +15,7 @@ const PARTIES = [
 it.each([
   ['ali', ['ALI', 'Ali Raza', 'Kamal Ali', 'Salima Ali', 'Salim']],
   [' Ali r', ['Ali Raza']],
+  ['ali k', ['Kamal Ali']],
   ['555', ['Shop 555', 'Abid']],
   ['علی', ['چاۓ علی']],
   // An Arabic keyboard has another ye.

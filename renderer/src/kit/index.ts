@@ -3,7 +3,7 @@
 // Telling the user
 export { notify, notifyWhenDone, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
 export { ToastHost } from './toasts/toasts';
-export { useToastsAbove, useToastsClearOf } from './toasts/toastPlace';
+export { useToastPlace, useToastsAbove, useToastsClearOf } from './toasts/toastPlace';
 
 // Dialogs: all of them wait for what they started, and stay open with the reason when it fails
 export { ActionDialog, type ActionDialogProps } from './dialogs/ActionDialog';

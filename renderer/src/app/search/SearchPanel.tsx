@@ -89,6 +89,8 @@ export function SearchPanel<Row extends PanelRow>({
       id={id}
       role="listbox"
       aria-label={label}
+      // Browsers put what scrolls among the places that Tab goes to.
+      tabIndex={-1}
       className={styles.panel}
       style={style}
       onMouseDown={(event) => event.preventDefault()}

@@ -1,7 +1,7 @@
 // A document is also found by the names of its party and its item. These can change while the document stays the same,
 // so the index holds their ids, and each search looks up the current names.
 import { ITEMS, PARTIES } from '#data/books';
-import { nameScore } from './textIndex';
+import { nameScorer } from './textIndex';
 
 /** The party and the item of a record. */
 export interface Naming {
@@ -46,9 +46,10 @@ const NAMELESS = -1;
  * Scores each name once, however many records have it. It knows the names in all `Namings` that were made before it.
  */
 export function nameFinderFor(query: string): NameFinder {
+  const nameScore = nameScorer(query);
   let best = 0;
   const scoreOf = (name: string): number => {
-    const score = nameScore(query, name);
+    const score = nameScore(name);
     best = Math.max(best, score);
     return score;
   };

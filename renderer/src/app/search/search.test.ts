@@ -127,6 +127,9 @@ describe('everything', () => {
     ['पार्टियां', 'Party Details'],
     ['فروخت', 'Sale Invoices'],
     ['زبان', 'Language'],
+    ['گاہک', 'Party Details'],
+    // An Arabic keyboard has another he.
+    ['خرچه', 'Expenses'],
   ])('finds what people call "%s": %s', (query, label) => {
     expect(searchEverything(query)[0]?.label).toBe(label);
   });

@@ -1,4 +1,5 @@
 import { comparable } from '#basics/comparable';
+import { wordsFinder } from '#basics/textSearch';
 
 /** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
 interface TextIndex {
@@ -42,22 +43,20 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
       const words = query.split(' ');
       // Numbers of documents are single words, and there may be a million of them.
       if (words.length === 1 || least > SCORES.hasWords || !all.includes(' ')) return;
+      const hasWords = wordsFinder(query);
       const rarest = words.reduce((one, other) => (other.length > one.length ? other : one));
       eachWith(rarest, (place) => {
-        const score = wordScore(words, all.slice((ends[place - 1] ?? 0) + 1, ends[place]));
-        if (score > 0) report(place, score);
+        if (hasWords(all.slice((ends[place - 1] ?? 0) + 1, ends[place]))) report(place, SCORES.hasWords);
       });
     },
   };
 }
 
-/** How well a name matches a query: as `matchScore` says, or less when it only has all of its words. */
-export const nameScore = (query: string, name: string): number =>
-  matchScore(query, name) || wordScore(query.split(' '), comparable(name));
-
-/** Whether each of several words begins some word of the text: "bilal 5b" for "Bilal class 5B". */
-const wordScore = (words: readonly string[], text: string): number =>
-  words.length > 1 && words.every((word) => ` ${text}`.includes(` ${word}`)) ? SCORES.hasWords : 0;
+/** Scores names for a query: as `matchScore` does, or less when a name only has all of its words. */
+export function nameScorer(query: string): (name: string) => number {
+  const hasWords = wordsFinder(query);
+  return (name) => matchScore(query, name) || (hasWords(comparable(name)) ? SCORES.hasWords : 0);
+}
 
 /**
  * How well a text matches a query: highest when they are the same, less when it begins with the query, still less when

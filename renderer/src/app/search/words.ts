@@ -1,3 +1,5 @@
+import { comparable } from '#basics/comparable';
+
 /** They say what somebody wants to do with a thing, or nothing: "add customer", "change the language". */
 const BESIDE_THE_POINT = new Set('add new create make change edit a an the my settings'.split(' '));
 
@@ -7,7 +9,7 @@ const BESIDE_THE_POINT = new Set('add new create make change edit a an the my se
  */
 export function wordFinderFor(query: string): (text: string) => boolean {
   // "inv-" begins a number, and no word.
-  const typed = query.toLowerCase().match(/[\p{L}\p{M}\p{N}-]+/gu) ?? [];
+  const typed = comparable(query).match(/[\p{L}\p{M}\p{N}-]+/gu) ?? [];
   const telling = typed.filter((word) => !BESIDE_THE_POINT.has(word));
   const sought = (telling.length > 0 ? telling : typed).map((word) => [` ${word}`, ` ${plainForm(word)}`] as const);
   return (text) => {
@@ -25,7 +27,7 @@ function spaced(text: string): string {
   return words;
 }
 
-const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+const wordsOf = (text: string): string[] => comparable(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /** The singular of an English plural. A word such as "pos" or "gas" is too short to be one. */
 const plainForm = (word: string): string =>

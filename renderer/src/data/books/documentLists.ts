@@ -41,7 +41,9 @@ const entry = <Doc extends DocListRecord | NonLedgerDocRow>(
     return recordsNow();
   },
 });
-const ledgerKind = (key: LedgerDocKey, ...figures: GridColumn[]) => entry(key, () => ledgerRecords(key), figures);
+// The newest first, as the other kinds are: what was just sold is looked for more often than the shop's first bill.
+const ledgerKind = (key: LedgerDocKey, ...figures: GridColumn[]) =>
+  entry(key, () => ledgerRecords(key).reverse(), figures);
 const otherKind = (key: NonLedgerDocKey, ...figures: GridColumn[]) => entry(key, () => getNonLedgerDocs(key), figures);
 
 /** The kinds of document: what the shop calls them, how their lists look and what is in them. */

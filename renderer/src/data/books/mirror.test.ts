@@ -499,14 +499,15 @@ describe('numbers of new documents', () => {
 });
 
 describe('document kinds', () => {
-  it('show ledger documents as records, and others as they are', () => {
+  it('show ledger documents as records, the newest first, and others as they are', () => {
     applyHydration({
-      ledger: ledger(txn('payment-out', 4)),
+      ledger: ledger(txn('payment-out', 3), txn('payment-out', 4)),
       nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
     });
     const [payments, estimates] = [DOC_CONFIG['payment-out'], DOC_CONFIG.estimate];
     expect(payments.records).toMatchObject([
       { id: 'deposits:4', __src: { table: 'deposits', pk: 4 }, amount: 100, type: 'Cash' },
+      { id: 'deposits:3' },
     ]);
     expect(payments.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([
       'date: Date',

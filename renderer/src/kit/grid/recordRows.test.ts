@@ -98,7 +98,7 @@ describe('the rows of a list', () => {
       const step = fc.record({
         edits: fc.array(edit, { maxLength: 3 }),
         moved: fc.option(fc.tuple(fc.nat(3000), fc.nat(3000))),
-        search: fc.constantFrom('', '', 'OO', '7 1', 'nothing'),
+        search: fc.constantFrom('', '', 'OO', '7/1', 'nothing'),
         read: fc.array(fc.oneof(fc.nat(40), fc.nat(3000)), { maxLength: 3 }),
       });
       fc.assert(

@@ -1,4 +1,5 @@
 import { comparable } from '#basics/comparable';
+import { finderFor } from '#basics/textSearch';
 import {
   orderingOf,
   type GridColumn,
@@ -107,11 +108,12 @@ function listingOf<T>(
   }
 
   function rows(search: string, sort: GridSort | undefined): ListRows<T> {
-    const sought = searchText ? comparable(search) : '';
-    const matches = (entry: Entry<T>): boolean => textOf(entry).includes(sought);
-    const found = once(() => (sought ? entries.filter(matches) : entries));
+    const isSearched = searchText !== undefined && search.trim() !== '';
+    const isFound = finderFor(search);
+    const matches = (entry: Entry<T>): boolean => isFound(textOf(entry));
+    const found = once(() => (isSearched ? entries.filter(matches) : entries));
     const whole = orderBy(sort);
-    const order = (sought ? whole?.filter(matches) : whole) ?? asGiven(found());
+    const order = (isSearched ? whole?.filter(matches) : whole) ?? asGiven(found());
     const byId = once(() => new Map(found().map(({ record }) => [table.id(record), record])));
     const shownAs = <Item>(make: (entry: Entry<T>) => Item): Windowed<Item> => ({
       length: order.length,

@@ -1,4 +1,5 @@
 import { comparable } from '#basics/comparable';
+import { finderFor } from '#basics/textSearch';
 import {
   ADJUSTMENTS,
   ITEMS,
@@ -125,10 +126,10 @@ export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
   id: ({ id }) => id,
   itemOf: ({ itemId }) => itemId,
   rows({ span: { from = -Infinity, to = Infinity }, itemQuery }) {
-    const sought = comparable(itemQuery.trim());
+    const isFound = finderFor(itemQuery);
     return ADJUSTMENTS.filter(({ date, itemId }) => {
       const day = parseDmy(date);
-      return day >= from && day <= to && comparable(listedNameOf(itemId)).includes(sought);
+      return day >= from && day <= to && isFound(comparable(listedNameOf(itemId)));
     });
   },
   tiles(lines) {

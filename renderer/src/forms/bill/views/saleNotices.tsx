@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { ActionDialog, DialogFrame, FINISHES, ReasonButton, focusOn } from '#kit';
+import { ActionDialog, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -27,7 +27,6 @@ const useStyles = makeStyles({
   // Over the tiles beneath the rows, where it hides nothing that the sale needs.
   beside: {
     position: 'fixed',
-    insetBlockEnd: '80px',
     insetInlineStart: tokens.spacingHorizontalL,
     boxSizing: 'border-box',
     display: 'grid',
@@ -207,6 +206,8 @@ const READING_MS = 1000;
  */
 export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
   const styles = useStyles();
+  // As high as the toasts, which leave the buttons of the sale free.
+  const { vertical } = useToastPlace();
   useEffect(() => {
     const goOn = new AbortController();
     const close = (): void => onOpenChange(false);
@@ -222,7 +223,7 @@ export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitSh
   return (
     // In a layer of its own, so that it lies over the toast of the same item where there is no room beside it.
     <Portal>
-      <div role="alert" className={styles.beside}>
+      <div role="alert" className={styles.beside} style={{ insetBlockEnd: vertical }}>
         <div className={styles.title}>
           <span className={mergeClasses(styles.icon, styles.warning)}>
             <WarningFilled />

@@ -1,4 +1,5 @@
 import { comparable } from '#basics/comparable';
+import { finderFor } from '#basics/textSearch';
 import { ITEMS, formatRs, getItemById, listedName, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { shownStock } from '#shared/rules/stock';
@@ -72,8 +73,8 @@ export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
-  const sought = comparable(search.trim());
-  return sought ? rows.filter(({ name }) => comparable(name).includes(sought)) : rows;
+  const isFound = finderFor(search);
+  return search.trim() ? rows.filter(({ name }) => isFound(comparable(name))) : rows;
 }
 
 /**

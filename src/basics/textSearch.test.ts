@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { comparable } from './comparable';
+import { finderFor } from './textSearch';
+
+const BOOKS = [
+  'Physics Class 10 (Punjab Textbook Board)',
+  'Physics Class 100',
+  'Les Misérables',
+  'Pir-e-Kamil',
+  'بانگِ درا',
+  'آبِ حیات',
+];
+
+it.each([
+  ['', BOOKS],
+  ['physics ', BOOKS.slice(0, 2)],
+  ['class 10', BOOKS.slice(0, 2)],
+  ['10 physics', [BOOKS[0]]],
+  ['punjab 10 phys', [BOOKS[0]]],
+  ['sics 10', []],
+  ['miserables les', [BOOKS[2]]],
+  ['pir e kamil', [BOOKS[3]]],
+  ['بانگ درا', [BOOKS[4]]],
+  ['اب حيات', [BOOKS[5]]],
+])('finds with "%s" what has it, or its words in any order', (typed, books) =>
+  expect(BOOKS.filter((book) => finderFor(typed)(comparable(book)))).toEqual(books),
+);
