@@ -164,17 +164,11 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   const beginning = table === 'accounts' ? sent.a_balance : sent.quantity;
   assertNotTooLarge(beginning);
   body.beginning = num(beginning);
-  const clientUid = str(sent.client_uid);
-  // A name that ends in a dot and a number gives the record that number at every till, and the next one the number after it.
-  if (!/^[\w-]*$/.test(clientUid)) throw new Refusal(422, 'No till calls a record so. Sync again.');
-  const uid = clientUid ? `web-${clientUid}` : randomUUID();
-  const known = alreadyStored(store, shop, table, uid, body);
-  if (!known) {
-    const version = Date.now() * 1000;
-    const put = 'INSERT INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
-    store.prepare(put).run(shop, uid, table, version, JSON.stringify(body));
-  }
-  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known ?? uid) };
+  // The caller has no part in the name: tills number a record as its name ends, and the next ones after it.
+  const uid = alreadyStored(store, shop, table, body) ?? randomUUID();
+  const put = 'INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
+  store.prepare(put).run(shop, uid, table, Date.now() * 1000, JSON.stringify(body));
+  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, uid) };
 }
 
 /** Every till adds it to others, and reads the number that a text begins with. */
@@ -182,17 +176,9 @@ function assertNotTooLarge(value: unknown): void {
   if (Math.abs(parseFloat(str(value))) > LARGEST_NUMBER) throw new Refusal(422, tooLarge('amount'));
 }
 
-/** The name of the record that a sent one is: itself, sent once more, or a thing that is called and coded alike. */
-function alreadyStored(
-  store: CloudStore,
-  shop: number,
-  table: RecordTable,
-  uid: string,
-  body: Body,
-): string | undefined {
-  const sent = store.prepare<[number, string], string>('SELECT uid FROM entries WHERE shop = ? AND uid = ?').pluck();
-  const again = sent.get(shop, uid);
-  if (again ?? (table === 'companies' || table === 'accounts')) return again;
+/** The name of a thing that is called and coded alike. Two people may share theirs. */
+function alreadyStored(store: CloudStore, shop: number, table: RecordTable, body: Body): string | undefined {
+  if (table === 'companies' || table === 'accounts') return undefined;
   // The table's name stands in the text, as the index of the items' codes holds for no other.
   return store
     .prepare<[number, Body[string]], { uid: string; name: unknown }>(

@@ -101,7 +101,7 @@ it('takes in a party that a salesman has sent by hand, and numbers the next ones
   await untilQuiet(desktop, browser);
   for (const till of [desktop, browser]) {
     const { parties } = await till.books();
-    expect(parties.map(({ name }) => name).sort()).toEqual(['Asif', 'Bilal', 'Sana']);
-    expect(new Set(parties.map(({ id }) => id)).size).toBe(3);
+    expect(parties.map(({ name }) => name).sort()).toEqual(['Asif', 'Bilal', 'Sana', 'Zia']);
+    expect(new Set(parties.map(({ id }) => id)).size).toBe(4);
   }
 });
