@@ -5,9 +5,10 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { findBrowser as findInstalled } from '#platform/browser';
 import { openTestDisplay } from '#platform/testDisplay';
 import { resolveRole } from '#shared/permissions/roles';
+import { addButton, openListPage } from './listPages';
 import { OWNER, passWelcome } from './program';
 import { signInAs, startShop, type Shop } from './shop';
-import { cartOf, scan } from './till';
+import { SEARCH_BOX, cartOf, scan } from './till';
 
 const display = findInstalled('pages').executablePath ? await openTestDisplay() : undefined;
 afterAll(() => display?.close());
@@ -138,4 +139,33 @@ it('waits for who began it while somebody else is at the till, who is asked firs
   await question(third).getByRole('button', { name: 'Go on with it' }).click();
   await cartIs(third, ['1 Milk 250']);
   await save(third);
+});
+
+it('waits for its author in the editor of documents too, and nobody else saves it unasked', async () => {
+  const { office } = shop;
+  const openEditor = async (): Promise<void> => {
+    await openListPage(office, 'Sale', 'Estimate/ Quotation');
+    await addButton(office, 'Add Estimate').click();
+  };
+  await openEditor();
+  await office.getByPlaceholder(SEARCH_BOX).click();
+  await scan(office, 'Bread');
+  await cartIs(office, ['1 Bread 250']);
+  await kept(office);
+  await office.reload();
+  await passWelcome(office);
+
+  await signInAs(office, 'ali');
+  await openEditor();
+  const question = office.getByRole('dialog', { name: /^An unsaved estimate of Amna is still open$/ });
+  await question.getByText('Bread, Rs 250.').waitFor();
+  await question.getByRole('button', { name: 'Leave it for Amna' }).click();
+  await office.getByPlaceholder(SEARCH_BOX).waitFor();
+  expect(await cartOf(office)).toEqual([]);
+  await office.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await office.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached' });
+
+  await signInAs(office, 'amna', OWNER.password);
+  await openEditor();
+  await cartIs(office, ['1 Bread 250']);
 });

@@ -1,6 +1,8 @@
 // The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
 // balances that follow from what the tills have sent.
 import { randomUUID } from 'node:crypto';
+import { A_TYPE_LOAN } from '#shared/erp/codes';
+import { BOOK_COLUMNS } from '#shared/erp/read/columns';
 import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
 import type { Need } from '#shared/permissions/needs';
@@ -52,7 +54,11 @@ const LISTS: Partial<Record<RecordTable, List>> = {
   products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
 
-const COSTS = ['cost', 'pack_cost'];
+/**
+ * What those get of an item who may not know what it costs the shop: what their screens show. Other columns tell it too, such
+ * as what the latest bill said.
+ */
+const SOLD_BY: readonly string[] = BOOK_COLUMNS.products.filter((column) => !['cost', 'pack_cost'].includes(column));
 
 const PAGE = 100;
 
@@ -100,15 +106,19 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
 function list({ store, account, staffId, query }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
   const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
-  const entries = closed.has(table) ? [] : entriesOf(store, shop, table);
+  const hidesMoney = table === 'accounts' && closed.has('bank_go');
+  const entries = (closed.has(table) ? [] : entriesOf(store, shop, table)).filter(
+    ({ body }) => !hidesMoney || body.a_type !== A_TYPE_LOAN,
+  );
   const size =
     query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
   const page = Math.max(1, num(query.get('page')));
   const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
   // What lies in an account follows from its entries. A row that doesn't say it changes no till's balance.
-  if (table === 'accounts' && closed.has('bank_go')) for (const row of rows) delete row.a_balance;
+  if (hidesMoney) for (const row of rows) delete row.a_balance;
   if (table === 'products' && closed.has(PURCHASE_PRICES))
-    for (const row of rows) for (const column of COSTS) delete row[column];
+    for (const row of rows)
+      for (const [column] of sharedColumns(table)) if (!SOLD_BY.includes(column)) delete row[column];
   return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
 }
 
@@ -154,15 +164,11 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   const beginning = table === 'accounts' ? sent.a_balance : sent.quantity;
   assertNotTooLarge(beginning);
   body.beginning = num(beginning);
-  const clientUid = str(sent.client_uid);
-  const uid = clientUid ? `web-${clientUid}` : randomUUID();
-  const known = alreadyStored(store, shop, table, uid, body);
-  if (!known) {
-    const version = Date.now() * 1000;
-    const put = 'INSERT INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
-    store.prepare(put).run(shop, uid, table, version, JSON.stringify(body));
-  }
-  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known ?? uid) };
+  // The caller has no part in the name: tills number a record as its name ends, and the next ones after it.
+  const uid = alreadyStored(store, shop, table, body) ?? randomUUID();
+  const put = 'INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
+  store.prepare(put).run(shop, uid, table, Date.now() * 1000, JSON.stringify(body));
+  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, uid) };
 }
 
 /** Every till adds it to others, and reads the number that a text begins with. */
@@ -170,17 +176,9 @@ function assertNotTooLarge(value: unknown): void {
   if (Math.abs(parseFloat(str(value))) > LARGEST_NUMBER) throw new Refusal(422, tooLarge('amount'));
 }
 
-/** The name of the record that a sent one is: itself, sent once more, or a thing that is called and coded alike. */
-function alreadyStored(
-  store: CloudStore,
-  shop: number,
-  table: RecordTable,
-  uid: string,
-  body: Body,
-): string | undefined {
-  const sent = store.prepare<[number, string], string>('SELECT uid FROM entries WHERE shop = ? AND uid = ?').pluck();
-  const again = sent.get(shop, uid);
-  if (again ?? (table === 'companies' || table === 'accounts')) return again;
+/** The name of a thing that is called and coded alike. Two people may share theirs. */
+function alreadyStored(store: CloudStore, shop: number, table: RecordTable, body: Body): string | undefined {
+  if (table === 'companies' || table === 'accounts') return undefined;
   // The table's name stands in the text, as the index of the items' codes holds for no other.
   return store
     .prepare<[number, Body[string]], { uid: string; name: unknown }>(

@@ -50,27 +50,28 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
 });
 
-test('balances, purchase prices and phone numbers are only in the lists of those who may read them', async () => {
+test('balances, loans, purchase prices and phone numbers are only in the lists of those who may read them', async () => {
   await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
-  await owner.post('/api/products', { name: 'Soap', code: 'soap', price: 10, cost: 8, pack_cost: 80 });
+  await owner.post('/api/accounts', { a_title: 'From uncle', a_type: 'loan', a_balance: 9000 });
+  const costs = { cost: 8, pack_cost: 80, billed_cost: 8, supplier1price: 8 };
+  await owner.post('/api/products', { name: 'Soap', code: 'soap', price: 10, ...costs });
   await owner.send('users', { ...SARA, name: 'Zara', phone: '+92302', username: 'zara', client_uid: 'a-2' });
   const read = async (caller: Caller) => {
-    const [account] = await caller.list('/api/accounts', 'accounts');
-    const [item] = await caller.list('/api/products', 'products');
-    const phones = (await roster(caller)).map(({ phone }) => phone);
-    return [account?.a_title, account?.a_balance, item?.price, item?.cost, item?.pack_cost, ...phones];
+    const accounts = await caller.list('/api/accounts', 'accounts');
+    const [item = {}] = await caller.list('/api/products', 'products');
+    return {
+      accounts: accounts.map(({ a_title, a_balance }) => [a_title, a_balance]).sort(),
+      prices: ['price', ...Object.keys(costs)].map((column) => item[column]).filter(Boolean),
+      phones: (await roster(caller)).flatMap(({ phone }) => phone ?? []),
+    };
   };
-  expect(await read(owner)).toEqual(['Habib', 5000, 10, 8, 80, '+92301', '+92302']);
-  const own = '+92301';
-  expect(await read(await service.signIn('sara', PASSWORD))).toEqual([
-    'Habib',
-    undefined,
-    10,
-    undefined,
-    undefined,
-    own,
-    undefined,
-  ]);
+  const accounts = [
+    ['From uncle', 9000],
+    ['Habib', 5000],
+  ];
+  expect(await read(owner)).toEqual({ accounts, prices: [10, 8, 80, 8, 8], phones: ['+92301', '+92302'] });
+  const sold = { accounts: [['Habib', undefined]], prices: [10], phones: ['+92301'] };
+  expect(await read(await service.signIn('sara', PASSWORD))).toEqual(sold);
 });
 
 test('a list that a role has no page for is empty', async () => {

@@ -85,15 +85,23 @@ it('takes an item that is made again under the code of a deleted one for that it
   expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
 });
 
-it('takes in a party that a salesman has sent by hand, with values that no till could store', async () => {
+it('takes in a party that a salesman has sent by hand, and numbers the next ones as ever', async () => {
   const { browser, desktop } = await openTills();
   const { token, baseUrl } = desktop.session;
-  const odd = { name: 'Asif', company: null, group_name: null, phone: true, cf1: {} };
-  await fetch(`${baseUrl}/api/companies`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
-    body: JSON.stringify(odd),
-  });
+  const withValuesThatNoTillStores = { name: 'Asif', company: null, group_name: null, phone: true, cf1: {} };
+  const withTheLastNumber = { name: 'Zia', client_uid: `x.${Number.MAX_SAFE_INTEGER}` };
+  for (const odd of [withValuesThatNoTillStores, withTheLastNumber])
+    await fetch(`${baseUrl}/api/companies`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify(odd),
+    });
   await untilQuiet(desktop, browser);
-  for (const till of [desktop, browser]) expect((await till.books()).parties.map(({ name }) => name)).toEqual(['Asif']);
+  for (const name of ['Bilal', 'Sana']) await desktop.write({ kind: 'createParty', form: { name } });
+  await untilQuiet(desktop, browser);
+  for (const till of [desktop, browser]) {
+    const { parties } = await till.books();
+    expect(parties.map(({ name }) => name).sort()).toEqual(['Asif', 'Bilal', 'Sana', 'Zia']);
+    expect(new Set(parties.map(({ id }) => id)).size).toBe(4);
+  }
 });

@@ -1,4 +1,4 @@
-import type { DocKey, LedgerSource } from '../records/documents';
+import type { DocKey, LedgerSource, NonLedgerDocKey } from '../records/documents';
 
 /** The names of a kind of document, and where it belongs. */
 export interface DocKind {
@@ -124,6 +124,16 @@ export const DOC_KINDS: Readonly<Record<DocKey, DocKind>> = {
     affectsLedger: true,
     table: 'deposits',
   },
+};
+
+/** What an offer or order can be converted into. */
+export type ConvertedTo = 'sale-invoices' | 'purchase-bills' | 'proforma';
+export const CONVERSIONS: Readonly<Record<NonLedgerDocKey, readonly ConvertedTo[]>> = {
+  estimate: ['sale-invoices', 'proforma'],
+  'sale-order': ['sale-invoices', 'proforma'],
+  'purchase-order': ['purchase-bills'],
+  proforma: ['sale-invoices'],
+  'delivery-challan': [],
 };
 
 /** The status of an estimate or order that was converted. */

@@ -13,7 +13,7 @@ export {
 } from './checks';
 export type { LineFault } from './checks';
 export type { BillFault } from './faults';
-export { BILL_FIELDS, takeKeptBill, type KeptBill } from './keptBills';
+export { BILL_FIELDS, describeBill, takeKeptBill, type KeptBill } from './keptBills';
 export { TAX_AS_PAID, bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod, withReceived } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';

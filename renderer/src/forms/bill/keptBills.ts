@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { getPartyById, isDraftStored } from '#data/books';
+import { formatRs, getPartyById, isDraftStored } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
@@ -78,16 +78,33 @@ export interface KeptBill<Draft> {
   author: DraftAuthor;
 }
 
+/** By which its author knows it again. A payment has a party instead of items. */
+export function describeBill({ rows, party }: BillDraft, total: number): string {
+  const [first = party, ...more] = rows.map(({ item }) => item).filter(Boolean);
+  const content = more.length > 0 ? `${first} and ${more.length} more` : first;
+  return [content, formatRs(total)].filter(Boolean).join(', ');
+}
+
+/** The bills of others that each person has left alone, so that they aren't asked about them again. */
+const leftAlone = new Map<string, string[]>();
+
+/** Leaves somebody else's bill to them. */
+export function leaveAlone(personId: string, billId: string): void {
+  leftAlone.set(personId, [...(leftAlone.get(personId) ?? []), billId]);
+  releaseDraft(billId);
+}
+
 /**
  * A bill that was being entered when its screen went, whether the user looked at another page, signed out, or something
- * crashed. The user is told of one that was stored at the last moment, and of one that can't be read any more.
+ * crashed: the person's own, else one of somebody else. The user is told of one that was stored at the last moment, and of one
+ * that can't be read any more.
  */
 export async function takeKeptBill<Draft extends BillDraft>(
-  wanted: WantedDraft,
+  { place, authorId }: Pick<WantedDraft, 'place' | 'authorId'>,
   schema: z.ZodType<Draft>,
 ): Promise<KeptBill<Draft> | undefined> {
   for (;;) {
-    const kept = await takeDraft(wanted);
+    const kept = await takeDraft({ place, authorId, except: leftAlone.get(authorId) ?? [] });
     if (!kept) return undefined;
     const { id, author, content } = kept;
     try {

@@ -4,15 +4,16 @@ import type { DocKey } from '#data/books';
 import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
-import { billKindOf } from '../bill';
+import { billKindOf, type KeptBill } from '../bill';
 import { ConfirmDialog, ReturnFocus, notify, useBack, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import { OFFICE_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
+import { KeptBillQuestion } from '../bill/views/KeptBillQuestion';
 import { BillContext } from '../bill/views/useBill';
 import type { DraftAuthor } from '#shared/drafts/drafts';
-import { createEditor, takeUnsaved, type DocRecord, type DocumentDraft, type Question } from './core';
+import { createEditor, figuresOf, takeUnsaved, type DocRecord, type DocumentDraft, type Question } from './core';
 import { EditorScreen } from './EditorScreen';
 
 interface EditorLayerProps {
@@ -46,20 +47,35 @@ const useStyles = makeStyles({
 export function EditorLayer(props: EditorLayerProps) {
   const { docKey, record } = props;
   const author = useDraftAuthor();
-  const [unsaved, setUnsaved] = useState<readonly DocumentDraft[] | undefined>(record ? [] : undefined);
+  const [found, setFound] = useState<readonly KeptBill<DocumentDraft>[] | undefined>(record ? [] : undefined);
   const isNew = !record;
   useEffect(() => {
     let isGone = false;
-    const begin = (found: readonly DocumentDraft[]): void => {
-      if (isGone) return found.forEach(({ id }) => releaseDraft(id));
-      setUnsaved(found);
+    const begin = (left: readonly KeptBill<DocumentDraft>[]): void => {
+      if (isGone) return left.forEach(({ draft }) => releaseDraft(draft.id));
+      setFound(left);
     };
     if (isNew) void takeUnsaved(docKey, author.id).then(begin);
     return () => {
       isGone = true;
     };
   }, [docKey, author.id, isNew]);
-  return unsaved && <OpenEditor {...props} author={author} unsaved={unsaved} />;
+  if (!found) return null;
+  const others = found.find((kept) => kept.author.id !== author.id);
+  if (!others) return <OpenEditor {...props} author={author} unsaved={found.map(({ draft }) => draft)} />;
+  const kind = billKindOf(docKey);
+  return (
+    <KeptBillQuestion
+      key={others.draft.id}
+      kept={others}
+      what={`An unsaved ${kind.txnTitle.toLowerCase()}`}
+      total={figuresOf(others.draft, kind).grandTotal}
+      personId={author.id}
+      onAnswer={(goesOn) =>
+        setFound(found.flatMap((kept) => (kept !== others ? kept : goesOn ? { ...kept, author } : [])))
+      }
+    />
+  );
 }
 
 interface OpenEditorProps extends EditorLayerProps {

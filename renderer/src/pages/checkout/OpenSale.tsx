@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
-import { formatRs } from '#data/books';
 import { isFromThisPage, releaseDraft } from '#data/drafts/drafts';
-import { listenBeforeBill, type KeptBill } from '#forms/bill';
-import { ConfirmDialog, notify } from '#kit';
+import { describeBill, listenBeforeBill, type KeptBill } from '#forms/bill';
+import { KeptBillQuestion } from '#forms/bill/views/KeptBillQuestion';
+import { notify } from '#kit';
 import type { DraftAuthor } from '#shared/drafts/drafts';
-import { figuresOf, leaveAlone, newSale, takeOpenSale, type CartDraft } from './core';
+import { figuresOf, newSale, takeOpenSale, type CartDraft } from './core';
 
 interface OpenSaleProps {
   /** Who is at the checkout. */
@@ -13,14 +13,10 @@ interface OpenSaleProps {
   children: (first: CartDraft, takeScanned: () => string[]) => ReactNode;
 }
 
-/**
- * Shows the checkout with the sale that was open there before, or with an empty one. Nobody gets somebody else's sale
- * unasked, because it would be sold under their name.
- */
+/** Shows the checkout with the sale that was open there before, or with an empty one. */
 export function OpenSale({ author, children }: OpenSaleProps) {
   const [found, setFound] = useState<KeptBill<CartDraft>>();
   const [first, setFirst] = useState<CartDraft>();
-  const isAnswered = useRef(false);
   const scanned = useRef<string[]>([]);
   const takeScanned = useCallback(() => scanned.current.splice(0), []);
 
@@ -31,7 +27,11 @@ export function OpenSale({ author, children }: OpenSaleProps) {
       setFound(open);
       if (open && open.author.id !== author.id) return;
       if (open && !isFromThisPage(open.draft.id))
-        notify({ title: 'Your open sale is back', body: describe(open.draft), intent: 'info' });
+        notify({
+          title: 'Your open sale is back',
+          body: describeBill(open.draft, totalOf(open.draft)),
+          intent: 'info',
+        });
       setFirst(open?.draft ?? newSale());
     };
     void takeOpenSale(author.id).then(begin);
@@ -45,31 +45,15 @@ export function OpenSale({ author, children }: OpenSaleProps) {
 
   if (first) return children(first, takeScanned);
   if (!found) return null;
-  const { draft, author: seller } = found;
-  const answer = (goesOn: boolean): void => {
-    // The dialog also closes after a yes.
-    if (isAnswered.current) return;
-    isAnswered.current = true;
-    if (!goesOn) leaveAlone(author.id, draft.id);
-    setFirst(goesOn ? draft : newSale());
-  };
   return (
-    <ConfirmDialog
-      open
-      onOpenChange={() => answer(false)}
-      icon="none"
-      danger={false}
-      title={`A sale of ${seller.name} is still open`}
-      message={`${describe(draft)}. If you go on with it, it is sold under your name.`}
-      confirmLabel="Go on with it"
-      cancelLabel={`Leave it for ${seller.name}`}
-      onConfirm={() => answer(true)}
+    <KeptBillQuestion
+      kept={found}
+      what="A sale"
+      total={totalOf(found.draft)}
+      personId={author.id}
+      onAnswer={(goesOn) => setFirst(goesOn ? found.draft : newSale())}
     />
   );
 }
 
-function describe(draft: CartDraft): string {
-  const [item = '', ...more] = draft.rows.map((row) => row.item).filter(Boolean);
-  const items = more.length > 0 ? `${item} and ${more.length} more` : item;
-  return `${items}, ${formatRs(figuresOf(draft).grandTotal)}`;
-}
+const totalOf = (draft: CartDraft): number => figuresOf(draft).grandTotal;

@@ -246,3 +246,12 @@ it.each<[NonLedgerDocKey, Target]>([
   expect(toasts.at(-1)?.body).toMatch(/^This document has been converted, changed or deleted in the meantime/);
   expect(made()).toEqual([{ reference_no: 'NEW-1' }]);
 });
+
+it('makes no return of an estimate, which would put goods on the shelf that nobody has brought', async () => {
+  const { shop, store } = await openShop();
+  const { partyId, __src: converts } = await store('estimate');
+  const paid = { paymentMethod: 'credit', balance: 990 } as const;
+  const draft = { ...CONTENT, ...paid, ref: 'SR-1', partyId, docKey: 'sale-return', type: '' } as const;
+  await expect(shop.write({ kind: 'postLedgerTxn', draft, converts })).rejects.toThrow('nothing was saved');
+  expect(shop.stock(SOAP)).toBe(100);
+});

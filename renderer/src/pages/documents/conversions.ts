@@ -13,37 +13,27 @@ import {
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { labelsOf, labelsOfItem } from '#forms/bill/itemLabels';
 import { notify } from '#kit/toasts/notify';
-import type { LedgerDraft, LedgerLine, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDocRow } from '#shared/records/documents';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay, parseDmy, todayStr } from '#shared/rules/dates';
-import { COMPLETED, DOC_KINDS } from '#shared/rules/documentKinds';
+import { COMPLETED, CONVERSIONS, DOC_KINDS, type ConvertedTo } from '#shared/rules/documentKinds';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 
-type Target = 'sale-invoices' | 'purchase-bills' | 'proforma';
-
-export const CONVERSION_LABELS: Record<Target, string> = {
+export const CONVERSION_LABELS: Record<ConvertedTo, string> = {
   'sale-invoices': 'Convert to Sale',
   'purchase-bills': 'Convert to Purchase',
   proforma: 'Convert to Proforma',
 };
 
-const TARGETS: Record<NonLedgerDocKey, Target[]> = {
-  estimate: ['sale-invoices', 'proforma'],
-  'sale-order': ['sale-invoices', 'proforma'],
-  'purchase-order': ['purchase-bills'],
-  proforma: ['sale-invoices'],
-  'delivery-challan': [],
-};
-
 export interface Conversion {
   source: NonLedgerDocRow;
-  target: Target;
+  target: ConvertedTo;
 }
 
 /** The kinds of document that this one can still be turned into. */
 export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
-  source.status === COMPLETED ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
+  source.status === COMPLETED ? [] : CONVERSIONS[source.docKey].map((target) => ({ source, target }));
 
 /** Details that the new document needs and the source lacks. */
 interface Answers {

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource, NonLedgerDocRow, NonLedgerDraft } from '../../records/documents';
 import { calendarDay, todayStr } from '../../rules/dates';
-import { COMPLETED, DOC_KINDS } from '../../rules/documentKinds';
+import { COMPLETED, CONVERSIONS, DOC_KINDS } from '../../rules/documentKinds';
 import { QUOTES, SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { madeFrom, originOf, partyDisplayName } from './documentRows';
@@ -39,7 +39,9 @@ export async function closeConverted(
  * something else edits the offer first.
  */
 const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): boolean =>
-  [calendarDay(offer.date), todayStr()].includes(made.date) && dealOf(made) === dealOf(offer);
+  CONVERSIONS[offer.docKey].some((docKey) => docKey === made.docKey) &&
+  [calendarDay(offer.date), todayStr()].includes(made.date) &&
+  dealOf(made) === dealOf(offer);
 
 const dealOf = ({ items, total, discount = 0, tax = 0 }: LedgerDraft | NonLedgerDocRow | NonLedgerDraft): string =>
   JSON.stringify([

@@ -352,7 +352,7 @@ it('counts an invoice that was left unsaved in the packs of today, whose prices 
   Object.assign(globalThis.api ?? {}, { drafts: { take: async () => kept.pop() ?? null } });
   await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(EGGS), { conversionRate: 0.1 }) });
   await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), { packQty: 6 }) });
-  const [found] = await takeUnsaved('sale-invoices', '1');
+  const found = (await takeUnsaved('sale-invoices', '1'))[0]?.draft;
   expect(found?.rows.filter(({ item }) => item).map(baseQtyOf)).toEqual([10, 6]);
   // The books take it for stored by this id alone, and not by one in its content.
   expect(found?.id).toBe('left');
@@ -367,7 +367,7 @@ it('says of an invoice that was left what it sells and to whom, whatever stands 
   const content = { ...draft, party: 'Zia', exactDiscountPct: 50, rows };
   const kept = [{ id: 'left', author: { id: '1', name: 'Ali' }, content }];
   Object.assign(globalThis.api ?? {}, { drafts: { take: async () => kept.pop() ?? null } });
-  const [found] = await takeUnsaved('sale-invoices', '1');
+  const found = (await takeUnsaved('sale-invoices', '1'))[0]?.draft;
   const row = found?.rows[0];
   expect([found?.party, found?.exactDiscountPct, row?.item, row?.unit]).toEqual(['Asif', undefined, 'Soap', 'Piece']);
 });

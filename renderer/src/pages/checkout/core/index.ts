@@ -3,4 +3,4 @@
 export { createCheckout, type Checkout, type CheckoutServices } from './checkout';
 export { newSale, type CartDraft } from './cart';
 export { figuresOf } from './figures';
-export { leaveAlone, takeOpenSale } from './openSale';
+export { takeOpenSale } from './openSale';

@@ -1,0 +1,40 @@
+import { useRef } from 'react';
+import { ConfirmDialog } from '#kit';
+import type { BillDraft } from '../draft';
+import { describeBill, leaveAlone, type KeptBill } from '../keptBills';
+
+interface KeptBillQuestionProps {
+  kept: KeptBill<BillDraft>;
+  /** Such as "A sale". */
+  what: string;
+  total: number;
+  /** Who is asked. */
+  personId: string;
+  onAnswer: (goesOn: boolean) => void;
+}
+
+/** Nobody gets somebody else's bill unasked, because it would be saved under their name. */
+export function KeptBillQuestion({ kept, what, total, personId, onAnswer }: KeptBillQuestionProps) {
+  const { draft, author } = kept;
+  const isAnswered = useRef(false);
+  const answer = (goesOn: boolean): void => {
+    // The dialog also closes after a yes.
+    if (isAnswered.current) return;
+    isAnswered.current = true;
+    if (!goesOn) leaveAlone(personId, draft.id);
+    onAnswer(goesOn);
+  };
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={() => answer(false)}
+      icon="none"
+      danger={false}
+      title={`${what} of ${author.name} is still open`}
+      message={`${describeBill(draft, total)}. If you go on with it, it is saved under your name.`}
+      confirmLabel="Go on with it"
+      cancelLabel={`Leave it for ${author.name}`}
+      onConfirm={() => answer(true)}
+    />
+  );
+}
