@@ -320,6 +320,27 @@ const BRINGS_MONEY: Record<LedgerDocKey, number> = {
   'payment-out': -1,
 };
 
+type Payments = NonNullable<Deal['payments']>;
+const sumOf = (payments: Payments = []): number => payments.reduce((sum, [, amount]) => sum + amount, 0);
+
+/**
+ * What is added comes in the way that is named, and what is taken off leaves the latest payment. Another way for no more money
+ * is that of all.
+ */
+function paidAnew(before: Payments, paid: number, account: string | undefined, docKey: LedgerDocKey): Payments {
+  const others = before.filter(([one]) => one !== account);
+  if (paid > sumOf(before)) return [...others, [account, paid - sumOf(others)]];
+  // A purchase says how its money went. A sale also says where none came.
+  const latest = before.findLast(([, amount]) => amount > 0 || docKey.startsWith('sale'));
+  if (account !== latest?.[0]) return [[account, paid]];
+  let left = paid;
+  return before.map(([one, amount]) => {
+    const kept = Math.min(amount, left);
+    left -= kept;
+    return [one, kept];
+  });
+}
+
 function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: Deal): ErpWriteOp {
   const { lines, draft, noted } = headerOf(scene, docKey, edited);
   const isPayment = lines.length === 0;
@@ -333,19 +354,20 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
   const total = amountOf(scene);
   const inFull = isPayment || scene.roll(2) === 0;
   const said = inFull ? total : SERIALS + scene.serial;
-  // What is paid beside that in another way would leave a bill paid in two. The model knows only one.
-  const paidBefore = (!isPayment && was?.paid) || 0;
-  if (paidBefore > 0 && said > paidBefore && was?.moves[0]?.[0] !== account)
+  const before = (!isPayment && was?.payments) || [];
+  // A cheque stays beside what is paid in another way, which the model doesn't follow.
+  if ((was?.cheque || form.paymentMethod === 'cheque') && sumOf(before) > 0 && said > sumOf(before))
     [form, account] = [{ paymentMethod: 'credit' }, undefined];
   const paid = form.paymentMethod === 'credit' ? 0 : said;
+  const payments = paidAnew(before, paid, account, docKey);
   const sign = BRINGS_MONEY[docKey];
   const document = noted(total);
   scene.model.deals.set(scene.serial, {
     document,
-    paid,
+    payments,
     cheque: form.paymentMethod === 'cheque' ? { amount: paid, status: 'open', brings: sign * paid } : undefined,
     moves: [
-      [account, sign * paid],
+      ...payments.map(([paidTo, amount]): Deal['moves'][0] => [paidTo, sign * amount]),
       [document.party, sign * ((isPayment ? 0 : total) - paid)],
       ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
     ],
@@ -379,7 +401,7 @@ function withItems(scene: Scene): Scene {
  */
 function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): boolean {
   const { docKey, total, onCredit } = bill;
-  const paid = model.deals.get(serialOf(total))?.paid ?? 0;
+  const paid = sumOf(model.deals.get(serialOf(total))?.payments);
   return isCareless || docKey !== 'purchase-bills' || total - onCredit <= paid;
 }
 

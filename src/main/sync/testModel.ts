@@ -37,8 +37,8 @@ export interface Deal {
   document?: { kind: string; total: number; party?: string; lines: [item: string, qty: number, price: number][] };
   expense?: { total: number; category: string; account?: string };
   cheque?: Cheque;
-  /** The amount paid with the document itself. */
-  paid?: number;
+  /** The amounts paid with the document itself, each with the account that it moved, the latest last. */
+  payments?: [account: string | undefined, amount: number][];
   /** The amounts that it adds to an item's stock, an account's money, a party's debt or a loan, by their keys. */
   moves: [key: string | undefined, amount: number][];
 }

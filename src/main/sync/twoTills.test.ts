@@ -494,12 +494,12 @@ it('tells of a payment and an expense that both tills have changed, with the sum
 
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  ['front', 900, 'back', 800, 'total 800. The other was: total 900'],
-  ['back', 800, 'front', 900, 'total 900. The other was: total 800'],
-  ['front', 900, 'back', 0, 'deleted. The other was: total 900'],
-  ['back', 800, 'front', 0, 'deleted. The other was: total 800'],
-  ['front', 0, 'back', 800, 'total 800. The other was: deleted'],
-  ['back', 0, 'front', 900, 'total 900. The other was: deleted'],
+  ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],
+  ['back', 800, 'front', 900, 'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash'],
+  ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
+  ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
+  ['front', 0, 'back', 800, 'total 800, paid 800 by cash. The other was: deleted'],
+  ['back', 0, 'front', 900, 'total 900, paid 900 by cash. The other was: deleted'],
 ])('tells of a sale that %s made %i and %s made %i', async (earlier, first, _later, second, told) => {
   await post(front, 'sale-invoices', { total: 1000 });
   await untilQuiet(front, back);
@@ -611,6 +611,20 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   }
 });
 
+it('tells that two tills have each taken the rest of one bill, in two ways', async () => {
+  await front.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '1', opening: 1000 });
+  await post(front, 'purchase-bills', { total: 1000, balance: 400 });
+  await untilQuiet(front, back);
+  const bankAccountId = (await back.books()).bankAccounts[0]?.id;
+  await post(front, 'purchase-bills', { total: 1000 }, await documentOf(front, 1000));
+  const byBank = { total: 1000, paymentMethod: 'bank', bankAccountId } as const;
+  await post(back, 'purchase-bills', byBank, await documentOf(back, 1000));
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'INV-1 was changed on two tills. The later change holds: total 1000, paid 600 by cash and 400 by bank. The other was: total 1000, paid 1000 by cash',
+  ]);
+});
+
 it.each(['sale-invoices', 'purchase-bills'] as const)(
   'keeps once on the account what was paid too much for %s that both tills have lowered',
   async (docKey) => {
@@ -623,6 +637,37 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     expect(ledger.map(({ total }) => total)).toEqual([200, 300]);
     expect([Math.abs(cash), Math.abs(parties[0]?.balance ?? 0)]).toEqual([500, 200]);
     expect(await shown(back)).toEqual(await shown(front));
+  },
+);
+
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'keeps nothing on the account of %s that one till has lowered, once another till has stored or deleted it later',
+  async (docKey) => {
+    const lower = async (till: TestTill) =>
+      post(till, docKey, { total: 300, leftOver: 200 }, await documentOf(till, 500));
+    const keep = async (till: TestTill) => post(till, docKey, { total: 500, note: 'Van' }, await documentOf(till, 500));
+    const remove = async (till: TestTill) =>
+      till.write({ kind: 'removeLedgerTxn', source: (await documentOf(till, 500)).__src });
+    for (const [first, second, then] of [
+      [lower, keep, [500, 0]],
+      [keep, lower, [500, 200]],
+      [lower, remove, [0, 0]],
+      [remove, lower, [500, 200]],
+    ] as const) {
+      for (const syncsFirst of [0, 1]) {
+        const tills = await openTwoTills(service);
+        await post(tills[0], docKey, { total: 500 });
+        await untilQuiet(...tills);
+        await first(tills[0]);
+        await second(tills[1]);
+        await tills[syncsFirst]?.sync();
+        await untilQuiet(...tills);
+        for (const till of tills) {
+          const { cash, parties } = await shown(till);
+          expect([Math.abs(cash), Math.abs(parties[0]?.balance ?? 0)]).toEqual(then);
+        }
+      }
+    }
   },
 );
 

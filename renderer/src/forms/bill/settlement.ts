@@ -43,7 +43,7 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const byAccount = account ? balanceOrNothing(unpaid - Math.min(unpaid, Math.max(0, owedThen - newer))) : 0;
   const open = balanceOrNothing(balance - byAccount);
 
-  const notes = paidInTwoWays(bill);
+  const notes = paidAnotherWay(bill);
   if (leftOver > 0) {
     const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
     notes.push(`${formatRs(leftOver)} stay on the account. ${back} them back.`);
@@ -64,12 +64,16 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };
 }
 
-/** What was paid before with a stored bill stays where it is when the rest comes in another way. */
-function paidInTwoWays({ draft, figures }: EnteredBill): string[] {
+/**
+ * What was paid before with a stored bill stays where it is when more comes in another way. If no more comes, the other way
+ * takes its place.
+ */
+function paidAnotherWay({ draft, figures }: EnteredBill): string[] {
   const { paidBefore, paymentMethod, bankAccountId, received } = draft;
   if (!paidBefore?.amount) return [];
-  const isSameWay = paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId;
-  const added = balanceOrNothing(Math.min(num(received), figures.grandTotal) - paidBefore.amount);
-  if (isSameWay || added <= 0) return [];
-  return [`${formatRs(paidBefore.amount)} were paid before in another way. Only ${formatRs(added)} are new.`];
+  if (paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId) return [];
+  const paid = Math.min(num(received), figures.grandTotal);
+  const added = balanceOrNothing(paid - paidBefore.amount);
+  const then = added > 0 ? `Only ${formatRs(added)} are new` : `Instead, ${formatRs(paid)} are paid in this way`;
+  return [`${formatRs(paidBefore.amount)} were paid before in another way. ${then}.`];
 }

@@ -152,7 +152,7 @@ it.each([
   expect((await hydrateAll(exec)).ledger).toMatchObject([expected]);
 });
 
-it('names the account that the money of a document went to, and no account of a loan', async () => {
+it('names the latest account that the money of a document went to, and no account of a loan', async () => {
   const { exec, store } = openTestRows();
   store('sales', { id: 1 }, { id: 2 });
   store('payments', { id: 10, sale_id: 1 }, { id: 11, sale_id: 1 }, { id: 12, sale_id: 2 });
@@ -165,7 +165,7 @@ it('names the account that the money of a document went to, and no account of a 
     { type: 2, item_id: 12, a_id: 7 },
     { type: 3, item_id: 12, a_id: 8 },
   );
-  expect((await hydrateAll(exec)).ledger.map((txn) => txn.bankAccountId)).toEqual([5, undefined, 8, undefined]);
+  expect((await hydrateAll(exec)).ledger.map((txn) => txn.bankAccountId)).toEqual([6, undefined, 8, undefined]);
 });
 
 it('tells what was bought on credit, whatever payments covered since, and what was paid back on returns', async () => {

@@ -35,8 +35,10 @@ interface Refundable {
 const accountOf = (payments: string) =>
   `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.item_id = payments.id AND leg.type = ${MONEY_LEG_TYPE}
   WHERE instr(coalesce(leg.notes, ''), '"k":') = 0 AND ${payments} LIMIT 1) AS bank_account_id`;
-/** A sale that was paid in two ways names one of them. */
-const SALE_ACCOUNT = accountOf('payments.sale_id = sales.id ORDER BY payments.paid_by = paymentmethod DESC, leg.id');
+/** A sale that went to two accounts names the latest. */
+const SALE_ACCOUNT = accountOf(
+  'payments.sale_id = sales.id ORDER BY payments.paid_by = paymentmethod DESC, leg.id DESC',
+);
 const DEPOSIT_ACCOUNT = `(SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = deposits.id AND leg.type = ${DEPOSIT_LEG_TYPE} LIMIT 1) AS bank_account_id`;
 const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string) =>
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN

@@ -33,7 +33,7 @@ export const documentWrites = {
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
-      ...(source ? await keepLeftOver(exec, draft, source, createdBy) : []),
+      ...(source ? await keepLeftOver(exec, source, createdBy, draft) : []),
       ...kept,
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
@@ -45,6 +45,7 @@ export const documentWrites = {
       ...(await takeBackPrices(exec, source)),
       ...(await reopenConverted(exec, source)),
       ...(await buildLedgerDelete(exec, source, createdBy)),
+      ...(await keepLeftOver(exec, source, createdBy)),
       ...(await keepFigures(exec, { before: source }, createdBy)),
     ];
   },
@@ -110,20 +111,31 @@ async function buildLedgerInsert(
   }
 }
 
+/**
+ * What an edited bill leaves on its party's account is named after the version that was edited. Another till's edit of that
+ * version says under the same name what it leaves, or that it leaves nothing: the later edit holds with its money.
+ */
 async function keepLeftOver(
   exec: ErpExecutor,
-  draft: LedgerDraft,
   source: LedgerSource,
   createdBy: number,
+  draft?: LedgerDraft,
 ): Promise<SqlStatement[]> {
+  const { pk } = source;
   const table = ledgerTable(source);
-  const kept = table === 'deposits' ? undefined : await leftOverPayment(exec, draft, { table, pk: source.pk });
-  if (!kept) return [];
-  const [edit] = await exec.query<{ name: string }>(
-    "SELECT uid || '/paid/' || version AS name FROM records WHERE record_table = ? AND key = ?",
-    [table, source.pk],
+  if (table === 'deposits') return [];
+  const [edited] = await exec.query<{ uid: string; name: string; isShared: number }>(
+    `SELECT uid, uid || '/paid/' || version AS name, version = told AS isShared FROM records
+      WHERE record_table = ? AND key = ?`,
+    [table, pk],
   );
-  return buildPayment(exec, kept.draft, createdBy, { name: edit?.name, replaced: source.pk, payments: kept.payments });
+  const kept = draft && (await leftOverPayment(exec, draft, { table, pk }));
+  if (kept)
+    return buildPayment(exec, kept.draft, createdBy, { name: edited?.name, replaced: pk, payments: kept.payments });
+  if (!edited?.isShared) return [];
+  const sql = `INSERT INTO records (uid, record_table, version, gone)
+    SELECT ?, 'deposits', version, 1 FROM records WHERE uid = ?`;
+  return [{ sql, params: [edited.name, edited.uid] }];
 }
 
 /** Removes a stored ledger document with everything that it moved. */

@@ -87,7 +87,10 @@ export async function leftOverPayment(
 
 const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
-/** Adds to the payment that was made in the same way. A cheque can't grow, so there is one more. */
+/**
+ * Adds to the payment that was made in the same way, which is the latest from then on: it tells how the document was paid. A
+ * cheque can't grow, so there is one more.
+ */
 function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment[], more: number): readonly Payment[] {
   if (balanceOrNothing(more) <= 0) return payments;
   const grows = payments.find(
@@ -97,7 +100,7 @@ function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment
       (said.account === null || entries.some(({ account }) => said.account === 'cash' || account === said.account)),
   );
   if (!grows) return [...payments, ...newPayments(draft, { ...said, paid: more })];
-  return payments.map((payment) => (payment === grows ? changedBy(draft, payment, more) : payment));
+  return [...payments.filter((payment) => payment !== grows), changedBy(draft, grows, more)];
 }
 
 /**

@@ -93,21 +93,26 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref || sumAndLines(own) === sumAndLines(theirs.body)) return;
+  if (!ref || sumsAndLines(own) === sumsAndLines(theirs.body)) return;
   // A proforma goes once it is converted.
   const [made] = await madeFrom(exec, known.uid);
   const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
-    bill ? `total ${sumOf(bill)}` : made ? `converted into ${made.ref}` : 'deleted',
+    bill ? sumsOf(bill) : made ? `converted into ${made.ref}` : 'deleted',
   );
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
 }
 
-const sumOf = ({ grand_total, amount }: Body): number => num(grand_total ?? amount);
+/** What a bill comes to, and how much was paid with it in each way. */
+function sumsOf({ grand_total, amount, payments }: Body): string {
+  const paid = Array.isArray(payments) ? (payments as Body[]) : [];
+  const ways = paid.map((one) => `${num(one.amount)} by ${str(one.paid_by)}`);
+  return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
+}
 
-const sumAndLines = (bill: Body | null): string =>
-  JSON.stringify(bill && [sumOf(bill), bill.sale_items, bill.purchase_items, bill.quote_items]);
+const sumsAndLines = (bill: Body | null): string =>
+  JSON.stringify(bill && [sumsOf(bill), bill.sale_items, bill.purchase_items, bill.quote_items]);
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(

@@ -188,3 +188,34 @@ it('lets nobody owe a part of a sale that somebody without a name had paid', asy
     1000,
   ]);
 });
+
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'opens %s that two banks have paid with the latest, and says when it takes the place of both',
+  async (docKey) => {
+    const [partyId, sign] = docKey === 'sale-invoices' ? [CUSTOMER, 1] : [SUPPLIER, -1];
+    const other = 802;
+    books = await openTestBooks(({ db }) =>
+      db.exec(`INSERT INTO accounts (a_id, a_title, a_balance, a_type) VALUES (${other}, 'Meezan', 0, 'bank')`),
+    );
+    await write(draftOf(docKey, { partyId, ref: 'A', balance: 400, paymentMethod: 'bank', bankAccountId: BANK }));
+    const inOther = () => sign * books.shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', other);
+    let editor = open(docKey, 'A');
+    for (const account of [other, BANK]) {
+      editor.chooseBankAccount(account);
+      editor.typeReceived(account === other ? '800' : '1000');
+      await editor.save(false);
+      editor = open(docKey, 'A');
+      expect(editor.getState().draft.bankAccountId).toBe(account);
+    }
+    expect([sign * (books.shop.bank() - 5000), inOther()]).toEqual([800, 200]);
+
+    editor.chooseBankAccount(other);
+    editor.typeReceived('400');
+    const { draft, figures } = editor.getState();
+    expect(settlementOf({ kind: editor.kind, draft, figures }).notes).toEqual([
+      'Rs 1,000 were paid before in another way. Instead, Rs 400 are paid in this way.',
+    ]);
+    await editor.save(false);
+    expect([books.shop.bank(), inOther()]).toEqual([5000, 400]);
+  },
+);
