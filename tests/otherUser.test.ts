@@ -138,6 +138,9 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const own = await fetch(asBrowser[0], { headers: { [asBrowser[1]]: asBrowser[2] } });
   expect(own.headers.get('server-timing')).toContain(PAGE_KEY.loadedFor);
   expect(await (await startNobody(ASK, ...asBrowser)).end()).not.toContain(PAGE_KEY.loadedFor);
+  // The till's own service runs in its process, so who asks it a lot slows down its sales.
+  const asker = await startNobody(ASK, `${service}/api/identity`, 'accept', '*/*');
+  expect(await asker.end()).toMatch(/\b403$/);
   const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);

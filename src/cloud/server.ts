@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, ROLE_FORBIDS } from '#shared/permissions/signedIn';
@@ -60,6 +60,8 @@ interface CloudOptions {
    * service then listens on both. Nobody else can take the port there and be sent their passwords.
    */
   port?: number;
+  /** Whether the service answers whoever has made this connection. Left out, it answers the whole computer. */
+  isWelcome?: (connection: Socket) => Promise<boolean>;
   now?: () => number;
 }
 
@@ -74,7 +76,13 @@ export interface Cloud {
 }
 
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
-export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
+export async function startCloud({
+  path,
+  tellOwner,
+  port,
+  isWelcome = async () => true,
+  now = Date.now,
+}: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(
     path,
     LOG_SCHEMA +
@@ -93,7 +101,7 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
     const trouble = troubles.get(asked);
     const answer = (status: number, body: unknown): void =>
       trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
-    if (!isFromHere(request)) return answer(403, { message: 'Not from there.' });
+    if (!isFromHere(request) || !(await isWelcome(request.socket))) return answer(403, { message: 'Not from there.' });
     try {
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);

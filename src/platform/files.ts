@@ -31,12 +31,14 @@ export class DamagedFile extends SyntaxError {
   }
 }
 
+/** For reading in any folder: another user may have put a pipe into a shared one, and reading that would never end. */
+export const WITHOUT_WAITING = { flag: constants.O_RDONLY | constants.O_NONBLOCK };
+
 /** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
 export async function readJsonFile(path: string): Promise<unknown> {
   let text: string;
   try {
-    // Another user may have put a pipe into a shared folder, and reading that would never end.
-    text = await readFile(path, { encoding: 'utf8', flag: constants.O_RDONLY | constants.O_NONBLOCK });
+    text = await readFile(path, { encoding: 'utf8', ...WITHOUT_WAITING });
   } catch (error) {
     if (isMissing(error)) return undefined;
     throw error;

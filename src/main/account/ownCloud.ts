@@ -1,4 +1,5 @@
 import { startCloud, type Cloud } from '#cloud/server';
+import { isSameUser } from '#platform/connectionTable';
 import type { Notification } from '#platform/notifications';
 import { accountsPath } from '../dataFolder';
 import type { Log } from '../log';
@@ -16,7 +17,8 @@ export async function startOwnCloud(
   };
   const path = accountsPath(dataFolder);
   try {
-    return await startCloud({ path, tellOwner });
+    // Only the till calls it. Others could slow down its sales, and fill the screen with codes for new accounts.
+    return await startCloud({ path, tellOwner, isWelcome: isSameUser });
   } catch (error) {
     log.error({ err: error }, 'The accounts of this computer could not be opened');
     tellOwner(

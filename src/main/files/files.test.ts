@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -6,6 +7,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import { makeNewFilesPrivate } from '#platform/files';
+import { findProgram } from '#platform/programs';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import type { FileDialogs } from './fileDialogs';
@@ -59,6 +61,14 @@ test.skipIf(process.platform === 'win32')('a saved file that is made a link at o
   renameSync(link, chosen);
   await saved;
   expect((await stat(diary)).mode & 0o777).toBe(0o600);
+});
+
+test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder doesn't hold up the program", async () => {
+  chosen = join(folder, 'logo.png');
+  execFileSync('mkfifo', [chosen]);
+  await files.pick(caller);
+  // An open pipe would also keep this process from ending.
+  expect(await files.readAsBase64(caller, chosen)).toBe('');
 });
 
 test('a name that was typed without its ending gets it, unless that would replace a file unasked', async () => {

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { usualRights, writeFileWhole } from '#platform/files';
+import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
@@ -48,7 +48,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   };
   const readFileAsBase64 = async (caller: Caller, path: string): Promise<string> => {
     if (!readable.has(placeFor(caller, path))) throw new Error('Choose the file in the dialog first.');
-    return (await readFile(await placeToOpen(dataFolder, path))).toString('base64');
+    return readFile(await placeToOpen(dataFolder, path), { encoding: 'base64', ...WITHOUT_WAITING });
   };
   const writeBase64ToFile = async (caller: Caller, path: string, base64: string): Promise<{ path: string }> => {
     if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
