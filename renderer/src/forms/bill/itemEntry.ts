@@ -194,14 +194,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    setSearch,
-    /** A star was typed after a text, wherever that is. After a figure it says how many of the next item come. */
-    countNext(text: string): boolean {
-      const typed = typedQty(`${text}*`, getState().draft);
-      if (!typed) return false;
-      store.takeBackTyped();
-      letQtyWait(typed.qty);
-      return true;
+    /** Takes what is typed into the search box. A star after a figure says at once that so many of the next item come. */
+    setSearch(text: string): void {
+      const typed = text.endsWith('*') ? typedQty(text, getState().draft) : undefined;
+      setSearch(typed ? '' : text);
+      if (typed) letQtyWait(typed.qty);
     },
     answerOfWhich: (isNext: boolean): void => answerOfWhich(isNext),
     /**

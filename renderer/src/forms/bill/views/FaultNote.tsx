@@ -81,7 +81,17 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     if (field instanceof HTMLButtonElement) field.blur();
     focusRefused(field);
     if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-    return () => field.removeAttribute('aria-describedby');
+    // It may lie over the box to which somebody goes next.
+    const follow = new AbortController();
+    const showOnly = ({ type }: Event): void => {
+      const note = document.getElementById(noteId);
+      if (note) note.style.visibility = type === 'focus' ? '' : 'hidden';
+    };
+    for (const event of ['focus', 'blur']) field.addEventListener(event, showOnly, { signal: follow.signal });
+    return () => {
+      follow.abort();
+      field.removeAttribute('aria-describedby');
+    };
   }, [fault, lineId, noteId, screen]);
   return (
     fault &&

@@ -2,6 +2,7 @@ import { useRef, type KeyboardEvent, type ReactNode, type Ref } from 'react';
 import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
+import { comparable } from '#basics/comparable';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -88,8 +89,7 @@ export function PartyAndPayment({
       return (typed: string): readonly PartyOption[] => {
         const found = partiesMatching((all ??= PARTIES.map(partyOption)), typed);
         const matching = found.flatMap(({ party }) => party ?? []);
-        const isOnlyNumber = matching.length === 1 && !/\p{L}/u.test(typed);
-        const isMeant = isOnlyNumber || findExactPartyMatch(typed, matching) !== undefined;
+        const isMeant = isCalledAlone(matching, typed) || findExactPartyMatch(typed, matching) !== undefined;
         const add: PartyOption[] = mayAddParty
           ? [{ key: ADD_PARTY, text: `+ Add New Party${typed && `: "${typed}"`}`, isAction: true }]
           : [];
@@ -206,6 +206,12 @@ export function PartyAndPayment({
       {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
     </div>
   );
+}
+
+/** Whether only one party has the typed word in its name, or that number. */
+function isCalledAlone([party, other]: readonly PartyRow[], typed: string): boolean {
+  if (!party || other) return false;
+  return !/\p{L}/u.test(typed) || ` ${comparable(party.name)} `.includes(` ${comparable(typed)} `);
 }
 
 interface PartyOption extends PickOption {

@@ -156,7 +156,6 @@ export function QtyCell(cell: CellProps) {
       <DecimalBox
         {...markOf(cell, 'qty')}
         aria-label="Qty"
-        sign="×"
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
         // What a supplier charges is on the bill, and typed after the quantity.

@@ -5,8 +5,7 @@ import { useBillEntry } from './useBill';
 
 /**
  * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then.
- * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A figure with a star is
- * how many of the next item come. A text that is typed
+ * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A text that is typed
  * on a button is for the search box: Enter would press the button, and the bill be stored without it.
  */
 export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
@@ -21,19 +20,15 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       if (!(target instanceof Node) || !currentTarget.contains(target)) return;
       if (isTextOnButton(event)) return writeAnew(search.current);
       if (!isBox) return;
-      const isForNext = key === '*' && target.matches(TAKES_FIGURES) && flushSync(() => entry.countNext(target.value));
-      if (isForNext) writeAnew(search.current);
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
       const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
-      if (!isForNext && !isTakenBack && !isRefused) return;
+      if (!isTakenBack && !isRefused) return;
       event.preventDefault();
       event.stopPropagation();
       if (isTakenBack) focusRefused(target);
     },
   };
 }
-
-const TAKES_FIGURES = '[inputmode=decimal], [role=combobox]';
 
 /** A space presses the button, and a list of choices goes to the one that begins with the letter. */
 const isTextOnButton = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>

@@ -389,17 +389,6 @@ describe('rows', () => {
     expect(till.fault()).toContain('Enter a quantity greater than zero');
   });
 
-  it('let a number with a star count the next item, wherever it is typed', async () => {
-    const till = await openTill();
-    const { applyBarcode, setRow, countNext, getState, enterBox } = till.checkout;
-    applyBarcode('soap');
-    enterBox();
-    setRow(getState().draft.lastAddedKey ?? '', { qty: '3' });
-    expect([countNext('3'), countNext('3 kg'), till.rows()]).toEqual([true, false, ['1 Piece Soap 10']]);
-    applyBarcode('eggs');
-    expect(till.rows()).toEqual(['1 Piece Soap 10', '3 Piece Eggs 5']);
-  });
-
   it('take no number that follows a refused item for the quantity of the one before it', async () => {
     const till = await openTill(({ db }) =>
       db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`),
