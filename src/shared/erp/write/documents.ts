@@ -133,7 +133,7 @@ async function keepLeftOver(
   if (kept)
     return buildPayment(exec, kept.draft, createdBy, { name: edited?.name, replaced: pk, payments: kept.payments });
   if (!edited?.isShared) return [];
-  const sql = `INSERT INTO records (uid, record_table, version, gone)
+  const sql = `INSERT OR IGNORE INTO records (uid, record_table, version, gone)
     SELECT ?, 'deposits', version, 1 FROM records WHERE uid = ?`;
   return [{ sql, params: [edited.name, edited.uid] }];
 }
