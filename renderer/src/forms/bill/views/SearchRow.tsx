@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent, type Ref } from 'react';
+import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
@@ -114,9 +114,11 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
     'negativeStock',
   );
 
+  const rowsBeforeTab = useRef<unknown>(undefined);
   const pressFirst = (event: KeyboardEvent<HTMLElement>): void => {
     const { key, shiftKey, currentTarget } = event;
     const isTab = key === 'Tab' && !shiftKey;
+    rowsBeforeTab.current = isTab ? entry.getState().draft.rows : undefined;
     const isUp = key === 'ArrowUp' && !currentTarget.querySelector('[aria-expanded=true]');
     const isToQty = !text && (isUp || (isTab && lastAddedRow(entry.getState().draft) !== undefined));
     const isRefused = isTab && entry.refusesSearch();
@@ -126,32 +128,39 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
     if (isToQty) onGoToQty();
   };
 
+  /** Tab takes the text as Enter does, and goes on in the item's row. */
+  const goOnInRow = (): void => {
+    if (rowsBeforeTab.current && rowsBeforeTab.current !== entry.getState().draft.rows) onGoToQty();
+  };
+  const keys = { onKeyDownCapture: pressFirst, onKeyDown: goOnInRow };
+
   if (!txnEntry.smartBarcodeSearch) {
     return (
-      <Input
-        {...mark}
-        {...TAKES_NAME}
-        ref={searchRef}
-        size="large"
-        style={{ width: '100%' }}
-        placeholder="Scan or enter barcode to add item"
-        aria-label="Scan or enter barcode to add item"
-        autoComplete="off"
-        value={text}
-        contentAfter={camera}
-        onChange={(_, data) => entry.setSearch(data.value)}
-        onKeyDownCapture={pressFirst}
-        onKeyDown={(event) => {
-          const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
-          if (!isTaken) return;
-          event.preventDefault();
-          entry.enterSearch();
-        }}
-      />
+      <div {...keys}>
+        <Input
+          {...mark}
+          {...TAKES_NAME}
+          ref={searchRef}
+          size="large"
+          style={{ width: '100%' }}
+          placeholder="Scan or enter barcode to add item"
+          aria-label="Scan or enter barcode to add item"
+          autoComplete="off"
+          value={text}
+          contentAfter={camera}
+          onChange={(_, data) => entry.setSearch(data.value)}
+          onKeyDown={(event) => {
+            const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
+            if (!isTaken) return;
+            event.preventDefault();
+            entry.enterSearch();
+          }}
+        />
+      </div>
     );
   }
   return (
-    <div onKeyDownCapture={pressFirst}>
+    <div {...keys}>
       <PickBox
         {...mark}
         {...TAKES_NAME}
