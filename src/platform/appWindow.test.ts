@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fitInto } from './appWindow';
+import { fitInto, steerWindow } from './appWindow';
 
 const desk = { left: 0, top: 0, width: 1366, height: 728 };
 
@@ -25,3 +25,25 @@ test.each([
     { left: 0, top: 0, width: 1366, height: 500 },
   ],
 ])('a window %s', (_name, wanted, fitted) => expect(fitInto(desk, wanted)).toEqual(fitted));
+
+test('a window gets its place though its first page leads on to the next before it has answered', async () => {
+  let asked = 0;
+  let bounds = { left: 300, top: 0, width: 1280, height: 600, windowState: 'normal' };
+  const answers: Record<string, (given: { bounds: object }) => object | undefined> = {
+    'Target.getTargetInfo': () => ({ targetInfo: { targetId: 'till' } }),
+    'Browser.getWindowForTarget': () => ({ windowId: 1, bounds }),
+    'Browser.setWindowBounds': (given) => void (bounds = { ...bounds, ...given.bounds }),
+    'Runtime.evaluate'() {
+      if (asked++ === 0) throw new Error('Inspected target navigated or closed');
+      return { result: { value: desk } };
+    },
+  };
+  const session = { on() {}, send: async (method: string, given: never) => answers[method]?.(given) };
+  const window = await steerWindow(session as never, new Promise(() => undefined), {
+    width: 1280,
+    height: 600,
+    show: 'fullscreen',
+  });
+  expect(bounds).toMatchObject({ left: 86, windowState: 'fullscreen' });
+  expect(window.id).toBe('till');
+});

@@ -131,9 +131,12 @@ export async function steerWindow(
     // The browser may have opened the window in the state that it had last time.
     if (windowState !== 'normal' && (windowState !== show || width)) await change({ windowState: 'normal' });
     if (width && height) {
-      const desk = await evaluate(
-        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-      );
+      const readDesk = () =>
+        evaluate(
+          '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+        );
+      // The first page may lead on to the next at once, and then doesn't answer any more.
+      const desk = await readDesk().catch(readDesk);
       const { left = 0, top = 0 } = await read();
       await change(fitInto(desk as Area, { left, top, width, height }));
     }

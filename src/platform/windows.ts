@@ -303,8 +303,9 @@ const PAGE_LIMIT_MS = 5000;
 
 /** Replaces the empty page in the window's history, so that "back" never leads to it. */
 async function showInstead(session: CDPSession, url: string): Promise<void> {
+  // While one page takes the place of another, neither answers.
   const read = async (expression: string): Promise<unknown> =>
-    (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+    (await session.send('Runtime.evaluate', { expression, returnByValue: true }).catch(() => undefined))?.result.value;
   // A page that is still on its way would come after the other one.
   const isEmptyShown = (): Promise<unknown> =>
     read("document.readyState === 'complete' && location.href !== 'about:blank'");
