@@ -81,8 +81,8 @@ const SCREENS: Record<string, string[]> = {
   ],
   'Sale > Sale Invoices': [
     'Total Sale Invoices | Rs 2,024.8 | Received: Rs 1,524.8 | Balance: Rs 500',
-    'today | INV-1 | Cash | Rs 424.8 | Rs 0',
     'today | INV-2 | Nadia | Cash | Rs 1,600 | Rs 500',
+    'today | INV-1 | Cash | Rs 424.8 | Rs 0',
   ],
   'Sale > Sale Return/ Credit Note': [
     'Total Sale Return / Credit Note | Rs 250 | Refund: Rs 0 | Balance: Rs 0',

@@ -3,7 +3,7 @@ import type { Caller } from '#bridge/server';
 import { openBusyShop } from '#shared/erp/checks/testWrites';
 import type { ErpDelta } from '#shared/erp/delta';
 import { HISTORY_TABLES } from '#shared/erp/history';
-import { SUPPLIER, draftOf } from '#shared/erp/write/testShop';
+import { draftOf } from '#shared/erp/write/testShop';
 import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import { ErpService } from '../erp/erpService';
@@ -16,10 +16,6 @@ const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
 async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
-  await shop.write({
-    kind: 'postNonLedgerDoc',
-    draft: { ...draftOf('purchase-bills'), docKey: 'purchase-order', partyId: SUPPLIER, note: 'Order' },
-  });
   const pushed: ErpDelta[] = [];
   const log = { info() {}, warn() {}, error() {} };
   const bridge = { pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta) };

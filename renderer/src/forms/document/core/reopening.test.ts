@@ -43,7 +43,7 @@ function open(...what: Parameters<typeof openEditor>): TestEditor {
   opened.push(editor);
   return editor;
 }
-const reopen = (docKey: DocKey) => open(docKey, DOC_CONFIG[docKey].records.at(-1));
+const reopen = (docKey: DocKey) => open(docKey, DOC_CONFIG[docKey].records[0]);
 
 async function store(docKey: DocKey, fill: (editor: TestEditor) => void): Promise<void> {
   const editor = open(docKey);
@@ -290,9 +290,11 @@ it.each([
     expect([editor.asked, doc().open, getPartyById(partyId)?.balance]).toEqual([[], undefined, 0]);
 
     const again = open(bill, doc());
-    again.typeReceived('1000');
+    again.typeReceived('1100');
     await again.save(false);
-    expect(again.asked).toEqual([expect.stringContaining('Rs 400 of it is settled by')]);
+    expect(again.asked).toEqual([
+      expect.stringMatching(/^Rs 400 of it is settled by .* Rs 400 would be paid once more/),
+    ]);
   },
 );
 
@@ -305,7 +307,7 @@ it('shows each payment in the bank under the number that its list has, also afte
     });
   }
   await reopen('payment-in').save(false);
-  expect(DOC_CONFIG['payment-in'].records.map(({ ref }) => ref)).toEqual(['DEP-1', 'DEP-2']);
+  expect(DOC_CONFIG['payment-in'].records.map(({ ref }) => ref)).toEqual(['DEP-2', 'DEP-1']);
   expect(BANK_TXNS[BANK]?.map(({ ref }) => ref).sort()).toEqual(['DEP-1', 'DEP-2', 'DEP-3']);
 });
 
@@ -403,12 +405,12 @@ it('saves an invoice that was deleted meanwhile as a new one', async () => {
       editor.enter(item);
     });
   }
-  const [first] = DOC_CONFIG['sale-invoices'].records;
+  const first = DOC_CONFIG['sale-invoices'].records.at(-1);
   const editor = open('sale-invoices', first);
   if (first) await removeLedgerTxnAction(first.__src);
   await editor.save(false);
   expect([DOC_CONFIG['sale-invoices'].records.map(({ ref }) => ref), books.shop.stock(SOAP)]).toEqual([
-    ['INV-2', 'INV-3'],
+    ['INV-3', 'INV-2'],
     99,
   ]);
 });
@@ -422,8 +424,8 @@ it.each([false, true])('is for today after "Save & New" of an old invoice, with 
   editor.enter(TEA);
   await editor.save(false);
   expect(DOC_CONFIG['sale-invoices'].records.map(({ ref, total }) => [ref, total])).toEqual([
-    ['INV-7', 1000],
     ['INV-8', 20],
+    ['INV-7', 1000],
   ]);
   expect(books.events).toHaveLength(1);
 });

@@ -31,7 +31,7 @@ async function shownAndStored(docKey: BillKey, partyId: number, editor: TestEdit
     accountBeside(partyId, docKey, draft.ref),
   );
   await editor.save(false);
-  const saved = DOC_CONFIG[docKey].records.findLast(({ ref }) => !draft.ref || ref === draft.ref);
+  const saved = DOC_CONFIG[docKey].records.find(({ ref }) => !draft.ref || ref === draft.ref);
   const side = docKey === 'sale-invoices' ? 1 : -1;
   return {
     shown: [byAccount, `${rest.label} ${rest.amount}`, notes.join(' ')],
