@@ -31,7 +31,7 @@ const KEYS_IN_SALE = [
   { label: 'Next box', keys: 'Tab' },
   { label: 'Quantities, and back to the search', keys: 'Up, Down' },
   { label: '5 of the last item, in the search box', keys: '5, Enter' },
-  { label: '5 of the next item', keys: '5*' },
+  { label: '5 of the next item, in the search box', keys: '5*' },
   { label: 'Take back what was typed in a box', keys: 'Esc' },
 ];
 
