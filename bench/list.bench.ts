@@ -83,9 +83,12 @@ async function timeToRows(
 ): Promise<number> {
   const watch = await page.evaluateHandle(
     (given) => {
+      // Beside the parties stands the statement of one of them, which isn't searched.
       const rowsMatch = (): boolean =>
         new RegExp(given.expected, 'i').test(
-          [...document.querySelectorAll('[data-index]')].map((row) => `${row.textContent}\n`).join(''),
+          [...(document.querySelector('[data-index]')?.parentElement?.children ?? [])]
+            .map((row) => `${row.textContent}\n`)
+            .join(''),
         );
       if (rowsMatch()) throw new Error('The list shows the result before it was asked for.');
       const time = new Promise<number>((resolve, reject) => {
