@@ -248,7 +248,7 @@ const DEEDS = {
   'names the customer': nameCustomer,
   'names half a customer': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
-    await typist.enter('Nadia');
+    await typist.enter('Nad');
     await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Control+a', 'Backspace']));
     meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
   },
