@@ -27,6 +27,14 @@ const weigh: Hand = async (typist, meant, good, n) => {
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
+/** Names an item, then types how many of it: the figure is for that item, however many its row counts. */
+async function typeHowMany(typist: Typist, good: Good, n: number): Promise<void> {
+  await typist.goToSearch();
+  await typist.enter(good.name);
+  const { row } = await typist.look();
+  await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+}
+
 /** Scans after a figure was typed into the search box, and says of which item so many are meant, if that is asked. */
 async function scanAfterFigure(typist: Typist, { code }: Good, isOfNext = true): Promise<void> {
   const isAsked = Boolean((await typist.look()).row?.item);
@@ -132,21 +140,15 @@ const DEEDS = {
     await (n % 3 === 0 ? scanAfterFigure(typist, good) : typist.scan(good.code));
     await add(typist, meant, good, amountOf(good, n));
   },
-  // The figure is for the item that was named, however many of it its row counts.
   'says how many after the name': async (typist, meant, good, n) => {
-    await typist.goToSearch();
-    await typist.enter(good.name);
-    const { row } = await typist.look();
-    await typist.enter(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+    await typeHowMany(typist, good, n);
+    await typist.press('Enter');
     await add(typist, meant, good, amountOf(good, n));
   },
   'says how many after the name, without Enter': async (typist, meant, good, n) => {
     const other = GOODS[n % GOODS.length];
     if (!other || other.isWeighed) return;
-    await typist.goToSearch();
-    await typist.enter(good.name);
-    const { row } = await typist.look();
-    await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+    await typeHowMany(typist, good, n);
     await add(typist, meant, good, amountOf(good, n));
     await scanAfterFigure(typist, other, false);
     await add(typist, meant, other, 1);
@@ -334,10 +336,7 @@ const ENDS = {
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },
   'forgets Enter after the quantity': async (typist, meant, good, n) => {
-    await typist.goToSearch();
-    await typist.enter(good.name);
-    const { row } = await typist.look();
-    await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+    await typeHowMany(typist, good, n);
     await add(typist, meant, good, amountOf(good, n));
     await typist.press('F2');
     await typist.wait(1000);

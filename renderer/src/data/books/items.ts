@@ -25,8 +25,8 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 export const itemChoice = (item: ItemRow) => ({ value: String(item.id), label: listedName(item) });
 
 /**
- * The items that a text names exactly, in any letter case: by one of their codes, their name, or that with its size. One without any code is
- * also found by what its label says. By ascending id.
+ * The items that a text names exactly, in any letter case: by one of their codes, their name, or that with its size. One
+ * without any code is also found by what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(comparable(text.trim())) : [];
