@@ -206,7 +206,7 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   });
   const call = (name: string) => JSON.stringify({ call: { number: 1, channel: 'secrets:set', args: [name] }, seen: 0 });
   script.send(call('slow'));
-  await expect.poll(() => heard.at(-1)).toContain('Load it anew');
+  await expect.poll(() => heard.at(-1)).toContain('isOver');
 
   bridge.push('secrets:changed', { name: "Amna's", value: 'secret' });
   await signInPage.api.secrets.set('by Amna', null);
@@ -215,7 +215,6 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   anew.on('message', (data) => heard.push(String(data)));
   await once(anew, 'message');
   anew.send(call('by Bilal'));
-  await expect.poll(() => heard.at(-1)).toContain('Load it anew');
   expect([stored, heard.join().includes('secret')]).toEqual([['by Amna'], false]);
   await openPage().api.secrets.set('loaded anew', null);
   expect(stored).toEqual(['by Amna', 'loaded anew']);
@@ -263,6 +262,45 @@ test('nobody signs in on a page that served somebody else before it is loaded an
   bridge.openShift('Amna', next.id);
   await next.api.secrets.set('by Amna', null);
   expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
+});
+
+test("a tab that has read another page's id doesn't go on in its place", async () => {
+  const stored: string[] = [];
+  bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });
+  const signInPage = openPage();
+  await signInPage.api.secrets.load();
+  const { loadedFor } = bridge;
+  const intrude = async (): Promise<void> => {
+    const tab = new WebSocket(`ws://127.0.0.1:${port}/?session=${signInPage.id}&seen=0&loadedFor=${loadedFor}`);
+    tab.on('open', () => tab.send('{"call":{"number":99,"channel":"secrets:set","args":["by the tab"]},"seen":0}'));
+    await once(tab, 'close');
+  };
+  await intrude();
+  bridge.openShift('Amna', signInPage.id);
+  await signInPage.api.secrets.set('by Amna', null);
+  cutAll();
+  await intrude();
+  await signInPage.api.secrets.set('by Amna again', null);
+  expect(stored).toEqual(['by Amna', 'by Amna again']);
+});
+
+test('the books that come next wait for what others have asked for', async () => {
+  let finish = (): void => undefined;
+  const asked = vi.fn(() => new Promise<void>((done) => (finish = done)));
+  const isDone = vi.fn();
+  bridge.register('sharedUsers', { list: () => [], upsert: asked, remove: () => undefined });
+  bridge.register('account', { takeOver: (page) => bridge.othersAreDone(page).then(isDone) });
+  const upsert = openPage()
+    .api.sharedUsers.upsert({ localId: '1' } as never)
+    .catch(String);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  bridge.openShift('Amna');
+  expect(await upsert).toContain('Load it anew');
+  const taken = openPage().api.account.takeOver();
+  await new Promise((done) => setTimeout(done, 50));
+  expect(isDone).not.toHaveBeenCalled();
+  finish();
+  await taken;
 });
 
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {

@@ -143,7 +143,6 @@ export function connectBridge({
 
   const greet = ({ resumed, lastCall: received, ...greeting }: Greeting): void => {
     loadedFor = greeting.loadedFor;
-    if (greeting.isOver) return end();
     const restarted = greeted && !resumed;
     greeted = true;
     attempt = 0;
@@ -161,6 +160,7 @@ export function connectBridge({
 
   const receive = (message: HostMessage): void => {
     if ('hello' in message) return greet(message.hello);
+    if ('isOver' in message) return end();
     if (message.number <= seen) return;
     seen = message.number;
     confirmInTime();

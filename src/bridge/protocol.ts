@@ -12,16 +12,16 @@ export interface PageMessage {
 export type HostMessage =
   | { number: number; answer: number; result?: unknown; error?: string }
   | { number: number; push: string; value: unknown }
-  | { hello: Greeting };
+  | { hello: Greeting }
+  /** What the page was loaded for is over: other books are there, or somebody else is in. It gets no other message. */
+  | { isOver: true };
 
-/** The host's first message on each connection. Comes again when other books are there, or somebody has signed in. */
+/** The host's first message on each connection. Comes again when the page goes on with other books, or another person. */
 export interface Greeting {
   resumed: boolean;
   lastCall: number;
   /** The books and the sign-in that the page was loaded for. It names them when it connects again. */
   loadedFor: string;
-  /** Set once that is over. From then on the host refuses all that the page asks for. */
-  isOver: boolean;
 }
 
 export const LOAD_ANEW =

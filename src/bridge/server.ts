@@ -50,6 +50,8 @@ export class BridgeServer {
   private readonly handlers = new Map<string, Handler>();
   private readonly pages = new Map<string, Page>();
   private readonly watchers = new Set<(caller: Caller) => void>();
+  /** The calls that aren't answered yet, each with its page. */
+  private readonly underWay = new Map<Promise<void>, Page>();
   private check: CallCheck | undefined;
   private books = '';
   private shift = '';
@@ -99,16 +101,21 @@ export class BridgeServer {
   }
 
   private endPages(except?: string): void {
-    const { loadedFor } = this;
     this.left = undefined;
-    for (const page of this.pages.values()) {
-      if (page.id === except) page.loadedFor = loadedFor;
-      page.greet(this.isOver(page), true);
+    for (const page of [...this.pages.values()]) {
+      if (page.id === except) page.loadedFor = this.loadedFor;
+      if (this.isOver(page)) page.dismiss();
+      else page.greet(true);
     }
   }
 
-  private isOver({ loadedFor }: Page): boolean {
+  private isOver({ loadedFor }: Pick<PageInfo, 'loadedFor'>): boolean {
     return loadedFor !== this.loadedFor && loadedFor !== this.left;
+  }
+
+  /** Resolves once all is done that other pages than `except` have asked for. */
+  async othersAreDone(except: Caller): Promise<void> {
+    await Promise.all([...this.underWay].flatMap(([done, page]) => (page === except ? [] : done)));
   }
 
   /** Each area is registered once, with a function for every channel that pages call. */
@@ -147,16 +154,19 @@ export class BridgeServer {
 
   pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
     const text = JSON.stringify(value);
-    for (const page of this.pages.values()) if (page !== except && !this.isOver(page)) page.pushText(channel, text);
+    for (const page of this.pages.values()) if (page !== except) page.pushText(channel, text);
   }
 
   /** Takes over a connection whose sender has been checked. */
   connect(socket: BridgeSocket, info: PageInfo): void {
     const known = this.pages.get(info.session);
+    // Another tab that has read the page's id must not go on in its place, neither now nor after the next sign-in.
+    if (known?.isConnected()) return socket.close();
+    if (this.isOver(info)) return dismiss(socket);
     const page =
       known ?? new Page(info.session, info.windowId, info.loadedFor ?? '', () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
-    page.take(socket, info.seen, this.isOver(page), known !== undefined);
+    page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
       // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
@@ -173,7 +183,8 @@ export class BridgeServer {
    * afterwards: a bill that is kept and then dropped must not be kept in the end.
    */
   private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
-    const done = page.told.then(() => this.answer(page, call));
+    const done = page.told.then(() => this.answer(page, call)).finally(() => this.underWay.delete(done));
+    this.underWay.set(done, page);
     if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
   }
 
@@ -192,6 +203,12 @@ export class BridgeServer {
       page.send({ answer: number, error: this.explain(error, channel) });
     }
   }
+}
+
+/** Tells a page that what it was loaded for is over, and hears nothing more of it. */
+function dismiss(socket: BridgeSocket): void {
+  socket.send(JSON.stringify({ isOver: true } satisfies HostMessage));
+  socket.close();
 }
 
 const channelNames = (): Channel[] => Object.keys(CHANNELS) as Channel[];
@@ -249,12 +266,11 @@ class Page implements Caller {
   }
 
   /** Continues over a new connection, and sends again what was lost with the last one. */
-  take(socket: BridgeSocket, seen: number, isOver: boolean, resumed: boolean): void {
+  take(socket: BridgeSocket, seen: number, resumed: boolean): void {
     clearTimeout(this.linger);
-    this.socket?.close();
     this.socket = socket;
     if (!resumed) this.sent = seen;
-    this.greet(isOver, resumed);
+    this.greet(resumed);
     this.forget(seen);
     for (const { text } of this.waiting) socket.send(text);
     socket.on('close', (code) => {
@@ -265,10 +281,16 @@ class Page implements Caller {
     });
   }
 
-  /** Tells the page what it was loaded for, and whether that is over. */
-  greet(isOver: boolean, resumed: boolean): void {
+  greet(resumed: boolean): void {
     const { lastCall, loadedFor } = this;
-    this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, loadedFor, isOver } } satisfies HostMessage));
+    this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, loadedFor } } satisfies HostMessage));
+  }
+
+  dismiss(): void {
+    const { socket } = this;
+    this.socket = undefined;
+    if (socket) dismiss(socket);
+    this.end();
   }
 
   private post(number: number, text: string): void {
@@ -277,6 +299,7 @@ class Page implements Caller {
   }
 
   private end(): void {
+    clearTimeout(this.linger);
     this.leave();
     for (const listener of this.goneListeners) listener();
   }

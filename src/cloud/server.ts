@@ -109,12 +109,12 @@ export async function startCloud({
 
       const { endpoint, params } = find(request.method, asked);
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
-      const bearer = bearerOf(store, token);
-      assertAllowed(store, endpoint, bearer);
-      const body = await readBody(request, bodyLimitOf(bearer));
+      const allowed = (): Bearer => assertAllowed(store, endpoint, bearerOf(store, token));
+      const body = await readBody(request, bodyLimitOf(allowed()));
+      // Asked again with the call below: somebody may have been dismissed while the body was on its way.
       const query = new URLSearchParams(search);
       const { localPort: port = 0 } = request.socket;
-      answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...bearer, tellOwner }));
+      answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...allowed(), tellOwner }));
     } catch (error) {
       if (error instanceof Refusal)
         answer(error.status, { success: false, message: error.message, errors: error.errors });
@@ -170,14 +170,15 @@ async function listenHere(serve: RequestListener, port?: number): Promise<{ port
   return { port: taken, close };
 }
 
-function assertAllowed(store: CloudStore, { needs }: Endpoint, { account, staffId, isTill }: Bearer): void {
-  if (needs === 'anybody') return;
+function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {
+  const { account, staffId, isTill } = bearer;
+  if (needs === 'anybody') return bearer;
   if (needs === 'till') {
     if (!isTill) throw new Refusal(403, OWNER_FIRST);
-    return;
+    return bearer;
   }
   if (!account || isTill) throw new Refusal(401, 'Please sign in again.');
-  if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return;
+  if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return bearer;
   throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
 }
 

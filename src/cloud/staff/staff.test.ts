@@ -122,6 +122,18 @@ test('a removed user is shut out at once, and a late edit does not let them in a
   expect(await statusOf(till)).toBe(401);
 });
 
+test('a call that a user began before they were removed is refused', async () => {
+  const till = await service.signIn('sara', PASSWORD);
+  async function* slowBody() {
+    yield Buffer.from('{"customer_id":');
+    await owner.post('/api/sync/users-delete', { ids: [sara] });
+    yield Buffer.from('1}');
+  }
+  const headers = { authorization: `Bearer ${String(till.welcome.token)}` };
+  const call = { method: 'POST', headers, body: slowBody(), duplex: 'half' as const };
+  expect((await fetch(`${service.cloud.origin}/api/tickets`, call)).status).toBe(401);
+});
+
 test('nobody outside of the shop gets the name of one of its staff, also after they were removed', async () => {
   await owner.post('/api/sync/users-delete', { ids: [sara] });
   const details = { name: 'Sara', company: 'Her Own', phone: '+923007654321', password: 'long enough' };

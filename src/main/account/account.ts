@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { isDoneWithin } from '#basics/isDoneWithin';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { holdFiles } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
@@ -39,6 +40,9 @@ export interface AccountOptions {
 }
 
 const BEING_EXCHANGED = 'Another shop is about to come in. Try again in a moment.';
+const UNDER_WAY_MS = 30_000;
+const STILL_UNDER_WAY =
+  'Something that was begun before still goes on, perhaps an open file dialog. Close it, then try again.';
 
 /**
  * Lets another shop in. All that the present one has here is put away first: its books and backups, its settings,
@@ -92,6 +96,8 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     if (isSaleOpen()) throw new Error(SALE_OPEN_ELSEWHERE);
     engine.clearSession();
     await engine.finished();
+    // What was asked for in the shop that goes must not be done in the one that comes.
+    if (!(await isDoneWithin(UNDER_WAY_MS, bridge.othersAreDone(page)))) throw new Error(STILL_UNDER_WAY);
     const former = [...(await secrets.all()).keys()];
     await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
     await signedIn.followDevice();

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, request, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { text } from 'node:stream/consumers';
@@ -69,10 +69,10 @@ describe('for the pages of a program with a host', () => {
   beforeEach(async () => {
     [isIn, heard.length, seen.length] = [true, 0, 0];
     secrets.clear();
-    service = `http://127.0.0.1:${await serve('127.0.0.1', (request, response) => {
-      const { url, headers } = request;
+    service = `http://127.0.0.1:${await serve('127.0.0.1', (asked, response) => {
+      const { url, headers } = asked;
       heard.push(`${url} ${headers.authorization}`);
-      void text(request).then((body) => {
+      void text(asked).then((body) => {
         if (body) heard.push(body);
         response.end(answer);
       });
@@ -102,6 +102,16 @@ describe('for the pages of a program with a host', () => {
       status: 403,
       body: { message: 'Somebody else is in.' },
     });
+  });
+
+  test('sends what comes with a call as part of it, and never as the beginning of the next one', async () => {
+    const host = await startHost();
+    const next = 'POST /tavo/api/login HTTP/1.1\r\nhost: x\r\ncontent-length: 999\r\n\r\n';
+    const headers = { 'transfer-encoding': 'chunked' };
+    const options = { port: host, path: `${CLOUD_PATH}/api/tickets`, headers };
+    const answered = await new Promise<IncomingMessage>((done) => request(options, done).end(next));
+    await text(answered);
+    expect(heard).toEqual(['/tavo/api/tickets undefined', next]);
   });
 
   test('leaves no answer in the cache of the browser, where the next person would find it', async () => {

@@ -8,7 +8,11 @@ import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge
 import { StrangeService } from '../account/knownServices';
 
 // The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
-const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
+const SENT_ON = [
+  ...['accept', 'accept-language', 'authorization', 'content-type', 'x-api-key'],
+  // Without what tells where a body ends, the service would take it for the beginning of somebody else's call.
+  ...['content-length', 'transfer-encoding'],
+];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
 /** Guards what pages of a program with a host can reach: only the calls that are known, and no token. */

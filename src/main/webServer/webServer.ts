@@ -146,7 +146,7 @@ export async function startWebServer({
     if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
       response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
-      if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+      response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
     }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());

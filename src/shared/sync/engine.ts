@@ -1,3 +1,4 @@
+import { isDoneWithin } from '#basics/isDoneWithin';
 import { Listeners } from '#basics/listeners';
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
@@ -234,14 +235,4 @@ function milestone(): Milestone {
   let reach = (): void => undefined;
   const reached = new Promise<void>((resolve) => (reach = resolve));
   return { reached, reach: () => reach() };
-}
-
-function isDoneWithin(ms: number, work: Promise<void>): Promise<boolean> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(false), ms);
-    void work.then(() => {
-      clearTimeout(timer);
-      resolve(true);
-    });
-  });
 }
