@@ -1,4 +1,6 @@
 // The staff at their own work, and at the browser's console, where they call the host as the pages do.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
@@ -217,17 +219,22 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   // It goes on by itself, for the owner.
   await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();
   expect(shop.stored(ADMINS)).toEqual([]);
-  // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in.
-  const reached = await leftOpen.evaluate(async () => {
-    const opened = window.open('/');
-    await new Promise((done) => setTimeout(done, 2000));
-    try {
-      return String((opened as unknown as typeof globalThis).api);
-    } catch {
-      return (await fetch('/')).headers.get('server-timing');
-    }
-  });
-  expect(reached).toBeNull();
+  // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in. The same at the port of the
+  // program's own windows.
+  const { port } = JSON.parse(await readFile(join(shop.program.dataFolder, 'door.json'), 'utf8')) as { port: number };
+  for (const origin of [undefined, `http://127.0.0.1:${port}`]) {
+    if (origin) await leftOpen.goto(`${origin}/empty`);
+    const read = await leftOpen.evaluate(async () => {
+      const opened = window.open('/');
+      await new Promise((done) => setTimeout(done, 2000));
+      try {
+        return JSON.stringify((opened as unknown as typeof globalThis).performance.getEntriesByType('navigation'));
+      } catch {
+        return (await fetch('/')).headers.get('server-timing');
+      }
+    });
+    expect(read).toBeNull();
+  }
   await leftOpen.close();
 }, 120_000);
 

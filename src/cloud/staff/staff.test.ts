@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
@@ -124,13 +125,21 @@ test('a removed user is shut out at once, and a late edit does not let them in a
 
 test('a call that a user began before they were removed is refused', async () => {
   const till = await service.signIn('sara', PASSWORD);
-  async function* slowBody() {
-    yield Buffer.from('{"customer_id":');
-    await owner.post('/api/sync/users-delete', { ids: [sara] });
-    yield Buffer.from('1}');
-  }
+  let hasBegun = false;
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      if (!hasBegun) {
+        hasBegun = true;
+        return controller.enqueue(Buffer.from('{"customer_id":'));
+      }
+      await sleep(100);
+      await owner.post('/api/sync/users-delete', { ids: [sara] });
+      controller.enqueue(Buffer.from('1}'));
+      controller.close();
+    },
+  });
   const headers = { authorization: `Bearer ${String(till.welcome.token)}` };
-  const call = { method: 'POST', headers, body: slowBody(), duplex: 'half' as const };
+  const call = { method: 'POST', headers, body, duplex: 'half' as const };
   expect((await fetch(`${service.cloud.origin}/api/tickets`, call)).status).toBe(401);
 });
 
