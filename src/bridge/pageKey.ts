@@ -12,6 +12,8 @@ export const PAGE_KEY = {
   page: 'x-tavo-page',
   /** Tells a page what it was loaded for. Browsers let no page read this of another one. */
   loadedFor: 'loaded-for',
+  /** Shows in a page's address that the browser has cut it off from the page that opened it. */
+  loading: 'loading',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
   parameter: 'key',
   /** Answers a page's question so that it shows who has the key, without telling it. */

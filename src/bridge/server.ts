@@ -83,7 +83,7 @@ export class BridgeServer {
   openShift(name: string, signedInOn?: string): void {
     if (name === this.shift) return;
     // Nor does one count on which somebody else was in before, and may have left a script.
-    const isFresh = signedInOn !== undefined && this.pages.get(signedInOn)?.loadedFor === this.loadedFor;
+    const isFresh = this.isLoadedFor(signedInOn);
     this.shift = name;
     this.endPages(isFresh ? signedInOn : undefined);
   }
@@ -132,6 +132,11 @@ export class BridgeServer {
   /** Channels that pages may call and nobody serves. */
   unserved(): Channel[] {
     return channelNames().filter((channel) => CHANNELS[channel].kind !== 'push' && !this.handlers.has(channel));
+  }
+
+  /** Whether this page is open, and was loaded for whoever is in now. */
+  isLoadedFor(id: string | undefined): boolean {
+    return id !== undefined && this.pages.get(id)?.loadedFor === this.loadedFor;
   }
 
   callers(): Caller[] {

@@ -117,11 +117,14 @@ function takenNames(call: CloudCall, names: Names): Record<string, string> {
 
 /**
  * Who mistyped their e-mail address registers once more with the same phone number. The account that they made first
- * gives way, as long as no till has sent it anything. With the same address nobody can take an account over: a till
- * would take them for the owner of the books that it holds.
+ * gives way, as long as nobody has signed in to it since, and no till has sent it anything. With the same address nobody can
+ * take an account over: a till would take them for the owner of the books that it holds.
  */
 const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
-  isSameName(other.phone, phone) && !isSameName(other.email, email) && !isBegun(store, other.id);
+  isSameName(other.phone, phone) &&
+  !isSameName(other.email, email) &&
+  other.last_login_at === other.verified_at &&
+  !isBegun(store, other.id);
 
 function readSetUp(call: CloudCall): unknown {
   const account = accountById(call, Number(call.params.saleId));

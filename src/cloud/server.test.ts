@@ -115,7 +115,7 @@ test('whoever registers with the address of a new shop keeps it from nothing', a
   expect((await signUp({ ...shop, company: 'x'.repeat(5000) })).status).toBe(422);
 });
 
-test('an account with a slip in its e-mail address gives way, until a till has sent it something', async () => {
+test('an account with a slip in its e-mail address gives way, until somebody signs in to it or a till has sent it something', async () => {
   const slip = { ...shop, email: 'amna@shp.pk' };
   await signUp(slip);
   const first = (await verify(newestCode())).body;
@@ -124,17 +124,18 @@ test('an account with a slip in its e-mail address gives way, until a till has s
   expect((await signUp({ ...shop, phone: '+923007654321' })).status).toBe(422);
 
   expect((await signUp({ ...shop, password: 'chosen anew' })).body.message).toContain('is removed');
-  expect((await logIn(shop.password)).status).toBe(200);
+  expect((await post('/api/tickets', {}, String(first.token))).status).not.toBe(401);
   const { body } = await verify(newestCode());
   expect(body).toMatchObject({ success: true, user_data: { username: 'amna', email: shop.email } });
   expect(body.client_id).not.toBe(first.client_id);
+  now += 60_000;
   expect([(await logIn(shop.password)).status, (await logIn('chosen anew')).status]).toEqual([401, 200]);
   expect((await post('/api/tickets', {}, String(first.token))).status).toBe(401);
 
-  await signUp(slip);
-  const late = newestCode();
+  // Who has signed in once more has made no slip.
+  expect((await signUp(slip)).status).toBe(422);
   expect((await post('/api/brands', { name: 'Lux', code: 'lux' }, String(body.token))).status).toBe(200);
-  for (const refused of [await verify(late), await signUp(slip)]) expect(refused.status).toBe(422);
+  expect((await signUp(slip)).status).toBe(422);
   expect((await logIn('chosen anew')).status).toBe(200);
 });
 

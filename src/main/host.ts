@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '#basics/errors';
+import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
 import { findBrowser } from '#platform/browser';
 import { dialogs } from '#platform/dialogs';
@@ -135,7 +136,11 @@ export async function startHost(
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      allow: ({ needs }) => assertAllowed(signedIn, [needs]),
+      async allow({ needs }, page) {
+        // A tab that was left open could sign its own person in again and again.
+        if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
+        await assertAllowed(signedIn, [needs]);
+      },
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.

@@ -1,21 +1,25 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { fetchWithKey, holdCalls, isHostThere, namePage, readLoadedFor, takePageKey } from './pageKey';
+import { holdCalls, isHostThere, namePage, readLoadedFor, takePageKey, tidyAddress } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
 /** Connects to the host and sets `globalThis.api`. Calls made before the connection stands are sent once it does. */
 export function connectToHost(): BridgeConnection {
   if (connection) return connection;
+  tidyAddress();
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
   const windowId = new URLSearchParams(location.search).get('window');
   if (windowId) url.searchParams.set('window', windowId);
   url.searchParams.set(PAGE_KEY.parameter, takePageKey());
   void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href, loadedFor: readLoadedFor(), isHostThere });
-  namePage(connection.id);
-  connection.onState((state) => holdCalls(state === 'lost'));
+  const { id } = connection;
+  connection.onState((state) => {
+    holdCalls(state === 'lost');
+    if (state === 'connected') namePage(id);
+  });
   globalThis.api = connection.api;
   connection.onOver(loadAnew);
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
@@ -88,7 +92,8 @@ export function wasLoadedAnew(): boolean {
  * doesn't run, so without this check the page would try for ever.
  */
 async function leaveIfNotLetIn(): Promise<void> {
-  const answer = await fetchWithKey(PAGE_KEY.checkPath).catch(() => undefined);
+  const headers = { [PAGE_KEY.header]: takePageKey() };
+  const answer = await fetch(PAGE_KEY.checkPath, { headers }).catch(() => undefined);
   if (answer?.status === 403) location.replace(PAGE_KEY.outsidePath);
 }
 

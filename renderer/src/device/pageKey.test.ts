@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { clearPageStorage, fetchWithKey, holdCalls, isHostThere, takePageKey } from './pageKey';
+import { clearPageStorage, fetchWithKey, holdCalls, isHostThere, namePage, takePageKey } from './pageKey';
 
 const stored = new Map<string, string>();
 
@@ -15,6 +15,7 @@ beforeEach(() => {
     clear: () => stored.clear(),
   });
   takePageKey();
+  namePage('this page');
 });
 afterEach(() => vi.unstubAllGlobals());
 

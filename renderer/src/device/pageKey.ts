@@ -4,7 +4,6 @@ import { PAGE_KEY } from '#bridge/pageKey';
 const PROOF_MS = 5000;
 
 let key = '';
-let page = '';
 let isHostLost = false;
 
 /** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
@@ -24,10 +23,16 @@ export function readLoadedFor(): string | undefined {
   return told && decodeURIComponent(told.description);
 }
 
-/** Has the page's own calls over HTTP say from which page they come. */
-export function namePage(id: string): void {
-  page = id;
+/** Takes out of the page's address what the host has added to it while it was loading. */
+export function tidyAddress(): void {
+  const address = new URL(location.href);
+  address.searchParams.delete(PAGE_KEY.loading);
+  if (address.href !== location.href) history.replaceState(history.state, '', address);
 }
+
+/** The page's own calls over HTTP say from which page they come. They wait until the host knows it. */
+export let namePage: (id: string) => void;
+const page = new Promise<string>((named) => (namePage = named));
 
 /**
  * Whether the program that answers is the host, and not one that took its port while it was closed. The key isn't sent:
@@ -60,7 +65,7 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
   if (isHostLost) throw new Error('The connection to TAVO is lost.');
   const headers = new Headers(init.headers);
   headers.set(PAGE_KEY.header, key);
-  headers.set(PAGE_KEY.page, page);
+  headers.set(PAGE_KEY.page, await page);
   return fetch(address, { ...init, headers });
 }
 

@@ -17,8 +17,8 @@ const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
 /** Guards what pages of a program with a host can reach: only the calls that are known, and no token. */
 export interface PageGuard {
-  /** Fails with a sentence if whoever is signed in may not make the call. */
-  allow(call: PageCall): Promise<void>;
+  /** Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. */
+  allow(call: PageCall, page: string | undefined): Promise<void>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
@@ -27,7 +27,7 @@ export interface PageGuard {
    * Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it, or fails with
    * a sentence.
    */
-  takeAnswer(answer: string, page?: string): Promise<string>;
+  takeAnswer(answer: string, page: string | undefined): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
 }
@@ -69,7 +69,9 @@ export function passThrough(
   if (!(known?.path instanceof RegExp)) response.setHeader('cache-control', 'no-store');
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
-    const refusal = guard && (known ? await guard.allow(known).then(() => undefined, messageOf) : 'No page does that.');
+    const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
+    const refusal =
+      guard && (known ? await guard.allow(known, page).then(() => undefined, messageOf) : 'No page does that.');
     if (refusal !== undefined) return refuse(403, refusal);
     if (guard) {
       await guard.check();
@@ -84,7 +86,6 @@ export function passThrough(
       const { statusCode = 502 } = answer;
       if (guard && known?.signsIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
-          const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
           const said = (await buffer(answer)).toString();
           const refused = (error: unknown): void => refuse(403, messageOf(error));
           const taken = await guard.takeAnswer(said, page).catch(refused);

@@ -23,6 +23,9 @@ const PLACE_FILE = 'door.json';
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
 
+/** The address of a page without what was added to it on its way, and that. */
+const LOADING = new RegExp(`^(.*)[?&]${PAGE_KEY.loading}=([^&]*)$`);
+
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 interface WebServerOptions {
@@ -102,6 +105,7 @@ export async function startWebServer({
   const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
   const links = createInvitations(clock);
+  const loadings = createInvitations(clock);
   const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
@@ -140,13 +144,22 @@ export async function startWebServer({
     response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
-    const { method, url = '/', headers } = request;
+    const { method, headers } = request;
+    const [, address, loading = ''] = LOADING.exec(request.url ?? '') ?? [];
+    const url = address || request.url || '/';
+    request.url = url;
     // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
     // that of another user could tell a script in a tab that was left open.
     if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
-      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
-      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
+      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
+      // tie only where one policy follows another, so each page comes by way of a second one.
+      if (loadings.redeem(loading) === undefined) {
+        const ticket = `${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(url)}`;
+        const cut = { 'cross-origin-opener-policy': 'same-origin', 'cache-control': 'no-store' };
+        return void response.writeHead(302, { ...cut, location: url + ticket }).end();
+      }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
     }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
