@@ -160,6 +160,7 @@ it('lets a salesman with an account of his own neither take the computer over no
   const own = { name: 'Bilal', company: 'My Own', username: 'bilals.own', password: 'long enough' };
   const account = { ...own, email: 'bilal@own.pk', phone: '+923007654321' };
   // His tab could else put everybody out, at any time.
+  await page.reload();
   await expect(makeAccount(shop.program, page, account)).rejects.toThrow('Sign out first');
   const service = await page.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
   const signedIn = await fetch(`${service}/api/login`, { method: 'POST', body: JSON.stringify(own) });

@@ -1,7 +1,10 @@
 // Starts the built program with its owner signed in, for tests of the screens.
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH } from '#bridge/services';
 import type { ErpDelta } from '#shared/erp/delta';
@@ -108,11 +111,22 @@ export async function makeAccount(
   return askService(page, 'validate-otp', { otp_code: code, registration_key });
 }
 
+/** The host forwards calls only from a page that it knows, so this names one. It is another than `page`, which loads anew. */
 async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
-  const key = await page.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
-  const headers = { 'content-type': 'application/json', [PAGE_KEY.header]: key ?? '' };
-  const url = `${new URL(page.url()).origin}${CLOUD_PATH}/api/${call}`;
+  const { origin } = new URL(page.url());
+  const { key, loadedFor } = await page.evaluate((names) => {
+    const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    const told = loading?.serverTiming.find(({ name }) => name === names.loadedFor);
+    return { key: localStorage.getItem(names.storedAs) ?? '', loadedFor: decodeURIComponent(told?.description ?? '') };
+  }, PAGE_KEY);
+  const caller = randomUUID();
+  const query = new URLSearchParams({ session: caller, [PAGE_KEY.parameter]: key, loadedFor });
+  const socket = key && new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin });
+  if (socket) await once(socket, 'message');
+  const headers = { 'content-type': 'application/json', [PAGE_KEY.header]: key, [PAGE_KEY.page]: caller };
+  const url = `${origin}${CLOUD_PATH}/api/${call}`;
   const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ data }) });
+  if (socket) socket.close();
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
   return (await answer.json()) as Record<string, unknown>;
 }

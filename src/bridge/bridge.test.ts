@@ -284,6 +284,21 @@ test("a tab that has read another page's id doesn't go on in its place", async (
   expect(stored).toEqual(['by Amna', 'by Amna again']);
 });
 
+test('of thousands of calls that a page sends, those that have not begun when it closes are dropped', async () => {
+  const ends: (() => void)[] = [];
+  const load = vi.fn(() => new Promise<Record<string, string>>((done) => ends.push(() => done({}))));
+  bridge.register('secrets', { load, set: () => undefined });
+  const busy = openPage();
+  const answers = Array.from({ length: 2000 }, () => busy.api.secrets.load().catch(() => undefined));
+  await vi.waitFor(() => expect(load.mock.calls.length).toBeGreaterThan(20));
+  busy.close();
+  await vi.waitFor(() => expect(bridge.callers()).toEqual([]));
+  const begun = ends.length;
+  for (const end of ends) end();
+  await openPage().api.secrets.set('', null);
+  expect([answers.length, load.mock.calls.length, begun < 200]).toEqual([2000, begun, true]);
+});
+
 test('the books that come next wait for what others have asked for', async () => {
   let finish = (): void => undefined;
   const asked = vi.fn(() => new Promise<void>((done) => (finish = done)));

@@ -42,6 +42,8 @@ type CallCheck = (page: Caller, channel: string, args: unknown[]) => Promise<voi
 
 /** How long a page without a connection may take to come back. */
 const LINGER_MS = 60_000;
+/** More calls than any page has at once. A script that sends thousands must not keep the host from all others. */
+const MOST_AT_ONCE = 50;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -188,7 +190,9 @@ export class BridgeServer {
    * afterwards: a bill that is kept and then dropped must not be kept in the end.
    */
   private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
-    const done = page.told.then(() => this.answer(page, call)).finally(() => this.underWay.delete(done));
+    const done = page.told
+      .then(() => page.inTurn(() => this.answer(page, call)))
+      .finally(() => this.underWay.delete(done));
     this.underWay.set(done, page);
     if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
   }
@@ -228,6 +232,9 @@ class Page implements Caller {
   /** Resolves when all its one-way calls so far are done. */
   told: Promise<void> = Promise.resolve();
   private linger: NodeJS.Timeout | undefined;
+  private free = MOST_AT_ONCE;
+  private readonly line: (() => void)[] = [];
+  private isGone = false;
 
   constructor(
     readonly id: string,
@@ -263,6 +270,17 @@ class Page implements Caller {
     if (call <= this.lastCall) return false;
     this.lastCall = call;
     return true;
+  }
+
+  /** Runs a call of the page once it has few enough under way. Those that wait when the page goes are dropped. */
+  async inTurn(work: () => Promise<void>): Promise<void> {
+    const waits = this.free === 0;
+    if (waits) await new Promise<void>((next) => this.line.push(next));
+    else this.free--;
+    if (!waits || !this.isGone) await work();
+    const next = this.line.shift();
+    if (next) next();
+    else this.free++;
   }
 
   /** Drops the messages that have arrived. */
@@ -305,6 +323,7 @@ class Page implements Caller {
 
   private end(): void {
     clearTimeout(this.linger);
+    this.isGone = true;
     this.leave();
     for (const listener of this.goneListeners) listener();
   }

@@ -7,7 +7,7 @@ import { isSameUser } from './connectionTable';
 vi.mock('node:fs/promises', { spy: true });
 
 test.skipIf(process.platform !== 'linux')(
-  'however many come at once, the table is read only for the first and for all others',
+  'however many come at once, the table is read only for the first and for all others, and one that can not be read knows nobody',
   async () => {
     const visitors: Socket[] = [];
     const server = createServer((visitor) => void visitors.push(visitor)).listen(0, '127.0.0.1');
@@ -19,6 +19,9 @@ test.skipIf(process.platform !== 'linux')(
     expect(await Promise.all([first, ...visitors.map(isSameUser)])).not.toContain(false);
     const readings = vi.mocked(readFile).mock.calls.filter(([path]) => path === '/proc/net/tcp');
     expect(readings).toHaveLength(2);
+    vi.mocked(readFile).mockRejectedValue(Object.assign(new Error('too many open files'), { code: 'EMFILE' }));
+    expect(await isSameUser(visitors[0]!)).toBe(false);
+    vi.mocked(readFile).mockReset();
     callers.forEach((caller) => caller.destroy());
     server.close();
   },

@@ -1,6 +1,7 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
 import { readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
+import { codeOf } from '#basics/errors';
 
 /**
  * How many bytes the system still holds for a connection, because the other end hasn't confirmed them. Without the table
@@ -53,7 +54,9 @@ const readUsers = (): Promise<Users | undefined> =>
   }));
 
 async function readTable(): Promise<Users | undefined> {
-  const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(() => ''));
+  // Any user can open so many connections that no file can be read. Then nobody is known.
+  const unread = (error: unknown): string => (codeOf(error) === 'ENOENT' ? '' : 'unread');
+  const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(unread));
   const table = (await Promise.all(files)).join('');
   if (table === '') return undefined;
   // An end that has hung up has no user any more, and its state isn't 01.
