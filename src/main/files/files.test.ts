@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, renameSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
+import { existsSync, renameSync, type StatsFs } from 'node:fs';
+import { mkdir, mkdtemp, readFile, readdir, stat, statfs, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import { makeNewFilesPrivate } from '#platform/files';
@@ -13,6 +13,8 @@ import { createLog } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
 import { registerFileDialogIpc } from './pageDialogs';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const caller: Caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
 let folder: string;
@@ -47,6 +49,15 @@ test('only what a dialog returned is read or written', async () => {
   await files.writeBase64(caller, chosen, btoa('new'));
   expect(await readFile(chosen, 'utf8')).toBe('new');
   await expect(files.readAsBase64(caller, join(folder, 'other.csv'))).rejects.toThrow('Choose the file');
+});
+
+test('neither a list nor a picture takes the room that sales need on the disk', async () => {
+  vi.mocked(statfs).mockResolvedValue({ bavail: 400, bsize: 1024 * 1024 } as StatsFs);
+  await files.pickSaveLocation(caller);
+  await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('nearly full');
+  await expect(files.saveStoredImage(caller, btoa('new'), 'tea.png', 'product')).rejects.toThrow('nearly full');
+  vi.mocked(statfs).mockReset();
+  expect(await readFile(chosen, 'utf8')).toBe('hello');
 });
 
 test.skipIf(process.platform === 'win32')('a saved file that is made a link at once opens no other one', async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
@@ -8,6 +8,7 @@ import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { isSavedKind, placeToOpen, placeToSave } from './ownFiles';
+import { assertRoomFor } from './roomForSales';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -53,7 +54,9 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   const writeBase64ToFile = async (caller: Caller, path: string, base64: string): Promise<{ path: string }> => {
     if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
     const place = await placeToSave(dataFolder, path);
-    await writeFileWhole(place, Buffer.from(base64, 'base64'), usualRights());
+    const bytes = Buffer.from(base64, 'base64');
+    await assertRoomFor(bytes, dirname(place), dataFolder);
+    await writeFileWhole(place, bytes, usualRights());
     return { path };
   };
 

@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { isMissing } from '#platform/files';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { Log } from '../log';
+import { assertRoomFor } from './roomForSales';
 
 const IMAGE_MIME_BY_EXT: Record<string, string> = {
   '.png': 'image/png',
@@ -13,9 +14,6 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
   '.gif': 'image/gif',
   '.webp': 'image/webp',
 };
-
-/** Anybody who is signed in may store pictures, and must not stop the tills by it. */
-const KEPT_FOR_SALES = 500 * 1024 * 1024;
 
 /** Item pictures, logos and signatures: one flat folder that backups take along. */
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
@@ -33,9 +31,7 @@ export async function saveUploadedImage(
     throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
   const bytes = Buffer.from(base64, 'base64');
-  const { bavail, bsize } = await statfs(folder);
-  if (bavail * bsize - bytes.length < KEPT_FOR_SALES)
-    throw new Error('The disk is nearly full, and sales need the rest. Free some space, then add the picture again.');
+  await assertRoomFor(bytes, folder, folder);
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), bytes);
   const fileName = category === 'product' ? `/products/${name}` : name;
   log.info({ fileName }, `upload: saved ${category} image`);
