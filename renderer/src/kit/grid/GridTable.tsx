@@ -300,27 +300,24 @@ const Row = memo(function Row({
           />
         </TableCell>
       )}
-      {columns.map((column) => {
-        const { key, align = 'left' } = column;
-        return (
-          <TableCell
-            key={key}
-            role="gridcell"
-            className={mergeClasses(
-              styles.cell,
-              styles[align],
-              boldKeys?.includes(key) && styles.bold,
-              strike && styles.strike,
-            )}
-            style={colors?.[key] ? { color: colors[key] } : undefined}
-          >
-            {warnings?.[key] && <WarningSign text={warnings[key]} />}
-            <span className={holdsNames(column) ? styles.name : styles.text} onPointerEnter={showWhole}>
-              {cells[key]}
-            </span>
-          </TableCell>
-        );
-      })}
+      {columns.map(({ key, align = 'left', sortType }) => (
+        <TableCell
+          key={key}
+          role="gridcell"
+          className={mergeClasses(
+            styles.cell,
+            styles[align],
+            boldKeys?.includes(key) && styles.bold,
+            strike && styles.strike,
+          )}
+          style={colors?.[key] ? { color: colors[key] } : undefined}
+        >
+          {warnings?.[key] && <WarningSign text={warnings[key]} />}
+          <span className={holdsNames({ align, sortType }) ? styles.name : styles.text} onPointerEnter={showWhole}>
+            {cells[key]}
+          </span>
+        </TableCell>
+      ))}
       {hasActions && (
         <TableCell role="gridcell" className={mergeClasses(styles.tool, styles.actions)}>
           {menuItems && menuItems.length > 0 && <RowMenu items={menuItems} tabIndex={-1} />}

@@ -152,7 +152,7 @@ function beforeCutFigure(columns: readonly GridColumn[], widths: readonly number
 }
 
 /** Whether its texts may be cut, or stand on two lines. */
-export const holdsNames = ({ align, sortType = 'text' }: GridColumn): boolean =>
+export const holdsNames = ({ align, sortType = 'text' }: Pick<GridColumn, 'align' | 'sortType'>): boolean =>
   align !== 'right' && sortType === 'text';
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
