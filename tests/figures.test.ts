@@ -76,6 +76,15 @@ const ALWAYS_THERE = [
   'Tax Rate — Card (%),Tax Rate — Cash (%)',
 ];
 
+/** Waits for a page or tab that was opened. What was typed into the last one isn't needed any more. */
+async function arrive(page: Page): Promise<void> {
+  await settle(page);
+  const discard = page.getByRole('button', { name: 'Discard', exact: true });
+  if (!(await discard.isVisible())) return;
+  await discard.click();
+  await settle(page);
+}
+
 /** Looks at what is shown, and then at each of its other tabs. */
 async function eachTab(within: Locator, place: string, look: (place: string) => Promise<void>): Promise<void> {
   await look(place);
@@ -83,7 +92,7 @@ async function eachTab(within: Locator, place: string, look: (place: string) => 
     // Its buttons ask for keys and open no form.
     if (name === 'Keyboard Shortcuts') continue;
     await within.getByRole('tab', { name, exact: true }).click();
-    await settle(within.page());
+    await arrive(within.page());
     await look(`${place} ▸ ${name}`);
   }
 }
@@ -149,7 +158,7 @@ it('replaces the figure in every box of the program', async () => {
   const walk = async (page: Page): Promise<void> => {
     for (let stop = left.shift(); stop; stop = left.shift()) {
       await openStop(page, stop);
-      await settle(page);
+      await arrive(page);
       const look = async (place: string): Promise<void> => void wrong.push(...(await typeIntoPage(page, place)));
       await eachTab(page.getByRole('main'), stop.label, look);
     }
@@ -405,6 +414,7 @@ it('replaces the figure in boxes that come up further in', async () => {
     const stop = STOPS.find(({ label }) => label === page);
     if (!stop) throw new Error(`There is no page "${page}".`);
     await openStop(office, stop);
+    await arrive(office);
     for (const name of clicks) {
       await settle(office);
       const named = (['button', 'tab', 'combobox', 'option', 'menuitem'] as const).map((role) =>

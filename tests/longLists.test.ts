@@ -82,9 +82,10 @@ describe('a list of documents', () => {
     await page.setViewportSize({ width: 1366, height: 768 });
     await fromMenu(row(3).getByRole('button'), 'Rename party');
     const name = row(3).getByText(/^The Quetta/);
-    expect(await cutOff(name)).toBe(0);
+    const lines = () => name.evaluate((text) => text.clientHeight / parseFloat(getComputedStyle(text).lineHeight));
+    expect(await lines()).toBeCloseTo(1, 0);
     await page.setViewportSize({ width: 800, height: 768 });
-    await eventually(() => cutOff(name)).toBeGreaterThan(0);
+    await eventually(lines).toBeCloseTo(2, 0);
     expect(await cutOff(page.locator('[data-tour=data-grid]'))).toBe(0);
   });
 

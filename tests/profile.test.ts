@@ -248,6 +248,8 @@ it("files a ticket and gets its answer, which another account can't read", async
 
   await page.route('**/reply', (route) => route.fulfill({ json: { success: false } }), { times: 1 });
   await box('Reply').fill('Still twice.');
+  await button('Back to tickets').click();
+  await button('Keep Editing').click();
   await button('Send reply').click();
   await shown('Could not send the reply');
   await button('Send reply').click();

@@ -105,6 +105,16 @@ it('what was typed for one shop is never written into the one that took its plac
   await price('Rice').fill('999');
 
   await restoreDropped(office, archive);
+  await office
+    .getByText(/still being entered/)
+    .first()
+    .waitFor();
+  await other.keyboard.press('Alt+1');
+  await other.getByRole('button', { name: 'Discard', exact: true }).click();
+  await price('Rice').waitFor({ state: 'detached' });
+  await office.reload();
+  await passWelcome(office);
+  await restoreDropped(office, archive);
   await office.getByRole('button', { name: 'Replace the shop that is here' }).click();
   await other.getByText('This window shows other books now').last().waitFor();
   await passWelcome(other);

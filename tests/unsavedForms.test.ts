@@ -73,7 +73,8 @@ it('asks before a form drops what was typed, and only then', async () => {
   await isGone();
 });
 
-it('asks before the bulk update is left, and opens what was searched for then', async () => {
+it('asks everybody before the bulk update is left, and opens what was searched for then', async () => {
+  await setAsking(false);
   await openListPage(office, 'Utilities', 'Update Items In Bulk');
   const price = office.getByRole('textbox', { name: 'Sale Price of Tea' });
   await price.fill('300');
@@ -150,4 +151,20 @@ it('asks before a document or a sale is dropped, but not when it is kept', async
   await till.getByRole('button', { name: 'Cancel' }).click();
   await answer(till, 'Discard');
   await expect.poll(() => cartOf(till)).toEqual([]);
+});
+
+it('asks once before a sign-out takes away what was typed', async () => {
+  await setAsking(false);
+  await openListPage(office, 'Utilities', 'Update Items In Bulk');
+  await office.getByRole('textbox', { name: 'Sale Price of Tea' }).fill('300');
+  const asked: string[] = [];
+  office.on('dialog', (dialog) => {
+    asked.push(dialog.type());
+    void dialog.accept();
+  });
+  await office.getByRole('button', { name: 'Profile', exact: true }).last().click();
+  await office.getByRole('menuitem', { name: 'Sign out' }).click();
+  await answer(office, 'Discard');
+  await office.getByText('Welcome back').waitFor();
+  expect(asked).toEqual([]);
 });

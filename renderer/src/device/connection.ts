@@ -72,9 +72,13 @@ export function takeLeft(): string | null {
   return left;
 }
 
+let isLoadingAnew = false;
+// The window asks its listeners in the order in which they came, so this one comes before any form is open.
+globalThis.addEventListener?.('beforeunload', (event) => isLoadingAnew && event.stopImmediatePropagation());
+
+/** Nobody is asked whether to stay: nothing of this page can be saved any more. */
 function reload(): void {
-  // Nobody is asked whether to stay: nothing of this page can be saved any more.
-  addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
+  isLoadingAnew = true;
   location.reload();
 }
 

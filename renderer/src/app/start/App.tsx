@@ -7,7 +7,6 @@ import { keepScansOutOfForms } from '#services/scanning';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
 import { isSaleOpen } from '#services/updates/activeSale';
 import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
-import { isPageChanged } from '#services/updates/unsavedPage';
 import { FileDialogs } from '../standIns/FileDialog';
 import { MenuBar } from '../standIns/MenuBar';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
@@ -32,7 +31,7 @@ export function App() {
   useEffect(() => followProductCheckpoint(), []);
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
-  useEffect(() => followBackButton(() => !isSaleOpen() && !isPageChanged()), []);
+  useEffect(() => followBackButton(() => !isSaleOpen()), []);
   useEffect(keepScansOutOfForms, []);
   useEffect(keepTaskManagerShut, []);
   useEffect(tellWhyLoadedAnew, []);

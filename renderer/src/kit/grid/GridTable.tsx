@@ -15,7 +15,7 @@ import {
   useFluent,
 } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
+import { ACTIONS_WIDTH, SELECTION_WIDTH, holdsNames } from './columnWidths';
 import { toggleSort, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
 import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
@@ -24,9 +24,10 @@ import { RowMenu } from './RowMenu';
 import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
-import { ONE_LINE } from '../theme/oneLine';
+import { ONE_LINE, TWO_LINES } from '../theme/oneLine';
 
-export const ROW_HEIGHT = 34;
+/** Two lines of a name fit into it. */
+export const ROW_HEIGHT = 36;
 
 interface GridTableProps {
   name: string;
@@ -62,8 +63,10 @@ const useStyles = makeStyles({
   cell: { minHeight: 0, minWidth: 0 },
   text: {
     ...ONE_LINE,
+    lineHeight: TWO_LINES.lineHeight,
     fontVariantNumeric: 'tabular-nums',
   },
+  name: TWO_LINES,
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   // The bar with what can be done to the ticked rows covers the other headings, in this colour.
   besideBar: { backgroundColor: tokens.colorBrandBackground2 },
@@ -297,7 +300,7 @@ const Row = memo(function Row({
           />
         </TableCell>
       )}
-      {columns.map(({ key, align = 'left' }) => (
+      {columns.map(({ key, align = 'left', sortType }) => (
         <TableCell
           key={key}
           role="gridcell"
@@ -310,7 +313,7 @@ const Row = memo(function Row({
           style={colors?.[key] ? { color: colors[key] } : undefined}
         >
           {warnings?.[key] && <WarningSign text={warnings[key]} />}
-          <span className={styles.text} onPointerEnter={showWhole}>
+          <span className={holdsNames({ align, sortType }) ? styles.name : styles.text} onPointerEnter={showWhole}>
             {cells[key]}
           </span>
         </TableCell>

@@ -7,7 +7,7 @@ describe('column widths', () => {
 
   it('come from the widest text, where no text can be measured', () => {
     const rows: GridRow[] = [{ id: 1, cells: { '#': 1, Date: '01/01/2024' } }];
-    expect(contentWidths([column('#'), column('Date')], rows)).toEqual([56, 98]);
+    expect(contentWidths([column('#'), column('Date')], rows)).toEqual([56, 90]);
   });
 
   it('share the spare width by weight, the last one taking the rest', () => {

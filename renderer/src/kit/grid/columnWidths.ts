@@ -5,7 +5,7 @@ import type { GridColumn, GridRow } from './gridModel';
 export const SELECTION_WIDTH = 36;
 export const ACTIONS_WIDTH = 44;
 const DEFAULT_WEIGHT = 130;
-const CELL_PADDING = 28;
+const CELL_PADDING = 20;
 const SORT_ARROW = 18;
 const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
@@ -151,6 +151,8 @@ function beforeCutFigure(columns: readonly GridColumn[], widths: readonly number
   return cut < 1 || !column || holdsNames(column) ? widths.length : cut;
 }
 
-const holdsNames = ({ align, sortType = 'text' }: GridColumn): boolean => align !== 'right' && sortType === 'text';
+/** Whether its texts may be cut, or stand on two lines. */
+export const holdsNames = ({ align, sortType = 'text' }: Pick<GridColumn, 'align' | 'sortType'>): boolean =>
+  align !== 'right' && sortType === 'text';
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
-import { ONE_LINE } from '../theme/oneLine';
+import { TWO_LINES } from '../theme/oneLine';
 
 interface DetailHeaderProps {
   title: string;
@@ -28,9 +28,8 @@ const useStyles = makeStyles({
     // Where less than this is left for the name, the figures go to a line of their own.
     flex: '1 1 6em',
     minWidth: 0,
-    ...ONE_LINE,
+    ...TWO_LINES,
     fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,
   },
   group: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },

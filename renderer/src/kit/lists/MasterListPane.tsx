@@ -21,6 +21,7 @@ import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
+import { TWO_LINES } from '../theme/oneLine';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -120,18 +121,11 @@ const useStyles = makeStyles({
     '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
   },
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
-  // Two lines fit into a row. What tells an item from its neighbours, as its colour or size, often comes last.
   name: {
-    display: '-webkit-box',
+    ...TWO_LINES,
     flex: '1 1 0',
     minWidth: 0,
     maxHeight: '100%',
-    overflow: 'hidden',
-    overflowWrap: 'anywhere',
-    unicodeBidi: 'plaintext',
-    WebkitBoxOrient: 'vertical',
-    WebkitLineClamp: 2,
-    lineHeight: 1.2,
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {

@@ -5,7 +5,7 @@ import type { PageMenuItem } from '../page/pageMenu';
 import { ActionMenu } from '../controls/ActionMenu';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
-import { ONE_LINE } from '../theme/oneLine';
+import { ONE_LINE, TWO_LINES } from '../theme/oneLine';
 import { useBack } from '../window/backButton';
 
 interface MobileDetailOverlayProps {
@@ -41,11 +41,7 @@ const useStyles = makeStyles({
   line: ONE_LINE,
   // The list has cut a long name. Here it shows whole, as far as two lines go.
   title: {
-    display: '-webkit-box',
-    overflow: 'hidden',
-    overflowWrap: 'anywhere',
-    WebkitBoxOrient: 'vertical',
-    WebkitLineClamp: 2,
+    ...TWO_LINES,
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,

@@ -8,3 +8,14 @@ export const ONE_LINE = {
   whiteSpace: 'nowrap',
   unicodeBidi: 'plaintext',
 } as const;
+
+/** The same for two lines. What tells a thing from its neighbours, as its colour or size, often comes last in its name. */
+export const TWO_LINES = {
+  display: '-webkit-box',
+  overflow: 'hidden',
+  overflowWrap: 'anywhere',
+  unicodeBidi: 'plaintext',
+  WebkitBoxOrient: 'vertical',
+  WebkitLineClamp: 2,
+  lineHeight: 1.2,
+} as const;

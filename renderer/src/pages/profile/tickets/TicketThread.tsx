@@ -9,6 +9,7 @@ import {
   type TicketId,
   type TicketReply,
 } from '#services/support/conversations';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { fmt } from '../parts/times';
 import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
@@ -107,6 +108,7 @@ function Bubble({ sender, sender_name, message, created_at }: TicketReply) {
 function ReplyBox({ id, isClosed, onSent }: { id: TicketId; isClosed: boolean; onSent: () => void }) {
   const styles = useStyles();
   const [text, setText] = useState('');
+  useUnsavedPage(text.trim() !== '');
   const { busy, run } = useAction();
   const send = async (): Promise<void> => {
     try {

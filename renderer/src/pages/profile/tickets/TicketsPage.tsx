@@ -3,6 +3,7 @@ import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-compo
 import { AddRegular, ChatHelpRegular } from '@fluentui/react-icons';
 import { BARE_BUTTON, EmptyState, TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
+import { useLeavePage } from '#services/updates/useLeavePage';
 import { Caption, Title, Panel, Row, Stack } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { fmt } from '../parts/times';
@@ -33,6 +34,7 @@ export function TicketsPage() {
   const [openId, setOpenId] = useState<TicketId>();
   const [isFiling, setFiling] = useState(false);
   const { tickets, error, reload } = useTickets();
+  const { leave, question } = useLeavePage();
 
   if (openId !== undefined) {
     const back = (): void => {
@@ -41,7 +43,8 @@ export function TicketsPage() {
     };
     return (
       <Stack>
-        <TicketThread id={openId} onBack={back} />
+        <TicketThread id={openId} onBack={() => leave(back)} />
+        {question}
       </Stack>
     );
   }

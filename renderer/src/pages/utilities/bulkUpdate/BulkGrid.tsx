@@ -9,7 +9,7 @@ import {
   EmptyState,
   afterSign,
   useResponsiveLayout,
-  ONE_LINE,
+  TWO_LINES,
   type FirstRecord,
 } from '#kit';
 import { reasonAgainst, textIn, type BulkField, type BulkRow } from './bulkRows';
@@ -65,8 +65,8 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'minmax(0, 5fr) minmax(0, 5fr) minmax(0, 4fr)',
     columnGap: tokens.spacingHorizontalSNudge,
   },
-  phoneName: { gridColumn: '1 / -1' },
-  name: { ...ONE_LINE, fontWeight: tokens.fontWeightSemibold },
+  phoneName: { gridColumn: '1 / -1', WebkitLineClamp: 1 },
+  name: { ...TWO_LINES, fontWeight: tokens.fontWeightSemibold },
   // As far from the cell's edge as the figures in the boxes.
   figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },

@@ -59,15 +59,14 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const result = last?.parsed === parsed ? last.result : undefined;
   const table = useMemo(() => tableOf(parsed, hasHeader, domain, LABELS), [domain, parsed, hasHeader]);
   const list = [domain.key, ...table.headers].join(' | ');
-  const [chosen, setChosen] = useState<Partial<Record<string, ImportChoices>>>({});
-  const { [list]: remembered = NOTHING_CHOSEN } = useSettings().importChoices;
-  const choices = chosen[list] ?? remembered;
+  const { [list]: choices = NOTHING_CHOSEN } = useSettings().importChoices;
   const mapping = useMemo(
     () => ({ ...matchColumns(domain.dbColumns, table), ...choices.mapping }),
     [domain, table, choices],
   );
   const choose = (changed: Partial<ImportChoices>): void => {
-    setChosen({ ...chosen, [list]: { ...choices, ...changed } });
+    // At once, so that nobody answers anew who looks something up on another page first.
+    setSettings({ importChoices: { [list]: { ...choices, ...changed } } });
     setResult(undefined);
   };
   const running = progress?.plan;
@@ -89,7 +88,6 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
   const start = async (): Promise<void> => {
-    setSettings({ importChoices: { [list]: choices } });
     setResult(undefined);
     setResult({ parsed, result: await runImport(domain, plan) });
   };
