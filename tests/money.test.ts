@@ -214,7 +214,8 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await open('Cash In Hand');
   await addButton(office, 'Adjust Cash').click();
   await refused('Save', 'Amount is required');
-  await box('Amount').fill('1000');
+  await office.getByRole('radio', { name: 'Add Cash' }).press('Enter');
+  await office.keyboard.type('1000', { delay: 60 });
   await finish('Save');
   await expectSummary('Cash In Hand Rs 600');
 });

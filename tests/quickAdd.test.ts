@@ -34,10 +34,17 @@ describe('the quick forms', () => {
     { name: 'Category', wrong: [' '], problem: 'Category name is required', right: [' Tea '], record: 'Tea' },
     {
       name: 'Unit',
-      wrong: ['Kilo', ' '],
+      wrong: ['', ' '],
       problem: 'Short code is required',
       right: ['', 'Kg '],
       record: { full: 'Kg', short: 'Kg' },
+    },
+    {
+      name: 'Unit',
+      wrong: ['', ''],
+      problem: 'Short code is required',
+      right: ['Tin ', ' '],
+      record: { full: 'Tin', short: 'Tin' },
     },
     {
       name: 'Tax',

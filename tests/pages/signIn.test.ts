@@ -112,7 +112,7 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await page.locator('.fui-Toast', { hasText: 'Syncing your data before signing out…' }).waitFor({ state: 'detached' });
   await focusOn('Enter your username or email');
   await page.keyboard.type(' amna ');
-  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
   await page.keyboard.type('long enough');
   await page.keyboard.press('Enter');
   await heading('Shop of amna').waitFor();

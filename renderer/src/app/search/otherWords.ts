@@ -5,7 +5,7 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
   'party-details':
     'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances گاہک کھاتہ ادھار',
-  items: 'products goods articles stock inventory prices lists services wholesale dozens',
+  items: 'products goods articles stock inventory prices lists services wholesale dozens units categories brands',
   'sale-invoices': 'bills receipts sales sold reprint بل رسید',
   estimate: 'quotes offers',
   'payment-in': 'received take money collect',
@@ -16,7 +16,7 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   expenses: 'rent salary salaries wages costs bills kharcha خرچہ کرایہ تنخواہ',
   'purchase-return': 'returned goods suppliers',
   'profile-manager': 'shop name address phone logo company business card',
-  'cash-in-hand': 'drawer cashbook',
+  'cash-in-hand': 'drawer cashbook close the day count',
   reports: 'profits figures totals accounts statements day ends books',
   'sync-share':
     'staff users cashiers salesmen employees workers roles permissions passwords logins second tills devices',

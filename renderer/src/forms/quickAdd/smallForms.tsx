@@ -78,17 +78,17 @@ const UNIT: ActionDialogField[] = [
   {
     key: 'short',
     label: 'Short Code',
-    required: true,
-    missing: 'Short code is required',
     span: 2,
     placeholder: 'e.g. Kg',
     hint: 'e.g. Kg',
-    problem: (text) => takenName('unit', text),
+    problem: (short, { full = '' }) =>
+      (short + full).trim() ? takenName('unit', short.trim() || full) : 'Short code is required',
   },
 ];
 
 export function AddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
-  const save = ({ full = '', short = '' }) => onSave({ full: tidyName(full || short), short: tidyName(short) });
+  const save = ({ full = '', short = '' }) =>
+    onSave({ full: tidyName(full) || tidyName(short), short: tidyName(short) || tidyName(full) });
   return <ActionDialog {...frame} {...SMALL} title="Add Unit" fields={UNIT} onSubmit={save} />;
 }
 

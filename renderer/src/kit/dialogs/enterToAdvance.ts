@@ -17,20 +17,16 @@ function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
     !container.contains(target)
   )
     return;
-  if (
-    target.closest('button, [role=button]') ||
-    target.matches('[type=checkbox], [type=radio]') ||
-    ownsEnterAlready(target)
-  )
-    return;
+  if (target.closest('button, [role=button]') || target.matches('[type=checkbox]') || ownsEnterAlready(target)) return;
   if (target.matches('textarea') && shiftKey) return;
 
   event.preventDefault();
   const fields = [...container.querySelectorAll<HTMLElement>(FIELDS)].filter(
     (field) => !field.matches(':disabled, :read-only:not(select)') && !ownsEnterAlready(field) && isUsable(field),
   );
-  const place = fields.indexOf(target);
-  const next = place < 0 ? undefined : fields[place + 1];
+  const isBehind = (field: HTMLElement): boolean =>
+    Boolean(target.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const next = fields.find(isBehind);
   if (next) focusOn(next);
   else submit();
 }

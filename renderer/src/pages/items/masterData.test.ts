@@ -5,7 +5,7 @@ import { overhearToasts } from '#kit';
 import { checkFields } from '#kit/dialogs/actionFields';
 import { openTestDatabase } from '#main/db/testDatabase';
 import { GROUP_KINDS } from './groups';
-import { adjustStockForm, conversionForm, groupForm, type Form } from './masterData';
+import { adjustStockForm, conversionForm, groupForm, unitForm, type Form } from './masterData';
 
 const { db } = openTestDatabase();
 const host = startTestHost(() => db);
@@ -48,6 +48,14 @@ it('keeps the name that another window gave while the dialog was open', async ()
   await host.writeElsewhere({ kind: 'updateBrand', id, name: 'Village' });
   expect(await form.onSubmit?.({ name })).toBe(true);
   expect(ITEM_BRANDS[0]?.name).toBe('Village');
+});
+
+it('calls a unit by its name where it has no shorter one, and refuses that name to a second', async () => {
+  const { fields = [], onSubmit } = unitForm();
+  expect(checkFields(fields, { full: 'Tin', short: ' ' })).toEqual({});
+  await onSubmit?.({ full: ' Tin', short: ' ' });
+  expect(UNITS.at(-1)).toMatchObject({ full: 'Tin', short: 'Tin' });
+  expect(checkFields(fields, { full: 'tin' })).toEqual({ short: 'A unit with this name already exists' });
 });
 
 it('links two units once, whichever way round, and says in words what was typed', async () => {

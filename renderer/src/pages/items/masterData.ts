@@ -66,14 +66,15 @@ export const unitForm = (unit?: UnitRow): Form => ({
     {
       key: 'short',
       label: 'Short Name',
-      required: true,
       value: unit?.short,
       placeholder: 'e.g. Kg',
-      problem: (short) => takenName('unit', short, unit?.id),
+      problem: (short, { full = '' }) => takenName('unit', short.trim() || full, unit?.id),
     },
   ],
   onSubmit(values) {
-    const [full, short] = [tidyName(values.full ?? ''), tidyName(values.short ?? '')];
+    const full = tidyName(values.full ?? '');
+    // Most units have only one name: a tin is a tin on the receipt, too.
+    const short = tidyName(values.short ?? '') || full;
     return unit
       ? notifyWhenDone(updateUnitAction(unit.id, changesOf(unit, { full, short })), 'Unit updated')
       : notifyWhenDone(createUnitAction(full, short), 'Unit added');

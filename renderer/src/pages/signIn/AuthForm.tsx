@@ -18,17 +18,25 @@ const useStyles = makeStyles({
   submit: { width: '100%', marginTop: tokens.spacingVerticalXS },
 });
 
-/** A form that starts in its first empty box. The browser checks required boxes before `onSubmit` runs. */
+/**
+ * A form that starts in its first empty box. Enter leads to the next one, and submits when none is left: whoever goes on
+ * typing would show the password in the box for the name. The browser checks required boxes before `onSubmit` runs.
+ */
 export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
   const form = useRef<HTMLFormElement>(null);
-  useEffect(() => {
-    const boxes = [...(form.current?.querySelectorAll('input') ?? [])];
-    focusOn(boxes.find(({ value }) => value === ''));
-  }, []);
+  const firstEmpty = () => [...(form.current?.querySelectorAll('input') ?? [])].find(({ value }) => value === '');
+  useEffect(() => focusOn(firstEmpty()), []);
   return (
     <form
       ref={form}
       className={useStyles().form}
+      onKeyDown={(event) => {
+        const empty = firstEmpty();
+        if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement) || !empty || empty === event.target)
+          return;
+        event.preventDefault();
+        focusOn(empty);
+      }}
       onSubmit={(event) => {
         event.preventDefault();
         onSubmit();

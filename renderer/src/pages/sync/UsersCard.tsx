@@ -67,7 +67,8 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
               />
             }
             name={user.name}
-            caption={user.phone}
+            // Who forgot a name to sign in with finds it here.
+            caption={[user.username, user.phone].filter(Boolean).join(' · ')}
             badge={<NameBadge name={heldRole(user.role, roles).name} color={user.isOwner ? 'brand' : 'informative'} />}
             buttons={user.isOwner ? [] : buttonsOf(user)}
             whyNot={whyNot}

@@ -279,7 +279,7 @@ export const TOURS = {
     {
       sel: 'pos-party',
       title: 'Customer and payment',
-      body: 'Choose the customer and how they pay. Selling on credit needs a name and a phone number.',
+      body: 'Choose the customer and how they pay. Selling on credit needs a name.',
     },
     {
       sel: 'pos-settings',
@@ -297,7 +297,7 @@ export const TOURS = {
       sel: 'pos-totals',
       place: 'left',
       title: 'The money',
-      body: 'Enter what the customer gives you. A balance below zero is the change to hand back.',
+      body: 'Enter what the customer gives you, and see the change to hand back.',
     },
     {
       sel: 'pos-save',
