@@ -40,8 +40,8 @@ interface PickBoxProps<Option extends PickOption> {
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
   /**
-   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
-   * take the first line then, or else `marksFirst` is false.
+   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. The list closes
+   * with the text that is taken, and stays as long as that is left in the box.
    */
   onEnter?: () => void;
   /** Whether Enter takes the first line. If not, only the arrow keys and a click lead to a line. */
@@ -209,10 +209,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     if (asDropdown && (option || !value.trim())) goToNextField();
   };
   const enter = (): void => {
-    if (onEnter && !chosen) {
-      close();
-      onEnter();
-    } else {
+    if (onEnter && !chosen) onEnter();
+    else {
       // A quick typist presses Enter before the list shows.
       const all = open ? lines : options(sought);
       take(all[open ? active : toMark(all)]);
@@ -276,7 +274,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         role="combobox"
         autoComplete="off"
         aria-autocomplete="list"
-        aria-expanded={open}
+        aria-expanded={lines.length > 0}
         aria-controls={open ? listId : undefined}
         aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
         value={value}
