@@ -130,6 +130,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
+  /** Takes what is typed into the search box. A figure before a star or a name counts the next item at once. */
+  const typeSearch = (text: string): void => {
+    const [, qty, search = ''] = COUNTED.exec(text) ?? [];
+    if (qty && itemsMatching(text).length === 0) letQtyWait(qty, type, { search });
+    else setSearch(text);
+  };
+
   /** Takes a figure for the quantity of the last item, or for something else that it can mean. If it can mean both, asks. */
   const takeFigure = (typed: TypedQty, other?: Meaning): void | Promise<void> => {
     const ofLast = { says: wordsOf(typed), take: () => takeQty(typed) };
@@ -174,7 +181,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    const typed = row?.itemId === null ? typedQty(row.item, getState().draft) : undefined;
+    const typed = row?.itemId === null ? typedQty(row.item) : undefined;
     if (!typed) return;
     change((draft) => withRow(draft, key, { item: '' }));
     letQtyWait(typed.qty);
@@ -198,12 +205,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    /** Takes what is typed into the search box. A figure before a star or a name counts the next item at once. */
-    setSearch(text: string): void {
-      const [, qty, search = ''] = COUNTED.exec(text) ?? [];
-      if (qty && itemsMatching(text).length === 0) letQtyWait(qty, type, { search });
-      else setSearch(text);
-    },
+    setSearch: typeSearch,
     /**
      * Enter in the search box. Takes a short number for a quantity, and else adds the item that has exactly this name or code,
      * or the first one in the list. A text that means several items stays, until one is chosen. If there is no item, the form
@@ -313,9 +315,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ newItemFor: null });
       if (!item) {
         if ('pendingItemRowKey' in wanted) return;
+        const { qty = '' } = waitingRow(getState().draft) ?? {};
         change(withNothingFound);
         if (!('pendingName' in wanted)) return;
-        setSearch(wanted.pendingName);
+        typeSearch(`${qty} ${wanted.pendingName}`.trim());
         return void markFault();
       }
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {

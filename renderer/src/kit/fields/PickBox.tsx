@@ -40,10 +40,10 @@ interface PickBoxProps<Option extends PickOption> {
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
   /**
-   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. The list closes
-   * with the text that is taken, and stays as long as that is left in the box.
+   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Answers whether
+   * the text was taken. If not, the list stays.
    */
-  onEnter?: () => void;
+  onEnter?: () => boolean;
   /** Whether Enter takes the first line. If not, only the arrow keys and a click lead to a line. */
   marksFirst?: boolean;
   onLeave?: () => void;
@@ -209,8 +209,9 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     if (asDropdown && (option || !value.trim())) goToNextField();
   };
   const enter = (): void => {
-    if (onEnter && !chosen) onEnter();
-    else {
+    if (onEnter && !chosen) {
+      if (onEnter()) close();
+    } else {
       // A quick typist presses Enter before the list shows.
       const all = open ? lines : options(sought);
       take(all[open ? active : toMark(all)]);

@@ -149,7 +149,10 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
         contentAfter={camera}
         options={isSmart ? options : NO_LIST}
         onType={entry.setSearch}
-        onEnter={entry.enterSearch}
+        onEnter={() => {
+          entry.enterSearch();
+          return entry.getState().search === '';
+        }}
         onPick={({ key, item }) => {
           if (item) entry.insertItem(item);
           else if (key === ADD_ITEM_BARCODE) entry.openNewItem(newItemFrom(text));

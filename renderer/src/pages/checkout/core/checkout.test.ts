@@ -473,11 +473,18 @@ describe('rows', () => {
     const till = await openTill();
     till.checkout.setSearch('potatos');
     till.checkout.enterSearch();
-    till.checkout.closeNewItem();
+    await close(till.checkout.closeNewItem);
     expect([till.checkout.getState().search, till.fault()]).toEqual([
       'potatos',
       expect.stringContaining('press Enter'),
     ]);
+    // With the quantity that was typed before it.
+    till.checkout.setSearch('2 eegs');
+    till.checkout.enterSearch();
+    await close(till.checkout.closeNewItem);
+    till.checkout.setSearch('eggs');
+    till.checkout.enterSearch();
+    expect(till.rows()).toEqual(['2 Piece Eggs 5']);
   });
 
   it('take a typed code for what carries it, which may be a whole box', async () => {
