@@ -81,9 +81,8 @@ const DEEDS = {
   'scans what nobody sells': async (typist, meant, good, n) => {
     if (n % 2 === 0 || !meant.has(good)) await typist.goToSearch();
     else await typist.goToRow(isOf(good));
-    const scan = () => typist.scan(['8964000999990', '4711', '250', 'AB-9'][n % 4] ?? '');
     if (n % 2 === 0) await typist.type(String(n + 1));
-    await (n % 2 === 0 ? goOnAfterFigure(typist, scan) : scan());
+    await typist.scan(['8964000999990', '4711', '250', 'AB-9'][n % 4] ?? '');
     // The form for a new item opens.
     await typist.seeSaved(() => false);
     await typist.press('Escape');

@@ -252,8 +252,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const find = (): ItemRow | undefined => findExactItemMatch(code);
       if (typed) {
         change((draft) => draft, { search: '' });
+        const next = find();
         const take = (): void => change((draft) => withWaitingQty(draft, typed.qty));
-        dialogs.addWhenFree(() => takeFigure(typed, { says: `${typed.qty} × ${find()?.name ?? code}`, take }));
+        if (next) dialogs.addWhenFree(() => takeFigure(typed, { says: `${typed.qty} × ${next.name}`, take }));
+        else take();
       }
       dialogs.addWhenFree(() => addFound(code, find, () => offerNewItem({ pendingBarcodeValue: code }, code)), code);
     },
