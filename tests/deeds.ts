@@ -1,6 +1,6 @@
 // What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import { EGGS, GOODS, Meant, PARTIES, round, type Good } from './meant';
+import { EGGS, GOODS, Meant, PARTIES, SAMOSA, round, type Good } from './meant';
 import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
@@ -27,22 +27,33 @@ const weigh: Hand = async (typist, meant, good, n) => {
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
-/** Names an item, then types how many of it: the figure is for that item, however many its row counts. */
-async function typeHowMany(typist: Typist, good: Good, n: number): Promise<void> {
+/**
+ * Names an item, then types how many of it: the figure is for that item, however many its row counts. Answers what enters that
+ * figure.
+ */
+async function typeHowMany(typist: Typist, good: Good, n: number): Promise<() => Promise<void>> {
   await typist.goToSearch();
   await typist.enter(good.name);
   const { row } = await typist.look();
-  await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
+  const figure = String(round(Number(row?.qty) - 1 + amountOf(good, n)));
+  await typist.type(figure);
+  return async () => {
+    await typist.press('Enter');
+    if (figure === SAMOSA.code) await sayWhatFigureMeans(typist, true);
+  };
 }
 
-/** Scans after a figure was typed into the search box, and says of which item so many are meant, if that is asked. */
-async function scanAfterFigure(typist: Typist, { code }: Good, isOfNext = true): Promise<void> {
-  const isAsked = Boolean((await typist.look()).row?.item);
-  await typist.scan(code);
-  if (!isAsked) return;
+async function sayWhatFigureMeans(typist: Typist, isOfLast = false): Promise<void> {
   await typist.seeSaved(() => false);
-  await typist.press(...(isOfNext ? [] : ['Tab']), 'Enter');
+  await typist.press(...(isOfLast ? ['Tab'] : []), 'Enter');
   await typist.wait(300);
+}
+
+/** Does something after a figure was typed into the search box, and says what that means, if it is asked. */
+async function goOnAfterFigure(typist: Typist, goOn: () => Promise<void>, isOfLast = false): Promise<void> {
+  const isAsked = Boolean((await typist.look()).row?.item);
+  await goOn();
+  if (isAsked) await sayWhatFigureMeans(typist, isOfLast);
 }
 const nameCustomer: Hand = async (typist, meant, _good, n) => {
   meant.party = PARTIES[n % PARTIES.length] ?? null;
@@ -90,7 +101,7 @@ const DEEDS = {
     if (n % 2 === 0) await typist.press('Enter');
     else await typist.scan(good.code);
     await typist.type(String(amountOf(good, n)));
-    await scanAfterFigure(typist, good);
+    await goOnAfterFigure(typist, () => typist.scan(good.code));
     await add(typist, meant, good, amountOf(good, n));
   },
   'corrects a refused quantity': async (typist, meant, good, n) => {
@@ -137,20 +148,38 @@ const DEEDS = {
     await typist.goToSearch();
     await typist.type(`${amountOf(good, n)}${['', '*', 'x'][n % 3]}`);
     if (n % 3 > 0 && n % 2 === 0) await typist.press('Enter');
-    await (n % 3 === 0 ? scanAfterFigure(typist, good) : typist.scan(good.code));
+    const scan = () => typist.scan(good.code);
+    await (n % 3 === 0 ? goOnAfterFigure(typist, scan) : scan());
     await add(typist, meant, good, amountOf(good, n));
   },
   'says how many after the name': async (typist, meant, good, n) => {
-    await typeHowMany(typist, good, n);
-    await typist.press('Enter');
+    const enter = await typeHowMany(typist, good, n);
+    await enter();
     await add(typist, meant, good, amountOf(good, n));
+  },
+  'says how many before the name': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.enter(`${amountOf(good, n)}${[' ', ' x ', 'x '][n % 3]}${good.name}`);
+    await add(typist, meant, good, amountOf(good, n));
+  },
+  'types the end of a code': async (typist, meant, good) => {
+    if (good.code.length < 13) return;
+    await typist.goToSearch();
+    await typist.enter(good.code.slice(-4));
+    await add(typist, meant, good, 1);
+  },
+  'types a code that may be a quantity': async (typist, meant) => {
+    await typist.goToSearch();
+    await typist.type(SAMOSA.code);
+    await goOnAfterFigure(typist, () => typist.press('Enter'));
+    meant.take(SAMOSA, 1);
   },
   'says how many after the name, without Enter': async (typist, meant, good, n) => {
     const other = GOODS[n % GOODS.length];
     if (!other || other.isWeighed) return;
     await typeHowMany(typist, good, n);
     await add(typist, meant, good, amountOf(good, n));
-    await scanAfterFigure(typist, other, false);
+    await goOnAfterFigure(typist, () => typist.scan(other.code), true);
     await add(typist, meant, other, 1);
   },
   names: async (typist, meant, good, n) => {
@@ -336,11 +365,11 @@ const ENDS = {
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },
   'forgets Enter after the quantity': async (typist, meant, good, n) => {
-    await typeHowMany(typist, good, n);
+    const enter = await typeHowMany(typist, good, n);
     await add(typist, meant, good, amountOf(good, n));
     await typist.press('F2');
-    await typist.wait(1000);
-    if (!(await typist.look()).isEmpty) await typist.press('F2');
+    await enter();
+    await typist.press('F2');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();

@@ -25,6 +25,9 @@ export const GOODS: readonly Good[] = [
 export const EGGS: Good = { name: 'Eggs', code: '1008', price: 30 };
 export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 
+/** Its code may as well say how many of something else. */
+export const SAMOSA: Good = { name: 'Samosa', code: '5', price: 15 };
+
 /** What a customer is to pay for. */
 export class Meant {
   private takes: { good: Good; qty: number; price: number | undefined }[] = [];
@@ -55,7 +58,7 @@ export class Meant {
 
   /** Each good with its quantity and what it costs. */
   goods(): [string, number, number][] {
-    return [...GOODS, EGGS].flatMap((good): [string, number, number][] => {
+    return [...GOODS, EGGS, SAMOSA].flatMap((good): [string, number, number][] => {
       const takes = this.takes.filter((take) => take.good === good);
       const qty = takes.reduce((sum, take) => sum + take.qty, 0);
       const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;

@@ -5,7 +5,7 @@ import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SALES, isQuick, sell, type Sale } from './deeds';
-import { EGGS, GOODS, PARTIES, round } from './meant';
+import { EGGS, GOODS, PARTIES, SAMOSA, round } from './meant';
 import { startShop, type Shop } from './shop';
 import { forgetOpenSales } from './till';
 import { Typist, seeded } from './typist';
@@ -233,6 +233,8 @@ async function stockUp(): Promise<void> {
   const { name: eggs, code: barcode, price: salePrice } = EGGS;
   const form = { name: eggs, unitId, secondaryUnitId: dozen, conversionRate: 1 / 12, stock: 1e6, barcode, salePrice };
   await shop.write({ kind: 'createItem', form });
+  const samosa = { name: SAMOSA.name, unitId, stock: 1e6, barcode: SAMOSA.code, salePrice: SAMOSA.price };
+  await shop.write({ kind: 'createItem', form: samosa });
   for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
 }
 

@@ -126,12 +126,18 @@ it('adds what the text in the search box says, whichever way it came there', asy
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
-it('adds the very item that the arrows went to, though another has its name', async () => {
+it('adds the very item that the arrows went to, though another has its name, and asks who presses Enter', async () => {
   await open({ prepare: ({ db }) => db.exec(`UPDATE products SET name = 'Shirt' WHERE id IN (${SOAP}, ${TEA})`) });
   await page.getByLabel(SEARCH_BOX).fill('shi');
   await page.getByRole('option').first().waitFor();
   await press('ArrowDown', 'Enter');
   await eventually(rows).toEqual(['1 Shirt 20']);
+  await type('shirt');
+  await press('Enter');
+  await page.getByRole('option', { name: 'Which item is "shirt"?', selected: true }).waitFor();
+  expect(await rows()).toEqual(['1 Shirt 20']);
+  await press('ArrowDown', 'Enter');
+  await eventually(rows).toEqual(['1 Shirt 20', '1 Shirt 10']);
 });
 
 it('goes on to the quantity of an item that was picked in a row, also after it was saved too early', async () => {

@@ -9,3 +9,6 @@ export const applyRoundOff = (amount: Amount): number => roundOff(amount, isAuto
 
 /** Money as every screen shows it. */
 export const formatRs = (amount: Amount): string => rupees(amount, isAutoRoundOffOn());
+
+/** The money of a bill, as it is charged. One that isn't rounded off has paisas, whatever the shop's round-off rule is. */
+export const chargedRs = (amount: Amount): string => rupees(amount, false);

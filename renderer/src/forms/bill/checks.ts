@@ -1,4 +1,4 @@
-import { formatRs, getItemById } from '#data/books';
+import { chargedRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import { roundOff } from '#shared/rules/amounts';
@@ -53,7 +53,7 @@ export function unpaidByNobody(
     : 'stay unpaid, and nobody is named who owes them';
   const paid = grandTotal - balance;
   const wayOut = roundOff(grandTotal, true) <= paid ? 'Turn on "Round Off", pick the party' : 'Pick the party';
-  return { field: 'received', message: `${formatRs(balance)} ${rest}. ${wayOut}, or correct the amount` };
+  return { field: 'received', message: `${chargedRs(balance)} ${rest}. ${wayOut}, or correct the amount` };
 }
 
 /**
@@ -67,7 +67,7 @@ export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind
   if (draft.receivedAll && figures.balance > 0)
     doubts.push({
       field: 'received',
-      message: `${formatRs(figures.balance)} stay unpaid, as the bill grew after the money was entered.`,
+      message: `${chargedRs(figures.balance)} stay unpaid, as the bill grew after the money was entered.`,
     });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }

@@ -6,20 +6,21 @@ import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
 import { codeKey } from '#shared/rules/itemCodes';
 import type { BillDraft } from './draft';
-import type { EntryState } from './billState';
+import type { EntryState, Meaning } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
 import {
   findExactItemMatch,
   isBoxScan,
-  isUnknownNumber,
+  isOfSeveral,
+  itemsMatching,
+  itemsNamed,
   matchedItems,
   qtyProblem,
   typedQty,
   whyLeftOut,
   wordsOf,
-  type QtyOfLast,
   type TypedQty,
 } from './lookups';
 import {
@@ -46,7 +47,6 @@ import {
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
   const setSearch = (search: string): void => type((draft) => draft, { search });
-  let answerOfWhich = (_isNext: boolean): void => {};
 
   const termsInRow = (draft: Draft): RowTerms => ({
     ...termsFor(draft),
@@ -124,25 +124,36 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  const letQtyWait = (qty: string): void => {
-    change((draft) => withWaitingQty(draft, qty));
+  const letQtyWait = (qty: string, by = change, patch?: Pick<EntryState, 'search'>): void => {
+    by((draft) => withWaitingQty(draft, qty), patch);
     const until = store.until(({ draft }) => !waitingRow(draft));
     services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
-  /** A figure that was left in the search box when something was scanned. It may be meant for either of the two items. */
-  const askOfWhich = async (typed: QtyOfLast, next: string): Promise<void> => {
-    set({ ofWhich: { qty: typed.qty, last: typed.row.item, next } });
-    const isNext = await new Promise<boolean>((answer) => (answerOfWhich = answer));
-    dialogs.closed();
-    set({ ofWhich: null });
-    if (isNext) change((draft) => withWaitingQty(draft, typed.qty));
-    else takeQty(typed);
+  /** Takes what is typed into the search box. A figure before a star or a name counts the next item at once. */
+  const typeSearch = (text: string): void => {
+    const [, qty, search = ''] = COUNTED.exec(text) ?? [];
+    if (qty && itemsMatching(text).length === 0) letQtyWait(qty, type, { search });
+    else setSearch(text);
+  };
+
+  /** Takes a figure for the quantity of the last item, or for something else that it can mean. If it can mean both, asks. */
+  const takeFigure = (typed: TypedQty, other?: Meaning): void | Promise<void> => {
+    const ofLast = { says: wordsOf(typed), take: () => takeQty(typed) };
+    if (!typed.row || !other) return (other ?? ofLast).take();
+    return new Promise((end) => {
+      const answer = (meant?: Meaning): void => {
+        dialogs.closed();
+        set({ ofWhich: null });
+        meant?.take();
+        end();
+      };
+      set({ ofWhich: { figure: typed.qty, ofLast, other, answer } });
+    });
   };
 
   /** The item that Enter adds for a text in the search box. */
-  const itemFor = (text: string): ItemRow | undefined =>
-    findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
+  const itemFor = (text: string): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
 
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
@@ -170,7 +181,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    const typed = row?.itemId === null ? typedQty(row.item, getState().draft) : undefined;
+    const typed = row?.itemId === null ? typedQty(row.item) : undefined;
     if (!typed) return;
     change((draft) => withRow(draft, key, { item: '' }));
     letQtyWait(typed.qty);
@@ -194,27 +205,24 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    /** Takes what is typed into the search box. A star after a figure says at once that so many of the next item come. */
-    setSearch(text: string): void {
-      const typed = text.endsWith('*') ? typedQty(text, getState().draft) : undefined;
-      setSearch(typed ? '' : text);
-      if (typed) letQtyWait(typed.qty);
-    },
-    answerOfWhich: (isNext: boolean): void => answerOfWhich(isNext),
+    setSearch: typeSearch,
     /**
-     * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. A
-     * number is never taken for a part of a name or code: a short one is a quantity. If there is no item, the form for a new
-     * one opens, unless the list only leaves it out.
+     * Enter in the search box. Takes a short number for a quantity, and else adds the item that has exactly this name or code,
+     * or the first one in the list. A text that means several items stays, until one is chosen. If there is no item, the form
+     * for a new one opens, unless the list only leaves it out.
      */
     enterSearch(): void {
       const text = getState().search;
       if (text.trim() === '') return;
       if (qtyProblem(text)) return void markFault();
+      if (isOfSeveral(text, matchedItems(text, kind))) return;
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
         const typed = typedQty(text, getState().draft);
-        if (typed) return takeQty(typed);
+        const item = typed && findExactItemMatch(text);
+        if (typed)
+          return takeFigure(typed, item && { says: `1 × ${item.name}`, take: () => addItemByScan(item, text) });
         const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) {
@@ -231,8 +239,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       return !isKnown && markFault();
     },
     /**
-     * A code from a camera or a scanner. A figure in the search box says how many of it, unless it can also be meant for the
-     * last item: then that is asked. A code that no item has opens the form for a new item.
+     * A code from a camera or a scanner. A figure in the search box says how many of it, or of the last item. A code that no
+     * item has opens the form for a new item.
      */
     applyBarcode(text: string): void {
       const code = text.trim();
@@ -242,10 +250,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (qtyProblem(search)) return void markFault();
       const typed = typedQty(search, before);
       const find = (): ItemRow | undefined => findExactItemMatch(code);
-      const next = find();
-      const isAsked = typed?.row !== undefined && next !== undefined;
-      if (typed) change((draft) => (isAsked ? draft : withWaitingQty(draft, typed.qty)), { search: '' });
-      if (isAsked) dialogs.addWhenFree(() => askOfWhich(typed, next.name));
+      if (typed) {
+        change((draft) => draft, { search: '' });
+        const next = find();
+        const take = (): void => change((draft) => withWaitingQty(draft, typed.qty));
+        if (next) dialogs.addWhenFree(() => takeFigure(typed, { says: `${typed.qty} × ${next.name}`, take }));
+        else take();
+      }
       dialogs.addWhenFree(() => addFound(code, find, () => offerNewItem({ pendingBarcodeValue: code }, code)), code);
     },
     /** Adds one of the item's base unit, which was picked for the text in the search box. */
@@ -261,13 +272,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
      */
     leaveItems(): string | undefined {
       if (dialogs.isOneComing()) return 'What you scanned is still on its way — save again when it is here';
-      const { search, draft: before, figures } = getState();
-      const { grandTotal } = figures;
-      const typed = typedQty(search, before);
-      if (typed?.row) {
-        setSearch('');
-        takeQty(typed);
-      }
+      const { grandTotal } = getState().figures;
       const refusal = leaveList();
       if (refusal) return refusal;
       if (getState().figures.grandTotal !== grandTotal)
@@ -312,9 +317,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ newItemFor: null });
       if (!item) {
         if ('pendingItemRowKey' in wanted) return;
+        const { qty = '' } = waitingRow(getState().draft) ?? {};
         change(withNothingFound);
         if (!('pendingName' in wanted)) return;
-        setSearch(wanted.pendingName);
+        typeSearch(`${qty} ${wanted.pendingName}`.trim());
         return void markFault();
       }
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
@@ -327,6 +333,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
   };
 }
+
+/** A figure, and then a star or the beginning of a name: "3*", "3 lays" or "3 x 7 up". */
+const COUNTED = /^\s*(\d*\.?\d+)\s*(?:\*|(?:[x×]\s+|(?<=\s))(?!x(?:\s|$))(.*\p{L}.*))$/iu;
 
 interface Piece {
   item: ItemRow;
@@ -351,9 +360,11 @@ export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
 
-/** The item whose name or code was typed into a row, if the row has no item yet. */
-const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>
-  row?.itemId === null ? findExactItemMatch(row.item) : undefined;
+/** The only item whose name or code was typed into a row, if the row has no item yet. */
+function typedItemOf(row: CartRow | undefined): ItemRow | undefined {
+  const [only, other] = row?.itemId === null ? itemsNamed(row.item) : [];
+  return other ? undefined : only;
+}
 
 function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
   const pack = packName(item);

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { formatRs, getPartyById, isDraftStored } from '#data/books';
+import { chargedRs, getPartyById, isDraftStored } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
@@ -82,7 +82,7 @@ export interface KeptBill<Draft> {
 export function describeBill({ rows, party }: BillDraft, total: number): string {
   const [first = party, ...more] = rows.map(({ item }) => item).filter(Boolean);
   const content = more.length > 0 ? `${first} and ${more.length} more` : first;
-  return [content, formatRs(total)].filter(Boolean).join(', ');
+  return [content, chargedRs(total)].filter(Boolean).join(', ');
 }
 
 /** The bills of others that each person has left alone, so that they aren't asked about them again. */

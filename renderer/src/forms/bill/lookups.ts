@@ -10,40 +10,39 @@ import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import type { CartRow, Rows } from './rows';
 
-/**
- * The item that a text names exactly, in any letter case: by one of its codes, or else by its label or name. The oldest item
- * wins.
- */
-export const findExactItemMatch = (text: string): ItemRow | undefined =>
-  getItemsByCode(text)[0] ?? getItemsByText(text)[0];
-
-/**
- * Whether a text is a number that no item has for its whole code or name. It is a quantity or a code that was mistyped,
- * never a part of another one: "2" means no "Charger 25W".
- */
-export const isUnknownNumber = (text: string): boolean =>
-  /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
-
-/** The quantity of the item that was added last. */
-export interface QtyOfLast {
-  qty: string;
-  row: CartRow;
+/** The items that a text names exactly, in any letter case: by one of their codes, or else by their label or name. */
+export function itemsNamed(text: string): readonly ItemRow[] {
+  const byCode = getItemsByCode(text);
+  return byCode.length > 0 ? byCode : getItemsByText(text);
 }
 
-/** Without a row, it is how many come next. */
-export type TypedQty = QtyOfLast | { qty: string; row?: undefined };
+/** The oldest of them. */
+export const findExactItemMatch = (text: string): ItemRow | undefined => itemsNamed(text)[0];
+
+/** Whether a text can only be the end of a code, which people type when a label doesn't scan. Its middle is in many others. */
+const isEndOfCode = (text: string): boolean => /^\d{4,}$/.test(text.trim()) && itemsNamed(text).length === 0;
+
+/** Whether a text means several of the listed items alike, so that one has to be chosen. */
+export const isOfSeveral = (text: string, listed: readonly ItemRow[]): boolean =>
+  listed.length > 1 && (itemsNamed(text).length > 1 || isEndOfCode(text));
+
+/** The quantity of the item that was added last. Without a row, it is how many come next. */
+export interface TypedQty {
+  qty: string;
+  row?: CartRow;
+}
 
 /**
- * The quantity that a text in the search box stands for: that of the item which was just added. Where none was, and if a sign
- * follows as in "5*", it is how many of the next one. A bare number of four digits is a code that was mistyped.
+ * The quantity that a text stands for in the search box: that of the item which was just added. Where none was, and if a sign
+ * follows as in "5*", it is how many of the next one, unless an item has that figure for its code.
  */
-export function typedQty(text: string, bill: Rows): TypedQty | undefined {
+export function typedQty(text: string, bill?: Rows): TypedQty | undefined {
   const typed = text.trim();
   const qty = typedFigure(typed, '×');
   const isSigned = qty !== typed;
   const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
-  if (!isQty || findExactItemMatch(typed)) return undefined;
-  const row = isSigned ? undefined : bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const row = isSigned ? undefined : bill?.rows.find(({ key }) => key === bill.lastAddedKey);
+  if (!isQty || (!row && findExactItemMatch(typed))) return undefined;
   return row ? { qty, row } : { qty };
 }
 
@@ -85,9 +84,9 @@ const isSoldOut = ({ kind, stock }: ItemRow): boolean =>
 const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSoldOut(item) : item.kind !== 'service');
 
 /**
- * The items that the search box offers for a text: the one that it names exactly, which Enter adds, and then those whose
- * name or a code contains it, best matches first, at most 20; all of them for a blank text. Apart from the first, a sale
- * leaves out products that are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
+ * The items that the search box offers for a text: those that it names exactly, and then those whose name or a code contains
+ * it, best matches first, at most 20; all of them for a blank text. Apart from the named ones, a sale leaves out products that
+ * are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
@@ -103,7 +102,7 @@ export function whyLeftOut(
   text: string,
   { isSale, isInvoice }: Pick<BillKind, 'isSale' | 'isInvoice'>,
 ): { title: string; body: string } | undefined {
-  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '' || isUnknownNumber(text)) return undefined;
+  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '') return undefined;
   const items = itemsMatching(text).filter((item) => !isOffered(item, isSale));
   const [only] = items;
   if (!only) return undefined;
@@ -125,14 +124,16 @@ export function whyLeftOut(
 const SHORTEST_PART_OF_CODE = 3;
 
 /**
- * The item that a text names exactly, and then the wanted ones whose name or a code contains it, best matches first; all of
+ * The items that a text names exactly, and then the wanted ones whose name or a code contains it, best matches first; all of
  * them for a blank text.
  */
 export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => true): readonly ItemRow[] {
-  const exact = findExactItemMatch(text);
-  const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf;
+  const named = itemsNamed(text);
+  const end = isEndOfCode(text) ? `${text.trim()}\n` : '';
+  const codesOf = (item: ItemRow): string => (codeTextOf(item).includes(end) ? codeTextOf(item) : '');
+  const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codesOf;
   const found = bestMatches(ITEMS, text, listedName, codes);
-  return [...(exact ? [exact] : []), ...found.filter((item) => item !== exact && isWanted(item))];
+  return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
 
 /** A cache, because each key in the search box searches all items. */
@@ -141,7 +142,7 @@ const codeTexts = new WeakMap<ItemRow, string>();
 function codeTextOf(item: ItemRow): string {
   const known = codeTexts.get(item);
   if (known !== undefined) return known;
-  const text = codesOfItem(item).join('\n').toLowerCase();
+  const text = `${codesOfItem(item).join('\n')}\n`.toLowerCase();
   codeTexts.set(item, text);
   return text;
 }

@@ -1,4 +1,4 @@
-import { formatRs, type AccountBeside } from '#data/books';
+import { chargedRs, type AccountBeside } from '#data/books';
 import { num } from '#shared/records/values';
 import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
 import type { EnteredBill } from './savedBill';
@@ -27,7 +27,7 @@ export const leftOverOf = ({ draft, figures }: EnteredBill): number => {
 /** What is to be given back, in words. */
 export const changeOf = (bill: EnteredBill): string | undefined => {
   const change = balanceOrNothing(-bill.figures.balance - leftOverOf(bill));
-  return change > 0 ? `Change ${formatRs(change)}` : undefined;
+  return change > 0 ? `Change ${chargedRs(change)}` : undefined;
 };
 
 /** Without an account, the bill is paid as one of somebody who has none. */
@@ -46,20 +46,20 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const notes = paidAnotherWay(bill);
   if (leftOver > 0) {
     const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
-    notes.push(`${formatRs(leftOver)} stay on the account. ${back} them back.`);
+    notes.push(`${chargedRs(leftOver)} stay on the account. ${back} them back.`);
   }
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(
-      `${formatRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
+      `${chargedRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
     );
   if (owedThen < 0 && grandTotal > 0 && leftOver === 0) {
-    notes.push(`${formatRs(-owedThen)} stay on the account.`);
+    notes.push(`${chargedRs(-owedThen)} stay on the account.`);
     // Whoever hands over the whole total leaves an advance untouched, which may be what both want.
     const toPay = openBalance(grandTotal, -owed);
     const pay = paidLabel === 'Paid' ? 'pay' : 'receive';
     const aim = byAccount > 0 && toPay > 0 ? 'give them as change' : 'use them';
     if (draft.ref === undefined && openBalance(grandTotal - balance, toPay) > 0)
-      notes.push(`To ${aim}, ${pay} ${formatRs(toPay)}.`);
+      notes.push(`To ${aim}, ${pay} ${chargedRs(toPay)}.`);
   }
   return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };
 }
@@ -74,6 +74,6 @@ function paidAnotherWay({ draft, figures }: EnteredBill): string[] {
   if (paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId) return [];
   const paid = Math.min(num(received), figures.grandTotal);
   const added = balanceOrNothing(paid - paidBefore.amount);
-  const then = added > 0 ? `Only ${formatRs(added)} are new` : `Instead, ${formatRs(paid)} are paid in this way`;
-  return [`${formatRs(paidBefore.amount)} were paid before in another way. ${then}.`];
+  const then = added > 0 ? `Only ${chargedRs(added)} are new` : `Instead, ${chargedRs(paid)} are paid in this way`;
+  return [`${chargedRs(paidBefore.amount)} were paid before in another way. ${then}.`];
 }

@@ -40,10 +40,10 @@ interface PickBoxProps<Option extends PickOption> {
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
   /**
-   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
-   * take the first line then, or else `marksFirst` is false.
+   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Answers whether
+   * the text was taken. If not, the list stays.
    */
-  onEnter?: () => void;
+  onEnter?: () => boolean;
   /** Whether Enter takes the first line. If not, only the arrow keys and a click lead to a line. */
   marksFirst?: boolean;
   onLeave?: () => void;
@@ -210,8 +210,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const enter = (): void => {
     if (onEnter && !chosen) {
-      close();
-      onEnter();
+      if (onEnter()) close();
     } else {
       // A quick typist presses Enter before the list shows.
       const all = open ? lines : options(sought);
@@ -276,7 +275,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         role="combobox"
         autoComplete="off"
         aria-autocomplete="list"
-        aria-expanded={open}
+        aria-expanded={lines.length > 0}
         aria-controls={open ? listId : undefined}
         aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
         value={value}

@@ -1,6 +1,6 @@
 import { useEffect, useRef, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens, useMergedRefs } from '@fluentui/react-components';
-import { accountBeside, ensurePartyLedger, formatRs, useFromBooks, type AccountBeside } from '#data/books';
+import { accountBeside, ensurePartyLedger, chargedRs, useFromBooks, type AccountBeside } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DecimalBox, TONES, focusOn, useEnterToAdvance, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -120,22 +120,22 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   return (
     <div ref={boxRef} className={styles.box} data-tour={`${entry.tour}-totals`} onKeyDown={advance}>
       <div className={mergeClasses(styles.half, styles.charges)}>
-        <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
+        <Line label="Subtotal" amount={chargedRs(figures.subtotal)} look={styles.semibold} />
         {figures.wholesaleSavings > 0 && (
           <Line
             label={<span className={styles.green}>Wholesale Price Applied</span>}
-            amount={`-${formatRs(figures.wholesaleSavings)}`}
+            amount={`-${chargedRs(figures.wholesaleSavings)}`}
             look={styles.green}
           />
         )}
         {itemWiseDiscount ? (
           <Line
             label="Discount (Item Wise)"
-            amount={`-${formatRs(figures.discountRs)}`}
+            amount={`-${chargedRs(figures.discountRs)}`}
             look={mergeClasses(styles.red, styles.semibold)}
           />
         ) : (
-          <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
+          <Line label="Discount %" amount={`-${chargedRs(figures.discountRs)}`} look={styles.red}>
             <KeyTip actionId="sale.applyDiscount">
               <span>
                 <DecimalBox
@@ -153,9 +153,9 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
         )}
         {discountFault && <FaultLine fault={discountFault} className={styles.fault} />}
         {hasTaxInRows({ draft, figures }) ? (
-          <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
+          <Line label="Tax (Item Wise)" amount={chargedRs(figures.taxRs)} look={styles.semibold} />
         ) : (
-          <Line label="Tax" amount={formatRs(figures.taxRs)}>
+          <Line label="Tax" amount={chargedRs(figures.taxRs)}>
             <BillTax onAddTax={onAddTax} onTaken={() => focusOn(received.current)} />
           </Line>
         )}
@@ -170,7 +170,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
       <div className={mergeClasses(styles.half, styles.money)}>
         <div className={mergeClasses(styles.line, styles.total)}>
           <span className={styles.label}>Total</span>
-          <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
+          <bdi className={mergeClasses(styles.amount, styles.brand)}>{chargedRs(figures.grandTotal)}</bdi>
         </div>
         {/* The change to give comes into view with the box for the money. */}
         <div
@@ -194,11 +194,11 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           </KeyTip>
           {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
           {byAccount > 0 && (
-            <Line label={`Settled by ${settler ?? 'the account'}`} amount={formatRs(byAccount)} look={styles.green} />
+            <Line label={`Settled by ${settler ?? 'the account'}`} amount={chargedRs(byAccount)} look={styles.green} />
           )}
           <Line
             label={<b>{rest.label}</b>}
-            amount={formatRs(rest.amount)}
+            amount={chargedRs(rest.amount)}
             look={mergeClasses(isOwed && styles.red, styles.balance)}
           />
           {notes.length > 0 && <span className={styles.small}>{notes.join(' ')}</span>}

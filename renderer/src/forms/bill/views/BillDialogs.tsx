@@ -194,7 +194,7 @@ export function BillDialogs({
         onConfirm={() => entry.answerDoubt(true)}
       />
 
-      {ofWhich && <PosOfWhichDialog {...ofWhich} onAnswer={entry.answerOfWhich} />}
+      {ofWhich && <PosOfWhichDialog {...ofWhich} />}
 
       {serialPickerOpen && (
         <PosSerialPickerDialog

@@ -1,5 +1,5 @@
 import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
-import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
@@ -8,16 +8,17 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { isUnknownNumber, matchedItems, qtyProblem, typedQty, whyLeftOut, wordsOf } from '../lookups';
+import { matchedItems, qtyProblem, typedQty, whyLeftOut, wordsOf } from '../lookups';
 import { lastAddedRow } from '../rows';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
-import { itemOption, type ItemOption } from './itemOptions';
+import { itemOption, whichItem, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
 
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
 /** Tells what Enter does. */
 const ENTERED = '__entered__';
+const NO_LIST = (): ItemOption[] => [];
 
 const useStyles = makeStyles({
   row: {
@@ -94,17 +95,19 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
   const mark = useFaultMark('search');
-  const { txnEntry } = useSettings();
+  const isSmart = useSettings().txnEntry.smartBarcodeSearch;
   const options = useFromBooks(
     () =>
       (typed: string): ItemOption[] => {
         const code = typed.trim();
-        const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
+        const items = matchedItems(typed, entry.kind);
+        const found: ItemOption[] = items.map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
         const qty = typedQty(typed, entry.getState().draft);
         const told = qty ? wordsOf(qty) : (qtyProblem(typed) ?? leftOut?.title);
         const detail = qty?.row && `${qty.qty}* for the next item`;
         if (told) found.unshift({ key: ENTERED, text: told, detail, isAction: true, isNotice: true });
+        else found.unshift(...whichItem(typed, items));
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
           : found;
@@ -132,51 +135,28 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
   const goOnInRow = (): void => {
     if (rowsBeforeTab.current && rowsBeforeTab.current !== entry.getState().draft.rows) onGoToQty();
   };
-  const keys = { onKeyDownCapture: pressFirst, onKeyDown: goOnInRow };
 
-  if (!txnEntry.smartBarcodeSearch) {
-    return (
-      <div {...keys}>
-        <Input
-          {...mark}
-          {...TAKES_NAME}
-          ref={searchRef}
-          size="large"
-          style={{ width: '100%' }}
-          placeholder="Scan or enter barcode to add item"
-          aria-label="Scan or enter barcode to add item"
-          autoComplete="off"
-          value={text}
-          contentAfter={camera}
-          onChange={(_, data) => entry.setSearch(data.value)}
-          onKeyDown={(event) => {
-            const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
-            if (!isTaken) return;
-            event.preventDefault();
-            entry.enterSearch();
-          }}
-        />
-      </div>
-    );
-  }
+  const hint = isSmart ? 'Scan or enter barcode / item name to add' : 'Scan or enter barcode to add item';
   return (
-    <div {...keys}>
+    <div onKeyDownCapture={pressFirst} onKeyDown={goOnInRow}>
       <PickBox
         {...mark}
         {...TAKES_NAME}
         inputRef={searchRef}
-        placeholder="Scan or enter barcode / item name to add"
-        aria-label="Scan or enter barcode / item name to add"
+        placeholder={hint}
+        aria-label={hint}
         value={text}
         contentAfter={camera}
-        options={options}
+        options={isSmart ? options : NO_LIST}
         onType={entry.setSearch}
-        onEnter={entry.enterSearch}
-        marksFirst={!isUnknownNumber(text) || typedQty(text, entry.getState().draft) !== undefined}
+        onEnter={() => {
+          entry.enterSearch();
+          return entry.getState().search === '';
+        }}
         onPick={({ key, item }) => {
           if (item) entry.insertItem(item);
-          else if (key === ENTERED) entry.enterSearch();
-          else entry.openNewItem(newItemFrom(text));
+          else if (key === ADD_ITEM_BARCODE) entry.openNewItem(newItemFrom(text));
+          else entry.enterSearch();
         }}
       />
     </div>

@@ -1,6 +1,6 @@
 import { Button, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs } from '#data/books';
+import { formatNum, chargedRs } from '#data/books';
 import { FileAttachmentTile, TONES, TextAttachmentTile } from '#kit';
 import { useBillLayout } from './layout';
 import { useBill, useBillEntry } from './useBill';
@@ -19,7 +19,7 @@ export function GrandTotal() {
   const totalLabel = isSale ? 'Total Receivable' : 'Total Payable';
   return (
     <span role="status" className={styles.receivable}>
-      {kind === 'payment' ? amountLabel : totalLabel}: <b className={styles.grandTotal}>{formatRs(grandTotal)}</b>
+      {kind === 'payment' ? amountLabel : totalLabel}: <b className={styles.grandTotal}>{chargedRs(grandTotal)}</b>
     </span>
   );
 }

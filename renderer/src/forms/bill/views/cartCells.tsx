@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react';
 import { Button, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs } from '#data/books';
+import { formatNum, chargedRs } from '#data/books';
 import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
@@ -12,7 +12,7 @@ import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasBatchChoice, hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
-import { isUnknownNumber } from '../lookups';
+import { typedQty } from '../lookups';
 import { isBoxRow, priceShownFor, unitNameOf, type CartRow, type Rows } from '../rows';
 import type { RowFault, RowField } from '../faults';
 import type { ItemOption } from './itemOptions';
@@ -98,7 +98,7 @@ export function ItemCell(cell: CellProps) {
           pickedKey={row.itemId ?? undefined}
           options={itemOptions}
           onType={(text) => entry.typeItem(row.key, text)}
-          marksFirst={!isUnknownNumber(row.item)}
+          marksFirst={!typedQty(row.item)}
           onPick={({ item }) => {
             if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
             // The item that stands there keeps its price.
@@ -247,10 +247,10 @@ export function AmountCell({ figures }: CellProps) {
   const perBox = isBoxRow(row) ? `/${row.unit.toLowerCase()}` : '';
   return (
     <>
-      <Figure on="row" text={formatRs(amount)} />
+      <Figure on="row" text={chargedRs(amount)} />
       {isWholesale && (
         <Tip
-          content={`Wholesale Price applied — Rs ${formatNum(rowUnitPrice)}${perBox} · saved ${formatRs(wholesaleSavingsOf(figures))}`}
+          content={`Wholesale Price applied — Rs ${formatNum(rowUnitPrice)}${perBox} · saved ${chargedRs(wholesaleSavingsOf(figures))}`}
           relationship="description"
         >
           <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>

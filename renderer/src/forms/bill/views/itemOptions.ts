@@ -1,7 +1,7 @@
 import { listedName, useFromBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
-import { itemsMatching } from '../lookups';
+import { isOfSeveral, itemsMatching } from '../lookups';
 
 /** An item in a list to pick from. The option without an item opens the form for a new one. */
 export interface ItemOption extends PickOption {
@@ -9,6 +9,7 @@ export interface ItemOption extends PickOption {
 }
 
 const ADD_ITEM = '__add_item__';
+const WHICH_ITEM = '__which_item__';
 
 export const itemOption = (item: ItemRow): ItemOption => ({
   key: item.id,
@@ -17,16 +18,21 @@ export const itemOption = (item: ItemRow): ItemOption => ({
   detail: item.barcode || item.itemCode || undefined,
 });
 
+/** Asks for one of several items that a text means alike. Enter takes none of them. */
+export const whichItem = (typed: string, items: readonly ItemRow[]): ItemOption[] =>
+  isOfSeveral(typed, items)
+    ? [{ key: WHICH_ITEM, text: `Which item is "${typed.trim()}"?`, isAction: true, isNotice: true }]
+    : [];
+
 /** The items that a row offers for a text, or all for a blank one. A purchase leaves out services. */
 export function useItemOptions(mayAddItems: boolean, isSale: boolean): (typed: string) => readonly ItemOption[] {
   return useFromBooks(
     () => {
       const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
       return (typed: string): readonly ItemOption[] => {
-        const found = itemsMatching(typed)
-          .filter(({ kind }) => isSale || kind !== 'service')
-          .map((item) => ({ key: item.id, text: listedName(item), item }));
-        return typed.trim() ? [...found, ...add] : [...add, ...found];
+        const items = itemsMatching(typed).filter(({ kind }) => isSale || kind !== 'service');
+        const found = items.map(itemOption);
+        return typed.trim() ? [...whichItem(typed, items), ...found, ...add] : [...add, ...found];
       };
     },
     [mayAddItems, isSale],

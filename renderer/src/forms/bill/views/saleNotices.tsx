@@ -17,6 +17,7 @@ import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled 
 import { formatNum, formatRs } from '#data/books';
 import { ActionDialog, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
+import type { EntryState } from '../billState';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
@@ -138,34 +139,25 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
-interface PosOfWhichDialogProps {
-  qty: string;
-  last: string;
-  next: string;
-  onAnswer: (isNext: boolean) => void;
-}
-
-/** Asks for which item a figure is meant that was typed between two. */
-export function PosOfWhichDialog({ qty, last, next, onAnswer }: PosOfWhichDialogProps) {
+/** Asks what a figure means, and takes it back if that isn't answered. */
+export function PosOfWhichDialog({ figure, ofLast, other, answer }: NonNullable<EntryState['ofWhich']>) {
   return (
     <Notice
       open
-      onDismiss={() => onAnswer(true)}
-      title={`${qty} of which?`}
+      onDismiss={() => answer()}
+      title={`What does ${figure} mean?`}
       look="question"
       icon={<BarcodeScannerRegular />}
       buttons={
         <>
-          <FirstButton onClick={() => onAnswer(true)}>
-            {qty} × {next}
-          </FirstButton>
-          <Button size="large" onClick={() => onAnswer(false)}>
-            {qty} × {last}
+          <FirstButton onClick={() => answer(other)}>{other.says}</FirstButton>
+          <Button size="large" onClick={() => answer(ofLast)}>
+            {ofLast.says}
           </Button>
         </>
       }
     >
-      This isn’t asked if you press Enter after a figure for the last item, or * after one for the next.
+      This isn’t asked if you press * after a figure for the next item.
     </Notice>
   );
 }

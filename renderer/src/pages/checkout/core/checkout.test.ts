@@ -260,7 +260,7 @@ describe('scanning', () => {
     expect(matchedItems('EGG', SALE_INVOICE)).toHaveLength(1);
   });
 
-  it('takes a number for a whole code or a quantity, never for a part of a name or code', async () => {
+  it('takes a number for a whole code, a quantity or the end of a code, never for another part of one', async () => {
     const till = await openTill(({ db }) =>
       db.exec(
         `UPDATE products SET name = 'Charger 25W', code = '8961000123' WHERE id = ${SOAP};
@@ -275,15 +275,32 @@ describe('scanning', () => {
     expect([till.rows(), till.titles()]).toEqual([[], ['2 of the next item: Scan it, or enter its name']]);
     await till.checkout.completeSale();
     expect(till.fault()).toContain('no item was chosen for this');
-    for (const text of ['eggs', '25', ' .5*', 'charger']) enter(text);
-    expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
+    enter('eggs');
+    expect(till.rows()).toEqual(['2 Piece Eggs 5']);
+    for (const text of [' .5*', 'tea', '0123']) enter(text);
+    expect(till.rows()).toEqual(['2 Piece Eggs 5', '.5 Box Tea 20', '1 Piece Charger 25W 10']);
     const key = till.checkout.getState().draft.rows.at(-1)?.key ?? '';
     till.checkout.typeItem(key, '4');
     till.checkout.leaveItem(key);
     till.checkout.applyBarcode('eggs');
     expect(till.rows().at(-1)).toBe('4 Piece Eggs 5');
-    enter('1009');
-    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([4, { pendingBarcodeValue: '1009' }]);
+    enter('1000');
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([4, { pendingBarcodeValue: '1000' }]);
+  });
+
+  it('adds none of several items that a name or the end of a code means, until one is picked', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE products SET name = 'Shirt', code = '8961' || id || '0123' WHERE id IN (${SOAP}, ${TEA})`),
+    );
+    for (const text of ['shirt', '0123']) {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+      expect([till.rows(), till.checkout.getState().search]).toEqual([[], text]);
+    }
+    const { key } = till.checkout.getState().draft.rows[0] ?? { key: '' };
+    till.checkout.typeItem(key, 'Shirt');
+    till.checkout.leaveItem(key);
+    expect(till.checkout.getState().draft.rows[0]?.itemId).toBeNull();
   });
 
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {
@@ -403,26 +420,41 @@ describe('rows', () => {
     ]);
   });
 
-  it('ask of which item a number is meant that was typed between two scans, but not at Save', async () => {
-    const till = await openTill();
-    const { applyBarcode, setSearch, answerOfWhich, getState } = till.checkout;
-    applyBarcode('soap');
-    for (const [code, isOfNext, rows] of [
-      ['eggs', false, ['3 Piece Soap 10', '1 Piece Eggs 5']],
-      ['tea', true, ['3 Piece Soap 10', '1 Piece Eggs 5', '3 Box Tea 20']],
+  it('ask what a number means that was typed between two scans, or is the code of an item', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
+    const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
+    for (const [figure, act, answers, rows] of [
+      // Nothing is on the bill that it could count.
+      ['7', enterSearch, null, ['1 Box Tea 20']],
+      ['3', () => applyBarcode('eggs'), ['3 × Eggs', '3 × Tea'], ['3 Box Tea 20', '1 Piece Eggs 5']],
+      [
+        '4',
+        () => applyBarcode('soap'),
+        ['4 × Soap', '4 × Eggs'],
+        ['3 Box Tea 20', '4 Piece Eggs 5', '1 Piece Soap 10'],
+      ],
+      ['7', enterSearch, ['1 × Tea', '7 × Soap'], ['3 Box Tea 20', '4 Piece Eggs 5', '7 Piece Soap 10']],
     ] as const) {
-      setSearch('3');
-      applyBarcode(code);
-      expect([getState().search, getState().ofWhich?.qty]).toEqual(['', '3']);
-      answerOfWhich(isOfNext);
+      setSearch(figure);
+      act();
+      const { ofWhich } = getState();
+      expect([getState().search, ofWhich && [ofWhich.other.says, ofWhich.ofLast.says]]).toEqual(['', answers]);
+      ofWhich?.answer(ofWhich.ofLast);
       await vi.waitFor(() => expect(till.rows()).toEqual(rows));
     }
     setSearch('7');
     await till.checkout.completeSale();
-    expect([till.rows().at(-1), till.titles().at(-1)]).toEqual([
-      '7 Box Tea 20',
-      expect.stringContaining('changes the total'),
-    ]);
+    expect(till.fault()).toContain('Press Enter');
+  });
+
+  it('count what is named after a figure, unless an item is called so', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET name = '7 Up' WHERE id = ${TEA}`));
+    for (const text of ['7 up', '2 soap', '3 x eggs', '2 x 7 up']) {
+      // The last key comes alone, as the box shows only the name by then.
+      for (const typed of text) till.checkout.setSearch(till.checkout.getState().search + typed);
+      till.checkout.enterSearch();
+    }
+    expect(till.rows()).toEqual(['3 Box 7 Up 20', '2 Piece Soap 10', '3 Piece Eggs 5']);
   });
 
   it('adds the phone whose serial number is scanned, once', async () => {
@@ -441,11 +473,18 @@ describe('rows', () => {
     const till = await openTill();
     till.checkout.setSearch('potatos');
     till.checkout.enterSearch();
-    till.checkout.closeNewItem();
+    await close(till.checkout.closeNewItem);
     expect([till.checkout.getState().search, till.fault()]).toEqual([
       'potatos',
       expect.stringContaining('press Enter'),
     ]);
+    // With the quantity that was typed before it.
+    till.checkout.setSearch('2 eegs');
+    till.checkout.enterSearch();
+    await close(till.checkout.closeNewItem);
+    till.checkout.setSearch('eggs');
+    till.checkout.enterSearch();
+    expect(till.rows()).toEqual(['2 Piece Eggs 5']);
   });
 
   it('take a typed code for what carries it, which may be a whole box', async () => {

@@ -1,4 +1,4 @@
-import { formatRs, postNewSaleAction } from '#data/books';
+import { chargedRs, postNewSaleAction } from '#data/books';
 import { changeOf, ledgerDraftOf, receiptToPrint, trackNewSale, type EnteredBill } from '#forms/bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isTaxIntegrationActive } from '#services/tax/integration';
@@ -38,7 +38,7 @@ export async function persistSale(
   const change = changeOf(entered);
   notify({
     title: 'Sale completed',
-    body: [posted.ref, formatRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
+    body: [posted.ref, chargedRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
     ...(change && { until: isNextBegun }),
   });
   trackNewSale(posted);

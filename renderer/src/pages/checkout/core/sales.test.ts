@@ -55,6 +55,15 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   expect(getTxnByRef('INV-2')?.total).toBe(20);
 });
 
+it('tells what a sale charges, also when the shop begins to round off while it is open', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.checkout.setRow(till.keyOf(SOAP), { price: '398.8' });
+  setSettings({ toggles: { txn_auto_round: true } });
+  await till.checkout.completeSale();
+  expect([till.titles().at(-1), till.shop.cash()]).toEqual(['Sale completed: INV-1 · Rs 398.8', 398.8]);
+});
+
 it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, number[]]>([
   [
     // 2 × 110 = 220, less 10 % 198, tax 33.66; 3 × 20 = 60, less 5 % 57, tax 2.85; 7 × 5 = 35. 326.51 in all.
