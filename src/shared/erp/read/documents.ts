@@ -175,7 +175,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     tax: num(sale.total_tax),
     taxRate: num(sale.order_tax_id),
     note: str(sale.note),
-    onCredit: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
+    paid: num(docKey === 'sale-return' ? sale.settled : sale.paid),
     paymentMethod: word(sale.paymentmethod, 'credit'),
     taxAuthorityStatus: word(sale.tax_authority_status, 'not_applicable'),
     taxAuthorityInvoiceNo: sale.tax_authority_invoice_no,
@@ -183,8 +183,8 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     __src: { table: 'sales', pk: sale.id },
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
-  if (sale.settled) txn.refunded = sale.settled;
-  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
+  const open = openBalance(total, txn.paid);
+  if (open && !txn.partyId && docKey === 'sale-invoices') txn.open = open;
   if (sale.tax_authority_total !== null) {
     const reported = { total: sale.tax_authority_total, tax: num(sale.tax_authority_tax) };
     const isSame = (one: number, other: number) => balanceOrNothing(one - other) === 0;
@@ -196,9 +196,10 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
 function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_items'>[] = [], shares = 0): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
-  // Payments to the supplier are documents of their own. Two tills may each have paid the same bill, and no more counts
-  // as paid on it than was open.
-  const allocated = shares - openBalance(shares, openBalance(total, purchase.paid_with_it));
+  // Payments to the supplier are documents of their own. Of a bill that both tills had paid, earlier versions say no more than
+  // its total.
+  const paidWithIt = Math.max(num(purchase.paid) - shares, Math.min(purchase.paid_with_it, total));
+  const paid = docKey === 'purchase-return' ? num(purchase.settled) : paidWithIt;
   const txn: LedgerTxnRow = {
     id: 0,
     docKey,
@@ -215,13 +216,13 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     tax: num(purchase.total_tax),
     taxRate: num(purchase.order_tax_id),
     note: str(purchase.note),
-    onCredit: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)) + allocated,
+    paid,
     paymentMethod: word(purchase.paid_by, 'credit'),
     __src: { table: 'purchases', pk: purchase.id },
   };
   if (purchase.bank_account_id !== null) txn.bankAccountId = purchase.bank_account_id;
-  if (purchase.settled) txn.refunded = purchase.settled;
-  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
+  const open = openBalance(total, txn.paid);
+  if (open && !txn.partyId && docKey === 'purchase-bills') txn.open = open;
   return txn;
 }
 
@@ -239,7 +240,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     itemId: null,
     items: [],
     total: num(payment.amount),
-    onCredit: 0,
+    paid: num(payment.amount),
     paymentMethod: word(payment.paid_by, 'cash'),
     __src: { table: 'deposits', pk: payment.id, said },
   };

@@ -123,13 +123,14 @@ export async function paymentsOfEditedPurchase(
   const supplierPayments = await supplierPaymentsFor(exec, pk);
   const settled = await paymentsOfReplaced(exec, draft, { table: 'purchases', pk });
 
-  let room = draft.total - settled.paid;
+  const unpaid = openBalance(draft.total, settled.paid);
+  let room = unpaid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {
     const amt = supplierId === draft.partyId ? Math.min(share, room) : 0;
     room -= amt;
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
-  return { ...settled, allocated: draft.total - settled.paid - room, allocations };
+  return { ...settled, allocated: unpaid - room, allocations };
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
