@@ -209,7 +209,10 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     partyId: num(purchase.supplier_id),
     partyName: str(purchase.supplier),
     itemId: firstItem(lines),
-    items: lines.map((line) => mapMovedLine(line, line.unit_cost ?? line.net_unit_cost)),
+    items: lines.map((line) => {
+      const mapped = mapMovedLine(line, line.unit_cost ?? line.net_unit_cost);
+      return docKey === 'purchase-return' ? withTax(mapped, line) : mapped;
+    }),
     total,
     subtotal: num(purchase.total, total),
     discount: num(purchase.total_discount),
@@ -311,6 +314,13 @@ const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: Non
 
 const firstItem = (lines: { product_id: number }[]): number | null => (lines[0] ? num(lines[0].product_id) : null);
 
+/** Gives a line its own tax, which those of sales and returns have. */
+function withTax<Line extends LedgerLine>(mapped: Line, line: Pick<Stored<'sale_items'>, 'tax' | 'item_tax'>): Line {
+  if (str(line.tax) !== '') mapped.taxRate = num(line.tax);
+  if (line.item_tax !== null) mapped.taxAmt = num(line.item_tax);
+  return mapped;
+}
+
 /** Gives a line what only those of sales and proformas have. */
 function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_items'>): Line {
   if (line.batch_no) mapped.batchNo = str(line.batch_no);
@@ -318,8 +328,7 @@ function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_i
   if (line.expiry_date) mapped.expDate = str(line.expiry_date);
   if (line.mfg_date) mapped.mfgDate = str(line.mfg_date);
   if (line.tax_rate_id) mapped.taxId = str(line.tax_rate_id);
-  if (str(line.tax) !== '') mapped.taxRate = num(line.tax);
-  if (line.item_tax !== null) mapped.taxAmt = num(line.item_tax);
+  withTax(mapped, line);
   if (line.discount_percentage !== null) mapped.discountPct = num(line.discount_percentage);
   if (line.item_discount !== null) mapped.discountAmt = num(line.item_discount);
   return mapped;

@@ -8,7 +8,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -69,6 +69,7 @@ export async function buildPurchaseInsert(
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
       ...soldColumns(line),
+      ...taxColumns(line),
       base_quantity: baseQtys[i],
     }),
   );
