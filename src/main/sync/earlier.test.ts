@@ -37,17 +37,22 @@ async function startEarlierCloud() {
 
 type Ledger = ReturnType<typeof shownOf>['ledger'];
 
-type EarlierDocument = Ledger[number] & { balance: number; allocated?: number; paidBy?: StoredPaymentMethod };
+type EarlierDocument = Ledger[number] & {
+  balance: number;
+  allocated?: number;
+  refunded?: number;
+  paidBy?: StoredPaymentMethod;
+};
 
 /**
- * That version said of a bill what was open when it was read, and what later payments had paid of it. Of a purchase it said
- * in a field of its own how it was paid.
+ * That version said of a bill what was open when it was read, and what later payments had paid of it; of a return, what was paid
+ * back. Of a purchase it said in a field of its own how it was paid.
  */
-function withCredit({ ledger, ...others }: { ledger: EarlierDocument[] }) {
-  const now = ledger.map(({ balance, allocated = 0, paidBy, ...one }) => ({
+function withPaid({ ledger, ...others }: { ledger: EarlierDocument[] }) {
+  const now = ledger.map(({ balance, allocated = 0, refunded = 0, paidBy, ...one }) => ({
     ...one,
     paymentMethod: paidBy ?? one.paymentMethod,
-    onCredit: balance + allocated,
+    paid: one.docKey.endsWith('return') ? refunded : one.total - balance - allocated,
   }));
   return { ...others, ledger: sorted(now) };
 }
@@ -67,7 +72,7 @@ it.each([
     new TestTill(session, undefined, { database: updated('second'), settings }),
   ];
   const fresh = new TestTill(session);
-  const shown = withCredit(read(wanted));
+  const shown = withPaid(read(wanted));
   expect(await shownBy(tills[0]!)).toEqual(shown);
   if (first === 'first') {
     await fresh.sync();
@@ -100,7 +105,7 @@ it.each(['keep', 'undo', 'lost', 'filled'] as const)(
     if (!isLost) await computer.restore(books, { answer: answer === 'undo' ? 'undo' : 'keep' });
     const fresh = new TestTill(session);
     await untilQuiet(computer, fresh);
-    for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withCredit(read('shown')));
+    for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withPaid(read('shown')));
     await close();
   },
 );

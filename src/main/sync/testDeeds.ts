@@ -341,11 +341,12 @@ function paidAnew(before: Payments, paid: number, account: string | undefined, d
   });
 }
 
-function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: Deal): ErpWriteOp {
+/** An edit may leave what was paid as it is, whatever the new total. */
+function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: Deal, keepsPaid = false): ErpWriteOp {
   const { lines, draft, noted } = headerOf(scene, docKey, edited);
   const isPayment = lines.length === 0;
   // A document that stays paid by cheque keeps the one that it has. The model knows only new ones.
-  const mayBeByCheque = !isPayment && !was?.cheque;
+  const mayBeByCheque = !isPayment && !was?.cheque && !keepsPaid;
   let { form, account } = meansOf(scene, [
     ...(['cash', 'bank'] as const),
     ...(isPayment ? [] : (['credit'] as const)),
@@ -358,8 +359,9 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
   // A cheque stays beside what is paid in another way, which the model doesn't follow.
   if ((was?.cheque || form.paymentMethod === 'cheque') && sumOf(before) > 0 && said > sumOf(before))
     [form, account] = [{ paymentMethod: 'credit' }, undefined];
-  const paid = form.paymentMethod === 'credit' ? 0 : said;
-  const payments = paidAnew(before, paid, account, docKey);
+  const paid = edited && keepsPaid ? edited.paid : form.paymentMethod === 'credit' ? 0 : said;
+  const payments = keepsPaid ? before : paidAnew(before, paid, account, docKey);
+  scene.model.notePaid(scene.serial, paid);
   const sign = BRINGS_MONEY[docKey];
   const document = noted(total);
   scene.model.deals.set(scene.serial, {
@@ -373,8 +375,13 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
     ],
   });
   const amounts = { total, balance: total - paid, allowNegativeStock: true };
+  const { paymentMethod, bankAccountId } = edited && keepsPaid ? edited : { bankAccountId: undefined, ...form };
   const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
-  return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };
+  return {
+    kind: 'postLedgerTxn',
+    draft: { ...draft, ...kind, ...amounts, paymentMethod, bankAccountId },
+    source: edited?.__src,
+  };
 }
 
 function offer(scene: Scene, docKey: NonLedgerDocKey, edited?: NonLedgerDocRow): ErpWriteOp {
@@ -400,9 +407,9 @@ function withItems(scene: Scene): Scene {
  * shows that as paid too, and whoever corrects the sum there means another one than the model.
  */
 function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): boolean {
-  const { docKey, total, onCredit } = bill;
+  const { docKey, total } = bill;
   const paid = sumOf(model.deals.get(serialOf(total))?.payments);
-  return isCareless || docKey !== 'purchase-bills' || total - onCredit <= paid;
+  return isCareless || docKey !== 'purchase-bills' || bill.paid <= paid;
 }
 
 /** The documents of this till but for the payments that were cheques: without its payment a cheque is open again. */
@@ -420,6 +427,16 @@ const DOCUMENT_DEEDS = {
     const [row, was] = takeBack(withItems(scene), editable, totalOf);
     scene.model.editedFrom.set(scene.serial, serialOf(row.total));
     return post(scene, row.docKey, row, was);
+  },
+  correctPaidBill(scene) {
+    const paidByCheque = ({ paymentMethod, total }: LedgerTxnRow) =>
+      paymentMethod === 'cheque' || scene.model.deals.get(serialOf(total))?.cheque;
+    const paidBills = ledgerIn(scene).filter(
+      (one) => one.items.length > 0 && one.paid > 0 && !paidByCheque(one) && showsOwnPayment(scene, one),
+    );
+    const [row, was] = takeBack(withItems(scene), paidBills, totalOf);
+    scene.model.editedFrom.set(scene.serial, serialOf(row.total));
+    return post(scene, row.docKey, row, was, true);
   },
   removeDocument: (scene) => ({
     kind: 'removeLedgerTxn',
@@ -524,6 +541,7 @@ const MONEY_DEEDS = {
   createCheque(scene) {
     const [direction, sign] = directionOf(scene);
     const amount = amountOf(scene);
+    scene.model.notePaid(scene.serial, amount);
     scene.model.deals.set(scene.serial, { cheque: { amount, status: 'open', brings: sign * amount }, moves: [] });
     const partyId = perhaps(scene, scene.books.parties)?.id ?? 0;
     return { kind: 'createCheque', date: dateOf(scene), ref: `CH-${scene.serial}`, amount, direction, partyId };

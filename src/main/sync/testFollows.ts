@@ -11,6 +11,10 @@ export function documentsTwice(books: BusinessData, model: Model): number[] {
   return first.filter((serial, place) => first.indexOf(serial) !== place);
 }
 
+/** The documents that count more money than was ever paid with them. */
+export const paidTooMuch = ({ ledger }: BusinessData, model: Model) =>
+  ledger.filter(({ total, paid }) => paid > (model.mostPaid.get(model.firstSerialOf(serialOf(total))) ?? 0));
+
 const ADDS_TO_STOCK: Partial<Record<LedgerDocKey, number>> = {
   'sale-invoices': -1,
   'sale-return': 1,

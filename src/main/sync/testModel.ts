@@ -60,11 +60,18 @@ export class Model {
   readonly deletedCosts = new Set<string>();
   /** The serial number that an edited document had before. Two tills may each have edited the same one. */
   readonly editedFrom = new Map<number, number>();
+  /** The most that anybody has paid with a document, by its first serial number. */
+  readonly mostPaid = new Map<number, number>();
 
   /** The serial number of a document before its first edit. */
   firstSerialOf(serial: number): number {
     const before = this.editedFrom.get(serial);
     return before === undefined ? serial : this.firstSerialOf(before);
+  }
+
+  notePaid(serial: number, paid: number): void {
+    const first = this.firstSerialOf(serial);
+    this.mostPaid.set(first, Math.max(paid, this.mostPaid.get(first) ?? 0));
   }
 
   figures(): ReturnType<typeof figuresOf> {

@@ -4,7 +4,7 @@ import { ApiError, NoAnswer } from '#shared/apiError';
 import type { BusinessData } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DEEDS, NothingToDo, offersIn, type DeedName } from './testDeeds';
-import { documentsTwice, stocksOf } from './testFollows';
+import { documentsTwice, paidTooMuch, stocksOf } from './testFollows';
 import { Model, figuresOf, serialOf } from './testModel';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
@@ -29,9 +29,26 @@ const side = fc.constantFrom<Side>(0, 1);
 /** Most runs keep to a few kinds of business, so that the tills meet on the same records often. */
 const THEMES = {
   all: Object.keys(DEEDS) as DeedName[],
-  documents: ['post', 'post', 'editDocument', 'removeDocument', 'settleCheque', 'deleteParty', 'updateItem'],
-  sales: ['postSale', 'editDocument', 'editDocument', 'removeDocument', 'settleCheque'],
-  supplier: ['postForSupplier', 'postForSupplier', 'editDocument', 'editDocument', 'removeDocument', 'settleCheque'],
+  documents: [
+    'post',
+    'post',
+    'editDocument',
+    'correctPaidBill',
+    'removeDocument',
+    'settleCheque',
+    'deleteParty',
+    'updateItem',
+  ],
+  sales: [
+    'postSale',
+    'editDocument',
+    'editDocument',
+    'correctPaidBill',
+    'correctPaidBill',
+    'removeDocument',
+    'settleCheque',
+  ],
+  supplier: ['postForSupplier', 'postForSupplier', 'editDocument', 'correctPaidBill', 'removeDocument', 'settleCheque'],
   offers: ['offer', 'editOffer', 'editOffer', 'removeOffer'],
   items: [...deedsOf(/Item|Stock|Unit|Brand|[a-z]eCategory/), 'createItem', 'post', 'editDocument'],
   money: [...deedsOf(/Txn|Transfer|Account/), 'postSale', 'editDocument'],
@@ -595,6 +612,7 @@ it('brings the tills to the same books also when both change the same records', 
   fc.assert(
     trading(true, (shown, model) => {
       expect(documentsTwice(shown.books, model), 'documents that both have edited').toEqual([]);
+      expect(paidTooMuch(shown.books, model), 'documents with money that nobody paid').toEqual([]);
       const stocks = stocksOf(shown.books, model);
       expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
       expectSameBooks(shown);

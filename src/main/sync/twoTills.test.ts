@@ -172,7 +172,7 @@ it('counts only the money that was paid with an edited bill once another till ha
   await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
   await back.sync();
   await front.sync(refusingAllSent);
-  expect(await documentOf(front, 1200)).toMatchObject({ onCredit: 900 });
+  expect(await documentOf(front, 1200)).toMatchObject({ paid: 300 });
   await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1200));
   await untilQuiet(front, back);
   expect((await shown(back)).cash).toBe(-400);
@@ -196,7 +196,7 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   await payBill((total) => post(front, 'payment-out', { total }));
   await front.write({ kind: 'deleteParty', id: (await front.books()).parties[0]?.id ?? 0 });
   await untilQuiet(front, back);
-  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
+  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ paid: 0 });
 });
 
 it('still knows on each till what a deleted party owed at first, which its payments settle before its bills', async () => {
@@ -430,8 +430,7 @@ it('leaves a bill what was paid with it when a payment is deleted that was for i
   await untilQuiet(front, back);
   await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
   await untilQuiet(front, back);
-  for (const till of [front, back])
-    expect(await documentOf(till, 1000)).toMatchObject({ partyId: saleem, onCredit: 600 });
+  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ partyId: saleem, paid: 400 });
 });
 
 it('gives the changes of two tills different versions, also after a clock that was years ahead', async () => {
@@ -626,29 +625,15 @@ it('tells that two tills have each taken the rest of one bill, in two ways', asy
 });
 
 it.each(['sale-invoices', 'purchase-bills'] as const)(
-  'keeps once on the account what was paid too much for %s that both tills have lowered',
-  async (docKey) => {
-    await post(front, docKey, { total: 500 });
-    await untilQuiet(front, back);
-    for (const till of [front, back])
-      await post(till, docKey, { total: 300, leftOver: 200 }, await documentOf(till, 500));
-    await untilQuiet(front, back);
-    const { ledger, cash, parties } = await shown(front);
-    expect(ledger.map(({ total }) => total)).toEqual([200, 300]);
-    expect([Math.abs(cash), Math.abs(parties[0]?.balance ?? 0)]).toEqual([500, 200]);
-    expect(await shown(back)).toEqual(await shown(front));
-  },
-);
-
-it.each(['sale-invoices', 'purchase-bills'] as const)(
-  'keeps nothing on the account of %s that one till has lowered, once another till has stored or deleted it later',
+  'keeps on the account what was paid for %s above the total that the later of two tills gives it, once',
   async (docKey) => {
     const lower = async (till: TestTill) =>
-      post(till, docKey, { total: 300, leftOver: 200 }, await documentOf(till, 500));
+      post(till, docKey, { total: 300, balance: -200 }, await documentOf(till, 500));
     const keep = async (till: TestTill) => post(till, docKey, { total: 500, note: 'Van' }, await documentOf(till, 500));
     const remove = async (till: TestTill) =>
       till.write({ kind: 'removeLedgerTxn', source: (await documentOf(till, 500)).__src });
     for (const [first, second, then] of [
+      [lower, lower, [500, 200]],
       [lower, keep, [500, 0]],
       [keep, lower, [500, 200]],
       [lower, remove, [0, 0]],

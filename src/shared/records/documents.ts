@@ -97,7 +97,7 @@ interface EveryDraft extends EveryDocument {
   /** Whether an edit keeps the name of a party that is gone and has no id any more. */
   keepsParty?: boolean;
   items: LedgerLine[];
-  /** The part of `total` that isn't paid with the document itself. */
+  /** The part of `total` that isn't paid with the document itself. Below 0, what is paid above a corrected total. */
   balance?: number;
   bankAccountId?: number;
   receipt?: ReceiptToPrint;
@@ -122,8 +122,6 @@ export interface LedgerDraft extends EveryDraft {
   taxAuthorityPending?: boolean;
   /** Whether it was sold at the till, which can print its last receipt once more. */
   isFromTill?: boolean;
-  /** What was paid with an edited bill above its new total, and stays on its party's account. */
-  leftOver?: number;
 }
 
 export interface NonLedgerDraft extends EveryDraft {
@@ -142,15 +140,16 @@ export interface LedgerTxnRow extends EveryDocument {
   partyName?: string;
   itemId: number | null;
   items: MovedLine[];
-  /** The part of the total that wasn't paid with the document itself. Whether it has been settled since, `open` says. */
-  onCredit: number;
+  /**
+   * The money that moved with it; of a payment, its total. It stays when the total is corrected, and what is above that is the
+   * party's. What is paid later is a document of its own.
+   */
+  paid: number;
   /**
    * What is still open of it, if anything. It follows from all that its party has traded and paid (`openAmounts`), so it
    * is known once the document stands among those. Without a party it is what wasn't paid with the document.
    */
   open?: number;
-  /** The part of a return that was paid back in money and so is no longer owed. */
-  refunded?: number;
   paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
   taxAuthorityStatus?: TaxAuthorityStatus | UnknownWord;

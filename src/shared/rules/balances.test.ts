@@ -9,12 +9,13 @@ it('counts what sums of fractions leave behind as paid', () => {
 
 it('counts money that moved once in what a party owes', () => {
   const effect = (docKey: Parameters<typeof partyLedgerDelta>[0]['docKey'], total: number, rest: object = {}) =>
-    partyLedgerDelta({ docKey, partyId: 1, total, onCredit: 0, ...rest });
-  expect(effect('purchase-bills', 1000, { onCredit: 1000 }) + effect('payment-out', 600)).toBe(-400);
-  expect(effect('sale-return', 300, { refunded: 300 })).toBe(0);
-  expect(effect('purchase-return', 300, { refunded: 100 })).toBe(200);
-  expect(effect('sale-invoices', 500, { onCredit: 200 }) + effect('payment-in', 50)).toBe(150);
-  expect(effect('sale-invoices', 500, { onCredit: 200, partyId: 0 })).toBe(0);
+    partyLedgerDelta({ docKey, partyId: 1, total, paid: total, ...rest });
+  expect(effect('purchase-bills', 1000, { paid: 0 }) + effect('payment-out', 600)).toBe(-400);
+  expect(effect('sale-return', 300, { paid: 300 })).toBe(0);
+  expect(effect('purchase-return', 300, { paid: 100 })).toBe(200);
+  expect(effect('sale-invoices', 500, { paid: 300 }) + effect('payment-in', 50)).toBe(150);
+  expect([effect('sale-invoices', 300, { paid: 500 }), effect('sale-return', 300, { paid: 500 })]).toEqual([-200, 200]);
+  expect(effect('sale-invoices', 500, { paid: 300, partyId: 0 })).toBe(0);
 });
 
 it('has nothing owed by who pays exactly what the receipts say', () => {
@@ -22,8 +23,8 @@ it('has nothing owed by who pays exactly what the receipts say', () => {
     [929.9907, 929.99],
     [1169.9883, 1169.99],
   ] as const) {
-    const bill = { docKey: 'sale-invoices', partyId: 1, total, onCredit: total } as const;
-    const payment = { docKey: 'payment-in', partyId: 1, total: printed, onCredit: 0 } as const;
+    const bill = { docKey: 'sale-invoices', partyId: 1, total, paid: 0 } as const;
+    const payment = { docKey: 'payment-in', partyId: 1, total: printed, paid: printed } as const;
     const owed = Array.from({ length: 10 }, () => [bill, payment])
       .flat()
       .reduce((sum, row) => sum + partyLedgerDelta(row), 0);

@@ -1,28 +1,30 @@
 import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
 import type { BankAccountRow, LoanTxnRow, MoneyDirection } from '../records/money';
 import { roundToCents } from './amounts';
+import { isPayment } from './documentKinds';
 
-type Owing = Pick<LedgerTxnRow, 'total' | 'onCredit' | 'refunded'>;
-
-/**
- * What each kind of document adds to what its party owes the shop. Later payments are documents of their own. Money paid
- * back on a return is no longer owed.
- */
-const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
-  'sale-invoices': ({ onCredit }) => onCredit,
-  'sale-return': ({ total, refunded = 0 }) => refunded - total,
-  'purchase-bills': ({ onCredit }) => -onCredit,
-  'purchase-return': ({ total, refunded = 0 }) => total - refunded,
-  'payment-in': ({ total }) => -total,
-  'payment-out': ({ total }) => total,
+/** 1 where a document brings money in, -1 where it takes money out. */
+export const MONEY_SIGN: Record<LedgerDocKey, 1 | -1> = {
+  'sale-invoices': 1,
+  'payment-in': 1,
+  'purchase-return': 1,
+  'purchase-bills': -1,
+  'payment-out': -1,
+  'sale-return': -1,
 };
 
 /**
- * The effect of one document on its party's balance; above 0 the party owes more. Walk-in documents have none. A total may
- * have parts of a paisa that its receipt doesn't show. They would add up, and nobody could pay them.
+ * The effect of one document on its party's balance: what is to be paid for it, less what was paid with it. Above 0 the party
+ * owes more. Walk-in documents have none. A total may have parts of a paisa that its receipt doesn't show. They would add up,
+ * and nobody could pay them.
  */
-export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'partyId'>): number =>
-  row.partyId ? inWholePaisas(EFFECTS[row.docKey](row) || 0) : 0;
+export const partyLedgerDelta = ({
+  docKey,
+  partyId,
+  total,
+  paid,
+}: Pick<LedgerTxnRow, 'docKey' | 'partyId' | 'total' | 'paid'>): number =>
+  partyId ? MONEY_SIGN[docKey] * inWholePaisas(balanceOrNothing((isPayment(docKey) ? 0 : total) - paid)) || 0 : 0;
 
 /** Rounded as on paper. Most amounts are whole already, and this runs for every document of the shop. */
 const inWholePaisas = (amount: number): number =>

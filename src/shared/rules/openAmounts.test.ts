@@ -3,8 +3,8 @@ import type { LedgerDocKey } from '../records/documents';
 import { byDateThenNumber, openAmounts, settledBy } from './openAmounts';
 
 const doc = (ref: string, docKey: LedgerDocKey, total: number, date = '05/03/2025') => {
-  const onCredit = docKey === 'sale-invoices' || docKey === 'purchase-bills' ? total : 0;
-  return { __src: { table: 'sales' as const, pk: 0 }, ref, docKey, total, date, onCredit, partyId: 1 };
+  const paid = docKey.startsWith('payment') ? total : 0;
+  return { __src: { table: 'sales' as const, pk: 0 }, ref, docKey, total, date, paid, partyId: 1 };
 };
 
 it('settles the oldest day first, and INV-9 before INV-10', () => {

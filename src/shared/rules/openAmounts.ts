@@ -4,12 +4,13 @@ import { withoutDust } from './amounts';
 import { parseDmy } from './dates';
 
 /** A document as far as it counts in its party's balance. */
-type OwingDoc = Pick<LedgerTxnRow, '__src' | 'docKey' | 'partyId' | 'date' | 'ref' | 'total' | 'onCredit' | 'refunded'>;
+type OwingDoc = Pick<LedgerTxnRow, '__src' | 'docKey' | 'partyId' | 'date' | 'ref' | 'total' | 'paid'>;
 
 /**
  * What is open on each document of a party that has this balance. All that the party has paid or been credited settles
  * what it owes, the opening balance first, then the oldest document; what the shop owes is settled in the same way. So
- * the open amounts of a party are the newest part of its debt, and together they are its balance.
+ * the open amounts of a party are the newest part of its debt, and together they are its balance. What was paid above the
+ * total of a bill is part of the balance too, but nothing is open on that bill.
  *
  * The documents are in the order of `byDateThenNumber`. Those that aren't in the answer are settled.
  */
@@ -21,7 +22,7 @@ export function openAmounts<Doc extends OwingDoc>(balance: number, docs: readonl
     const doc = docs[place];
     const owed = doc ? side * partyLedgerDelta(doc) : 0;
     if (!doc || owed <= 0) continue;
-    open.set(doc, Math.min(left, owed));
+    if (doc.paid <= doc.total) open.set(doc, Math.min(left, owed));
     left = withoutDust(left - owed);
   }
   return open;

@@ -24,6 +24,7 @@ const ONLY_HERE = {
   'notes on sales': "sales WHERE note <> ''",
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
+  'tax rates on purchase returns': "purchase_items WHERE tax <> ''",
   'details of sold items':
     "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0 OR sold_quantity <> 0",
   'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
@@ -39,7 +40,7 @@ type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit';
 export interface NotAlwaysSent {
   sales: 'note' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | LineColumns;
-  purchase_items: LineColumns;
+  purchase_items: 'tax' | LineColumns;
   quote_items: LineColumns;
 }
 

@@ -149,7 +149,7 @@ describe('everything', () => {
       parties: [party(1, 'Noor Fabrics', { phone: '+923001234567', type: 'supplier', openingBalance: 500 })],
       items: [item(2, 'Lawn Suit')],
       categories: [{ id: 3, name: 'Unstitched Lawn' }],
-      ledger: [{ ...sale, total: 900, onCredit: 0, paymentMethod: 'cash', __src: { table: 'sales', pk: 1 } }],
+      ledger: [{ ...sale, total: 900, paid: 900, paymentMethod: 'cash', __src: { table: 'sales', pk: 1 } }],
       cheques: [{ id: 4, date: '01/01/2024', partyId: 1, ref: 'CHQ-1', amount: 50, status: 'open', direction: 'in' }],
     });
     expect(found('lawn')).toEqual([

@@ -2,7 +2,7 @@
 import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
 import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { balanceOrNothing, partyBalance, partyLedgerDelta } from '#shared/rules/balances';
+import { balanceOrNothing, openBalance, partyBalance, partyLedgerDelta } from '#shared/rules/balances';
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
@@ -85,12 +85,12 @@ export function accountBeside(
 }
 
 /** A stored document as far as it says who owes what. */
-export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' | 'onCredit'>;
+export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' | 'paid'>;
 
 /** What is still open on a stored document, also in a window without the history. */
 export async function currentOpenOf(owed: OwedDoc): Promise<number> {
-  const { docKey, ref, partyId, onCredit } = owed;
-  if (!partyId) return onCredit;
+  const { docKey, ref, partyId, total, paid } = owed;
+  if (!partyId) return openBalance(total, paid);
   if (partyLedgerDelta(owed) === 0) return 0;
   await ensurePartyLedger(partyId);
   const docs = partyLedger(partyId).toSorted(byDateThenNumber);

@@ -68,7 +68,7 @@ const anyChanges = fc
             partyId: under,
             date,
             total: amount,
-            onCredit: amount / 7,
+            paid: amount / 7,
             items: [{ itemId: under, unitId: 0, qty: amount / 900, price: 900 }],
           }),
         ),

@@ -7,7 +7,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { word } from '#shared/records/values';
 import { balanceOrNothing, netOf, partyLedgerDelta } from '#shared/rules/balances';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
 import { DOC_CONFIG } from './documentLists';
@@ -74,7 +74,7 @@ describe('applying a snapshot', () => {
     const [heldItems, heldEstimates] = [ITEMS, getNonLedgerDocs('estimate')];
     applyHydration({
       items: [item(1)],
-      ledger: ledger(txn('sale-invoices', 1, { onCredit: 30 })),
+      ledger: ledger(txn('sale-invoices', 1, { paid: 70 })),
       fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' },
     });
     applyHydration({ nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
@@ -124,8 +124,8 @@ describe('applying a snapshot', () => {
     applyHydration({
       parties: [party(1)],
       ledger: ledger(
-        txn('sale-invoices', 1, { onCredit: 0.1 }),
-        txn('sale-invoices', 2, { onCredit: 0.2 }),
+        txn('sale-invoices', 1, { total: 0.1, paid: 0 }),
+        txn('sale-invoices', 2, { total: 0.2, paid: 0 }),
         txn('payment-in', 1, { total: 0.3 }),
       ),
       bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 0.3 }],
@@ -165,7 +165,7 @@ describe('applying a snapshot', () => {
       partyId: fc.integer({ min: 0, max: 4 }),
       itemIds: fc.array(fc.integer({ min: 1, max: 3 }), { maxLength: 3 }),
       total: money,
-      onCredit: money,
+      paid: money,
       number: fc.integer({ min: 1, max: 30 }),
     });
     const step = fc.record({
@@ -185,9 +185,18 @@ describe('applying a snapshot', () => {
               ...new Map(
                 docs
                   .filter(({ kind }) => DOC_KINDS[kind].table === table)
-                  .map(({ kind, pk, partyId, itemIds, total, onCredit, number }) => {
+                  .map(({ kind, pk, partyId, itemIds, total, paid, number }) => {
                     const items = itemIds.map((itemId) => ({ itemId, qty: 1, unitId: 0, price: 1 }));
-                    return [pk, txn(kind, pk, { partyId, items, total, onCredit, ref: `INV-${number}` })] as const;
+                    return [
+                      pk,
+                      txn(kind, pk, {
+                        partyId,
+                        items,
+                        total,
+                        paid: isPayment(kind) ? total : paid,
+                        ref: `INV-${number}`,
+                      }),
+                    ] as const;
                   }),
               ).values(),
             ].sort((a, b) => a.__src.pk - b.__src.pk);
@@ -232,9 +241,11 @@ describe('applying a snapshot', () => {
               balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)),
               4,
             );
-            // The rest is of the opening balance.
             const open = own.reduce((sum, row) => sum + Math.sign(partyLedgerDelta(row)) * (row.open ?? 0), 0);
-            expect(Math.abs(balance - open)).toBeLessThan(Math.max(0, Math.sign(balance) * openingBalance) + 0.006);
+            // The rest is of the opening balance, or was paid above the total of a bill.
+            const others = [openingBalance, ...own.filter(({ total, paid }) => paid > total).map(partyLedgerDelta)];
+            const rest = others.reduce((sum, amount) => sum + Math.max(0, Math.sign(balance) * amount), 0);
+            expect(Math.abs(balance - open)).toBeLessThan(rest + 0.006);
           }
           for (const id of [1, 2, 3])
             expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
@@ -320,9 +331,9 @@ it('runs a party’s balance by date, and in ledger order within a day', () => {
   applyHydration({
     parties: [party(1, { openingBalance: 10 })],
     ledger: ledger(
-      txn('sale-invoices', 1, { date: '05/02/2024', onCredit: 100 }),
-      txn('sale-invoices', 2, { date: '04/02/2024', onCredit: 20 }),
-      txn('sale-invoices', 3, { date: '', onCredit: 3 }),
+      txn('sale-invoices', 1, { date: '05/02/2024', paid: 0 }),
+      txn('sale-invoices', 2, { date: '04/02/2024', paid: 80 }),
+      txn('sale-invoices', 3, { date: '', paid: 97 }),
       txn('payment-in', 1, { date: '05/02/2024', total: 50 }),
     ),
   });

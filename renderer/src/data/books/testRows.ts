@@ -55,7 +55,7 @@ export const testParty = (fields: Named<PartyRow>): PartyRow => ({
   ...fields,
 });
 
-/** A paid document of party 1 as it travels, with nothing else filled in but what is given. */
+/** A paid document of party 1, or a return on its account, as it travels, with nothing else filled in but what is given. */
 export const testTxn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {}): UnnumberedTxn => ({
   docKey,
   type: DOC_KINDS[docKey].txnTitle,
@@ -65,7 +65,7 @@ export const testTxn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTx
   itemId: rest.items?.[0]?.itemId ?? null,
   items: [],
   total: 100,
-  onCredit: 0,
+  paid: docKey.endsWith('return') ? 0 : (rest.total ?? 100),
   paymentMethod: 'cash',
   __src: { table: DOC_KINDS[docKey].table, pk },
   ...rest,

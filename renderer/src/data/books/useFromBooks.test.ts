@@ -8,8 +8,7 @@ import { testItem, testParty, testTxn } from './testRows';
 import { useFromBooks, type Followed } from './useFromBooks';
 
 const asif = { id: 1, name: 'Asif' };
-const sellOnCredit = () =>
-  applyChanges({ ledger: { sales: { put: [testTxn('sale-invoices', 1, { onCredit: 30 })] } } });
+const sellOnCredit = () => applyChanges({ ledger: { sales: { put: [testTxn('sale-invoices', 1, { paid: 70 })] } } });
 const rename = () => applyChanges({ parties: { put: [testParty({ ...asif, name: 'Asif & Sons' })] } });
 const addItem = () => applyChanges({ items: { put: [testItem({ id: 1, name: 'Egg' })] } });
 const redraw = () => undefined;

@@ -8,7 +8,7 @@ import { versionOf } from './versions';
 
 const DOMAINS = Object.keys(noBooks()) as ErpDomain[];
 const entry = { id: 1, date: '', type: '', ref: '', amount: 5 };
-const sale = (onCredit: number) => ({ sales: { put: [testTxn('sale-invoices', 1, { onCredit })] } });
+const sale = (unpaid: number) => ({ sales: { put: [testTxn('sale-invoices', 1, { paid: 100 - unpaid })] } });
 
 function changedBy(change: () => void): ErpDomain[] {
   const before = DOMAINS.map((domain) => versionOf(domain));
@@ -43,7 +43,7 @@ it.each<[string, BookChanges, ErpDomain[]]>([
 });
 
 it('counts what a snapshot holds, and the balances that follow from it', () => {
-  const ledger = [{ id: 1, ...testTxn('sale-invoices', 1, { onCredit: 30 }) }];
+  const ledger = [{ id: 1, ...testTxn('sale-invoices', 1, { paid: 70 }) }];
   expect(changedBy(() => applyHydration({ ledger, bankTxns: {} }))).toEqual(['parties', 'ledger', 'bankTxns']);
   expect(changedBy(() => applyHydration(noBooks()))).toEqual(DOMAINS);
 });

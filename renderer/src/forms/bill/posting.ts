@@ -1,9 +1,8 @@
 import { getItemById, getUnitIdByShort } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
-import { num } from '#shared/records/values';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
-import { openBalance } from '#shared/rules/balances';
+import { balanceOrNothing } from '#shared/rules/balances';
 import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -11,6 +10,7 @@ import { bankAccountOf, dateOf } from './draft';
 import { labelsOf } from './itemLabels';
 import { unitNameOf, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
+import { paidWith } from './settlement';
 
 /**
  * A bill as it is posted to stock, money and the party's balance. `inBaseUnits` says which rows are converted to the
@@ -33,10 +33,10 @@ export const ledgerDraftOf = (
 });
 
 /** The payment made with a bill: how much, and how. */
-export const paymentOf = ({ draft, figures }: EnteredBill) => ({
-  balance: openBalance(figures.grandTotal, num(draft.received)),
-  paymentMethod: draft.paymentMethod,
-  ...bankAccountOf(draft),
+export const paymentOf = (bill: EnteredBill) => ({
+  balance: balanceOrNothing(bill.figures.grandTotal - paidWith(bill)),
+  paymentMethod: bill.draft.paymentMethod,
+  ...bankAccountOf(bill.draft),
 });
 
 /** The sums and the note of a bill. */

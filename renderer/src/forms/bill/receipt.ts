@@ -62,8 +62,8 @@ async function receivedFor(
   partyId = 0,
 ): Promise<string> {
   const { grandTotal: total } = figures;
-  const onCredit = openBalance(total, num(draft.received));
+  const paid = Math.min(total, num(draft.received));
   if (isReturn || !isLedgerDocKey(docKey)) return draft.received;
-  const open = await printedOpenOf({ docKey, ref, partyId, total, onCredit });
-  return partyId && open < onCredit ? String(withoutDust(total - open)) : draft.received;
+  const open = await printedOpenOf({ docKey, ref, partyId, total, paid });
+  return partyId && open < openBalance(total, paid) ? String(withoutDust(total - open)) : draft.received;
 }

@@ -15,18 +15,18 @@ interface Settlement {
 }
 
 /**
- * What was paid with a stored bill above the total that it has now. That money moved long ago, so the party's account keeps
- * it, unless less is typed as paid.
+ * The money that stays with a bill. What is handed over above the total goes back as change. What was paid before the total was
+ * corrected moved long ago, so the party's account keeps it, unless less is typed as paid.
  */
-export const leftOverOf = ({ draft, figures }: EnteredBill): number => {
-  const { partyId, paidBefore, received } = draft;
-  const kept = Math.min(paidBefore?.amount ?? 0, num(received));
-  return partyId ? Math.max(0, balanceOrNothing(kept - figures.grandTotal)) : 0;
-};
+export const paidWith = ({ draft: { partyId, paidBefore, received }, figures }: EnteredBill): number =>
+  Math.min(num(received), Math.max(figures.grandTotal, (partyId && paidBefore?.amount) || 0));
+
+/** The part of that above the total. */
+export const leftOverOf = (bill: EnteredBill): number => openBalance(paidWith(bill), bill.figures.grandTotal);
 
 /** What is to be given back, in words. */
 export const changeOf = (bill: EnteredBill): string | undefined => {
-  const change = balanceOrNothing(-bill.figures.balance - leftOverOf(bill));
+  const change = openBalance(num(bill.draft.received), paidWith(bill));
   return change > 0 ? `Change ${chargedRs(change)}` : undefined;
 };
 
@@ -39,21 +39,18 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const balance = figures.balance + leftOver;
   const { owed, newer } = account ?? { owed: 0, newer: 0 };
   const unpaid = Math.max(0, balance);
-  const owedThen = balanceOrNothing(owed + unpaid);
+  const owedThen = balanceOrNothing(owed + unpaid - leftOver);
   const byAccount = account ? balanceOrNothing(unpaid - Math.min(unpaid, Math.max(0, owedThen - newer))) : 0;
   const open = balanceOrNothing(balance - byAccount);
 
   const notes = paidAnotherWay(bill);
-  if (leftOver > 0) {
-    const back = isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives';
-    notes.push(`${chargedRs(leftOver)} stay on the account. ${back} them back.`);
-  }
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(
       `${chargedRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
     );
-  if (owedThen < 0 && grandTotal > 0 && leftOver === 0) {
+  if (owedThen < 0 && grandTotal + leftOver > 0) {
     notes.push(`${chargedRs(-owedThen)} stay on the account.`);
+    if (leftOver > 0) notes.push(`${isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives'} them back.`);
     // Whoever hands over the whole total leaves an advance untouched, which may be what both want.
     const toPay = openBalance(grandTotal, -owed);
     const pay = paidLabel === 'Paid' ? 'pay' : 'receive';
@@ -68,11 +65,11 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
  * What was paid before with a stored bill stays where it is when more comes in another way. If no more comes, the other way
  * takes its place.
  */
-function paidAnotherWay({ draft, figures }: EnteredBill): string[] {
-  const { paidBefore, paymentMethod, bankAccountId, received } = draft;
+function paidAnotherWay(bill: EnteredBill): string[] {
+  const { paidBefore, paymentMethod, bankAccountId } = bill.draft;
   if (!paidBefore?.amount) return [];
   if (paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId) return [];
-  const paid = Math.min(num(received), figures.grandTotal);
+  const paid = paidWith(bill);
   const added = balanceOrNothing(paid - paidBefore.amount);
   const then = added > 0 ? `Only ${chargedRs(added)} are new` : `Instead, ${chargedRs(paid)} are paid in this way`;
   return [`${chargedRs(paidBefore.amount)} were paid before in another way. ${then}.`];

@@ -57,8 +57,8 @@ it('prints lines in the unit in which they were sold', async () => {
 
 it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
   ['payment-in', {}, 500],
-  ['sale-invoices', { onCredit: 100 }, 400],
-  ['sale-return', { refunded: 200 }, 200],
+  ['sale-invoices', { paid: 400 }, 400],
+  ['sale-return', { paid: 200 }, 200],
   ['purchase-return', {}, 0],
 ])('prints what was paid of 500 in %s', async (docKey, fields, received) => {
   const figures = figuresOf(genericDocToDoc(await reprintOf(stored(docKey, { total: 500, ...fields }))));

@@ -105,6 +105,5 @@ const payModeOf = ({ paymentMethod = 'credit' }: StoredDoc): string | undefined 
 async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
   if (!isLedgerDoc(doc)) return doc.balance;
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
-  if (isReturn) return openBalance(doc.total, doc.refunded ?? 0);
-  return isPayment(doc.docKey) ? 0 : printedOpenOf(doc);
+  return isReturn || isPayment(doc.docKey) ? openBalance(doc.total, doc.paid) : printedOpenOf(doc);
 }

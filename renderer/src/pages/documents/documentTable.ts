@@ -67,7 +67,7 @@ export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
 /** What is paid of a document. Of a return, that is the money that went back, and not what its party was credited. */
 function paidOn(record: DocRecord): number {
   const isReturn = record instanceof DocListRecord && billKindOf(record.txn.docKey).isReturn;
-  return isReturn ? (record.txn.refunded ?? 0) : record.total - (record.balance ?? 0);
+  return isReturn ? record.txn.paid : record.total - (record.balance ?? 0);
 }
 
 /** The figures in the card above the list. */

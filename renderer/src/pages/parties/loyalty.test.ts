@@ -13,7 +13,7 @@ it.each([
 ])('gives $earned points for $sold less $returned at $rate', ({ sold, returned, rate, earned }) => {
   const party = testParty({ id: 1, name: 'Asif' });
   const ledger = [
-    testTxn('sale-invoices', 1, { total: sold, onCredit: sold }),
+    testTxn('sale-invoices', 1, { total: sold, paid: 0 }),
     testTxn('sale-return', 2, { total: returned }),
     testTxn('purchase-bills', 1, { total: 7000 }),
   ];

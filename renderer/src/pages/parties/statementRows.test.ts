@@ -8,8 +8,8 @@ it('runs the balance in the order of the dates, and prints it beside each line',
   applyHydration({
     parties: [testParty({ id: 1, name: 'Asif', openingBalance: 1000 })],
     ledger: [
-      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, onCredit: 3000 }) },
-      { id: 3, ...testTxn('sale-return', 1, { ref: 'SR-1', date: '03/01/2025', total: 700, refunded: 300 }) },
+      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, paid: 2000 }) },
+      { id: 3, ...testTxn('sale-return', 1, { ref: 'SR-1', date: '03/01/2025', total: 700, paid: 300 }) },
       { id: 2, ...testTxn('payment-in', 1, { ref: 'DEP-1', date: '01/01/2025', total: 1500 }) },
     ],
   });

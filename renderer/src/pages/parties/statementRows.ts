@@ -8,6 +8,7 @@ import type { GenericDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
+import { isPayment } from '#shared/rules/documentKinds';
 
 /** A party's document, with the party's balance after it in the order of their dates. */
 export interface StatementEntry {
@@ -17,7 +18,7 @@ export interface StatementEntry {
 
 /** What a document changes of the balance by its total, and by the money that came with it. */
 function effectsOf(txn: LedgerTxnRow): { amount: number; paid: number; paidWord: string } {
-  const amount = partyLedgerDelta({ ...txn, onCredit: txn.total, refunded: 0 });
+  const amount = partyLedgerDelta({ ...txn, paid: isPayment(txn.docKey) ? txn.paid : 0 });
   const paidWord = billKindOf(txn.docKey).isReturn ? 'Refunded' : 'Paid';
   return { amount, paid: withoutDust(partyLedgerDelta(txn) - amount), paidWord };
 }

@@ -150,7 +150,7 @@ describe('of a small shop', () => {
         testItem({ id: 4, name: 'Rice', stock: 11, purchasePrice: 1 }),
       ],
       ledger: ledgerOf(
-        testTxn('sale-invoices', 1, { ...sold, ref: 'S1', date: '14/05/2026', total: 522, tax: 54, onCredit: 22 }),
+        testTxn('sale-invoices', 1, { ...sold, ref: 'S1', date: '14/05/2026', total: 522, tax: 54, paid: 500 }),
         testTxn('sale-invoices', 2, {
           ref: 'S2',
           date: '15/05/2026',
@@ -164,7 +164,7 @@ describe('of a small shop', () => {
           partyId: 2,
           items: [line(1, 1, 100)],
           total: 100,
-          refunded: 40,
+          paid: 40,
         }),
         testTxn('payment-in', 1, { ref: 'P1', date: '14/05/2026', partyId: 2, total: 10 }),
       ),

@@ -18,7 +18,7 @@ import {
 } from '#data/books';
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
-import { openBalance } from '#shared/rules/balances';
+import { MONEY_SIGN } from '#shared/rules/balances';
 import { sumBy } from '#shared/rules/exactSum';
 import {
   amountColumn,
@@ -75,26 +75,12 @@ export const PURCHASE_REPORT = documents('purchase-bills', {
   settled: 'Amount Paid',
 });
 
-const paidWithIt = ({ total, onCredit }: LedgerTxnRow): number => openBalance(total, onCredit);
-
-/**
- * The money that moved with each kind of document. Later payments are documents of their own. Of a return, only what was
- * paid back counts.
- */
-const MONEY: Record<LedgerDocKey, { direction: 'in' | 'out'; amountOf: (txn: LedgerTxnRow) => number }> = {
-  'sale-invoices': { direction: 'in', amountOf: paidWithIt },
-  'sale-return': { direction: 'out', amountOf: ({ refunded = 0 }) => refunded },
-  'purchase-bills': { direction: 'out', amountOf: paidWithIt },
-  'purchase-return': { direction: 'in', amountOf: ({ refunded = 0 }) => refunded },
-  'payment-in': { direction: 'in', amountOf: totalOf },
-  'payment-out': { direction: 'out', amountOf: totalOf },
-};
-
-const moved = (txn: LedgerTxnRow): number => MONEY[txn.docKey].amountOf(txn);
-const movedTo = (direction: 'in' | 'out') => (txn: LedgerTxnRow) =>
-  MONEY[txn.docKey].direction === direction ? moved(txn) : 0;
-const cashIn = movedTo('in');
-const cashOut = movedTo('out');
+const movedTo =
+  (sign: 1 | -1) =>
+  ({ docKey, paid }: LedgerTxnRow) =>
+    MONEY_SIGN[docKey] === sign ? paid : 0;
+const cashIn = movedTo(1);
+const cashOut = movedTo(-1);
 
 export const DAYBOOK = report<LedgerTxnRow>({
   columns: [
@@ -105,7 +91,7 @@ export const DAYBOOK = report<LedgerTxnRow>({
     moneyColumn('cashOut', 'Cash Out', 120, cashOut),
   ],
   id: rowIdOf,
-  rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span).filter((txn) => moved(txn) > 0),
+  rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span).filter(({ paid }) => paid > 0),
   tiles(txns) {
     const [into, out] = [sumBy(txns, cashIn), sumBy(txns, cashOut)];
     return [moneyTile('Cash In', into), moneyTile('Cash Out', out), moneyTile('Net', into - out)];

@@ -1,5 +1,6 @@
 import { currentBalanceOf, currentOpenOf, type OwedDoc } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
+import { openBalance } from '#shared/rules/balances';
 import type { DocKind } from '#shared/rules/documentKinds';
 
 /**
@@ -23,5 +24,6 @@ export async function printedBalanceOf(
  */
 export async function printedOpenOf(bill: OwedDoc): Promise<number> {
   const { pr_received, pr_balance } = getSettings().checks;
-  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => bill.onCredit) : bill.onCredit;
+  const unpaid = openBalance(bill.total, bill.paid);
+  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => unpaid) : unpaid;
 }

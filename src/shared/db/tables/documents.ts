@@ -226,9 +226,11 @@ export const documents = tables({
       sgst: 'REAL',
       igst: 'REAL',
       pieces_in_box: 'REAL',
+      ...kept('createdAt TEXT DEFAULT now, transfer_id INTEGER, option_id INTEGER, batch_no TEXT'),
+      /** The rate of a returned line. */
+      tax: 'TEXT',
       ...kept(`
-        createdAt TEXT DEFAULT now, transfer_id INTEGER, option_id INTEGER, batch_no TEXT, tax TEXT, expiry TEXT,
-        quantity_balance REAL DEFAULT 0.0000, sale_price REAL NOT NULL DEFAULT 0.0000, market_price REAL DEFAULT 0.0000,
+        expiry TEXT, quantity_balance REAL DEFAULT 0.0000, sale_price REAL NOT NULL DEFAULT 0.0000, market_price REAL DEFAULT 0.0000,
         real_unit_cost REAL, last_updated TEXT, gst_type INTEGER, addgst_type INTEGER, pgst INTEGER, padd_gst INTEGER,
         padv_tax INTEGER, discount_type INTEGER, per_box_meter REAL, additional_cost REAL, variant_additional_cost REAL,
         variant_additional_price REAL, real_unit_extra_cost REAL, product_current_rate REAL, entry_created_by TEXT,

@@ -35,7 +35,8 @@ it('has a place for every value that the types of the writes allow', () => {
 
 describe('every kind of write', () => {
   const NO_NUMBER = [NaN, Infinity, -Infinity, 1e12 + 1, -1e23, 'abc', true, {}];
-  const SIGNED = /(opening|openingBalance|stock|delta|stockDelta|batches\.0\.qty|opened\.\w+)$/;
+  const SIGNED =
+    /(opening|openingBalance|stock|delta|stockDelta|postLedgerTxn\.draft\.balance|batches\.0\.qty|opened\.\w+)$/;
   const ABOVE_ZERO = /(items\.0\.qty|factor|(Txn|Transfer)\.amount)$/;
   const MAY_BE_NULL =
     /Item\.((form|changes|opened)\.)?(conversionRate|pack|box|mrp|wholesale|minWholesale|opened\.stock|bom\.0\.(qty|price))/;

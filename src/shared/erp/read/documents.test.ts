@@ -111,7 +111,7 @@ it('reads a sale with its lines as they were entered', async () => {
       tax: 17,
       taxRate: 17,
       note: 'by hand',
-      onCredit: 7,
+      paid: 100,
       paymentMethod: 'cash',
       taxAuthorityStatus: 'not_applicable',
       taxAuthorityInvoiceNo: null,
@@ -122,12 +122,12 @@ it('reads a sale with its lines as they were entered', async () => {
 });
 
 it.each([
-  ['sales', { grand_total: 100, paid: 250 }, { docKey: 'sale-invoices', onCredit: 0 }],
-  ['sales', { grand_total: 0.3, paid: 0.1 + 0.2 - 1e-12 }, { docKey: 'sale-invoices', onCredit: 0 }],
+  ['sales', { grand_total: 100, paid: 250 }, { docKey: 'sale-invoices', paid: 250 }],
+  ['sales', { grand_total: 0.3, paid: 0.1 + 0.2 - 1e-12 }, { docKey: 'sale-invoices' }],
   [
     'sales',
     { grand_total: 100, paid: 0, sale_status: 'Returned' },
-    { docKey: 'sale-return', type: 'Sale Return', onCredit: 0 },
+    { docKey: 'sale-return', type: 'Sale Return', paid: 0 },
   ],
   [
     'sales',
@@ -137,13 +137,13 @@ it.each([
   [
     'purchases',
     { grand_total: 100, paid: 40, supplier_id: 3 },
-    { docKey: 'purchase-bills', partyId: 3, onCredit: 60, paymentMethod: 'credit' },
+    { docKey: 'purchase-bills', partyId: 3, paid: 40, paymentMethod: 'credit' },
   ],
-  ['purchases', { grand_total: 100, status: 'RETURNED' }, { docKey: 'purchase-return', onCredit: 0 }],
+  ['purchases', { grand_total: 100, status: 'RETURNED' }, { docKey: 'purchase-return', paid: 0 }],
   [
     'deposits',
     { id: 12, type: 1, paid_by: 'cheque', amount: 5 },
-    { docKey: 'payment-out', ref: 'DEP-12', total: 5, onCredit: 0, paymentMethod: 'cheque' },
+    { docKey: 'payment-out', ref: 'DEP-12', total: 5, paid: 5, paymentMethod: 'cheque' },
   ],
   ['deposits', { type: 2, paid_by: null }, { docKey: 'payment-in', type: 'Payment In', paymentMethod: 'cash' }],
 ] as const)('reads %s %o', async (table, row, expected) => {
@@ -168,11 +168,11 @@ it('names the latest account that the money of a document went to, and no accoun
   expect((await hydrateAll(exec)).ledger.map((txn) => txn.bankAccountId)).toEqual([6, undefined, 8, undefined]);
 });
 
-it('tells what was bought on credit, whatever payments covered since, and what was paid back on returns', async () => {
+it('tells what was paid with a bill, whatever payments covered since, and what was paid back on returns', async () => {
   const { exec, store } = openTestRows();
   store(
     'purchases',
-    { id: 1, supplier_id: 5, grand_total: 700 },
+    { id: 1, supplier_id: 5, grand_total: 700, paid: 650 },
     { id: 2, status: 'returned' },
     { id: 3, status: 'returned' },
   );
@@ -192,18 +192,13 @@ it('tells what was bought on credit, whatever payments covered since, and what w
     { sale_id: 1, paid_by: 'cheque', amount: 70 },
     { sale_id: 2, paid_by: 'cash', amount: 70 },
   );
-  const told = (await hydrateAll(exec)).ledger.map(({ __src, onCredit, refunded }) => [
-    __src.table,
-    __src.pk,
-    onCredit,
-    refunded,
-  ]);
+  const told = (await hydrateAll(exec)).ledger.map(({ __src, paid }) => [__src.table, __src.pk, paid]);
   expect(told.slice(0, 5)).toEqual([
-    ['sales', 1, 0, 70],
-    ['sales', 2, 0, undefined],
-    ['purchases', 1, 1300, undefined],
-    ['purchases', 2, 0, 30],
-    ['purchases', 3, 0, undefined],
+    ['sales', 1, 70],
+    ['sales', 2, 0],
+    ['purchases', 1, 50],
+    ['purchases', 2, 30],
+    ['purchases', 3, 0],
   ]);
 });
 
@@ -213,7 +208,7 @@ it('sets payments against a bill only as far as it has room, when two tills have
   store('payments', { purchase_id: 1, paid_by: 'cash', amount: 100 });
   const payment = { type: 1, company_id: 5, amount: 600, note: '{"alloc":[{"id":1,"amt":600}]}' };
   store('deposits', payment, payment);
-  expect((await hydrateAll(exec)).ledger[0]).toMatchObject({ onCredit: 900 });
+  expect((await hydrateAll(exec)).ledger[0]).toMatchObject({ paid: 100 });
 });
 
 it('files quotes under the kind in their staff note, newest first', async () => {

@@ -175,7 +175,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     tax: num(sale.total_tax),
     taxRate: num(sale.order_tax_id),
     note: str(sale.note),
-    onCredit: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
+    paid: num(docKey === 'sale-return' ? sale.settled : sale.paid),
     paymentMethod: word(sale.paymentmethod, 'credit'),
     taxAuthorityStatus: word(sale.tax_authority_status, 'not_applicable'),
     taxAuthorityInvoiceNo: sale.tax_authority_invoice_no,
@@ -183,8 +183,8 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     __src: { table: 'sales', pk: sale.id },
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
-  if (sale.settled) txn.refunded = sale.settled;
-  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
+  const open = openBalance(total, txn.paid);
+  if (open && !txn.partyId && docKey === 'sale-invoices') txn.open = open;
   if (sale.tax_authority_total !== null) {
     const reported = { total: sale.tax_authority_total, tax: num(sale.tax_authority_tax) };
     const isSame = (one: number, other: number) => balanceOrNothing(one - other) === 0;
@@ -196,9 +196,10 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
 function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_items'>[] = [], shares = 0): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
-  // Payments to the supplier are documents of their own. Two tills may each have paid the same bill, and no more counts
-  // as paid on it than was open.
-  const allocated = shares - openBalance(shares, openBalance(total, purchase.paid_with_it));
+  // Payments to the supplier are documents of their own. Of a bill that both tills had paid, earlier versions say no more than
+  // its total.
+  const paidWithIt = Math.max(num(purchase.paid) - shares, Math.min(purchase.paid_with_it, total));
+  const paid = docKey === 'purchase-return' ? num(purchase.settled) : paidWithIt;
   const txn: LedgerTxnRow = {
     id: 0,
     docKey,
@@ -208,20 +209,23 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     partyId: num(purchase.supplier_id),
     partyName: str(purchase.supplier),
     itemId: firstItem(lines),
-    items: lines.map((line) => mapMovedLine(line, line.unit_cost ?? line.net_unit_cost)),
+    items: lines.map((line) => {
+      const mapped = mapMovedLine(line, line.unit_cost ?? line.net_unit_cost);
+      return docKey === 'purchase-return' ? withTax(mapped, line) : mapped;
+    }),
     total,
     subtotal: num(purchase.total, total),
     discount: num(purchase.total_discount),
     tax: num(purchase.total_tax),
     taxRate: num(purchase.order_tax_id),
     note: str(purchase.note),
-    onCredit: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)) + allocated,
+    paid,
     paymentMethod: word(purchase.paid_by, 'credit'),
     __src: { table: 'purchases', pk: purchase.id },
   };
   if (purchase.bank_account_id !== null) txn.bankAccountId = purchase.bank_account_id;
-  if (purchase.settled) txn.refunded = purchase.settled;
-  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
+  const open = openBalance(total, txn.paid);
+  if (open && !txn.partyId && docKey === 'purchase-bills') txn.open = open;
   return txn;
 }
 
@@ -239,7 +243,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     itemId: null,
     items: [],
     total: num(payment.amount),
-    onCredit: 0,
+    paid: num(payment.amount),
     paymentMethod: word(payment.paid_by, 'cash'),
     __src: { table: 'deposits', pk: payment.id, said },
   };
@@ -310,6 +314,13 @@ const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: Non
 
 const firstItem = (lines: { product_id: number }[]): number | null => (lines[0] ? num(lines[0].product_id) : null);
 
+/** Gives a line its own tax, which those of sales and returns have. */
+function withTax<Line extends LedgerLine>(mapped: Line, line: Pick<Stored<'sale_items'>, 'tax' | 'item_tax'>): Line {
+  if (str(line.tax) !== '') mapped.taxRate = num(line.tax);
+  if (line.item_tax !== null) mapped.taxAmt = num(line.item_tax);
+  return mapped;
+}
+
 /** Gives a line what only those of sales and proformas have. */
 function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_items'>): Line {
   if (line.batch_no) mapped.batchNo = str(line.batch_no);
@@ -317,8 +328,7 @@ function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_i
   if (line.expiry_date) mapped.expDate = str(line.expiry_date);
   if (line.mfg_date) mapped.mfgDate = str(line.mfg_date);
   if (line.tax_rate_id) mapped.taxId = str(line.tax_rate_id);
-  if (str(line.tax) !== '') mapped.taxRate = num(line.tax);
-  if (line.item_tax !== null) mapped.taxAmt = num(line.item_tax);
+  withTax(mapped, line);
   if (line.discount_percentage !== null) mapped.discountPct = num(line.discount_percentage);
   if (line.item_discount !== null) mapped.discountAmt = num(line.item_discount);
   return mapped;

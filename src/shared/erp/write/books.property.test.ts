@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import type { ErpExecutor } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft } from '../../records/documents';
-import { openBalance, partyLedgerDelta } from '../../rules/balances';
+import { partyLedgerDelta } from '../../rules/balances';
 import { hydrateAll } from '../read/testSnapshot';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';
@@ -96,8 +96,7 @@ async function opFor(shop: TestShop, step: Step, loanId: number): Promise<ErpWri
   if (step.do === 'remove') return { kind: 'removeLedgerTxn', source: row.__src };
   if (step.do === 'edit')
     return { kind: 'postLedgerTxn', draft: draftFrom(row.docKey, step.figures), source: row.__src };
-  const balance = row.docKey.endsWith('return') ? openBalance(row.total, row.refunded ?? 0) : row.onCredit;
-  return { kind: 'postLedgerTxn', draft: { ...row, balance }, source: row.__src };
+  return { kind: 'postLedgerTxn', draft: { ...row, balance: row.total - row.paid }, source: row.__src };
 }
 
 /**

@@ -84,6 +84,12 @@ export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) => ({
   ...(soldUnit && { sold_unit: soldUnit }),
 });
 
+/** The tax of a line that has its own. */
+export const taxColumns = ({ taxRate, taxAmt }: LedgerLine) => ({
+  tax: taxRate === undefined ? null : String(taxRate),
+  item_tax: taxAmt,
+});
+
 /**
  * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited
  * keeps the name that is stored with it.

@@ -471,7 +471,7 @@ describe('payments to suppliers', () => {
     async function openBill(shop: TestShop) {
       const row = (await hydrateAll(shop.exec)).ledger.find(({ __src }) => __src.table === 'purchases');
       if (!row) throw new Error('There is no bill');
-      return () => shop.post({ ...row, balance: row.onCredit }, row.__src);
+      return () => shop.post({ ...row, balance: row.total - row.paid }, row.__src);
     }
 
     it('are not paid again from the till when one was deleted', async () => {

@@ -6,7 +6,7 @@ import { noteTillSale } from '../lastTillSale';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
-import { leftOverPayment, paymentsOfReplaced } from './editedPayments';
+import { paymentsOfReplaced } from './editedPayments';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
@@ -33,7 +33,6 @@ export const documentWrites = {
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
-      ...(source ? await keepLeftOver(exec, source, createdBy, draft) : []),
       ...kept,
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
@@ -45,7 +44,6 @@ export const documentWrites = {
       ...(await takeBackPrices(exec, source)),
       ...(await reopenConverted(exec, source)),
       ...(await buildLedgerDelete(exec, source, createdBy)),
-      ...(await keepLeftOver(exec, source, createdBy)),
       ...(await keepFigures(exec, { before: source }, createdBy)),
     ];
   },
@@ -109,33 +107,6 @@ async function buildLedgerInsert(
       return buildSaleInsert(exec, draft, name, createdBy, { ...settled, report, edited: replaced });
     }
   }
-}
-
-/**
- * What an edited bill leaves on its party's account is named after the version that was edited. Another till's edit of that
- * version says under the same name what it leaves, or that it leaves nothing: the later edit holds with its money.
- */
-async function keepLeftOver(
-  exec: ErpExecutor,
-  source: LedgerSource,
-  createdBy: number,
-  draft?: LedgerDraft,
-): Promise<SqlStatement[]> {
-  const { pk } = source;
-  const table = ledgerTable(source);
-  if (table === 'deposits') return [];
-  const [edited] = await exec.query<{ uid: string; name: string; isShared: number }>(
-    `SELECT uid, uid || '/paid/' || version AS name, version = told AS isShared FROM records
-      WHERE record_table = ? AND key = ?`,
-    [table, pk],
-  );
-  const kept = draft && (await leftOverPayment(exec, draft, { table, pk }));
-  if (kept)
-    return buildPayment(exec, kept.draft, createdBy, { name: edited?.name, replaced: pk, payments: kept.payments });
-  if (!edited?.isShared) return [];
-  const sql = `INSERT OR IGNORE INTO records (uid, record_table, version, gone)
-    SELECT ?, 'deposits', version, 1 FROM records WHERE uid = ?`;
-  return [{ sql, params: [edited.name, edited.uid] }];
 }
 
 /** Removes a stored ledger document with everything that it moved. */

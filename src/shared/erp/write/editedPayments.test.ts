@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type LedgerSource } from '../../records/documents';
-import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { hydrateAll } from '../read/testSnapshot';
@@ -11,13 +10,11 @@ async function saveAgain(shop: TestShop, docKey: LedgerDocKey, changes: Partial<
   const stored = (await hydrateAll(shop.exec)).ledger.find((one) => one.docKey === docKey);
   if (!stored) throw new Error(`There is no ${docKey}`);
   const { __src: source, ...draft } = stored;
-  const received = docKey.endsWith('return') ? (stored.refunded ?? 0) : stored.total - stored.onCredit;
-  const total = changes.total ?? stored.total;
   await shop.post(
     {
       ...draft,
       bankAccountId: goesThroughBank(stored.paymentMethod) ? stored.bankAccountId : undefined,
-      balance: openBalance(total, received),
+      balance: (changes.total ?? stored.total) - stored.paid,
       ...changes,
     },
     source,
@@ -29,7 +26,7 @@ const money = async (shop: TestShop) => ({
   entries: shop.rows('SELECT a_id, price, notes, timestamp, type FROM bank_go ORDER BY id'),
   payments: shop.rows('SELECT paid_by, amount, cheque_no, note, cc_no FROM payments ORDER BY id'),
   deposits: shop.rows('SELECT paid_by, amount, note FROM deposits'),
-  documents: (await hydrateAll(shop.exec)).ledger.map(({ onCredit, refunded }) => ({ onCredit, refunded })),
+  documents: (await hydrateAll(shop.exec)).ledger.map(({ paid }) => paid),
 });
 
 const onBank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
@@ -82,20 +79,23 @@ const WAYS: readonly [string, Partial<LedgerDraft>, ((shop: TestShop, source: Le
 ];
 
 describe.each(LEDGER_DOC_KEYS)('%s', (docKey) => {
-  it.each(WAYS)('moves no money when it is saved untouched, paid by %s', async (_way, fields, since) => {
-    const shop = openTestShop();
-    const inPart = isPayment(docKey) ? { balance: undefined } : {};
-    const source = await shop.post(draftOf(docKey, { ...fields, ...inPart }));
-    await since?.(shop, source);
-    const before = await money(shop);
-    for (let times = 0; times < 2; times++) {
-      await saveAgain(shop, docKey);
-      expect(await money(shop)).toEqual(before);
-    }
-  });
+  it.each(WAYS)(
+    'moves no money when it is saved untouched or its total is corrected, paid by %s',
+    async (_way, fields, since) => {
+      const shop = openTestShop();
+      const inPart = isPayment(docKey) ? { balance: undefined } : {};
+      const source = await shop.post(draftOf(docKey, { ...fields, ...inPart }));
+      await since?.(shop, source);
+      const before = await money(shop);
+      for (const total of isPayment(docKey) ? [1000, 1000] : [1000, 1000, 700, 1200]) {
+        await saveAgain(shop, docKey, { total });
+        expect(await money(shop)).toEqual(before);
+      }
+    },
+  );
 });
 
-/** A document of 1000 from which rows for 300 are taken off, and put back. */
+/** A document of 1000 from which rows for 300 are taken off, with the money for them given back, and put back. */
 it.each<[LedgerDocKey, string, { cash?: number; bank?: number; payments: string[] }, open: number]>([
   ['sale-invoices', 'cash', { cash: 700, payments: ['cash 700'] }, 300],
   ['sale-invoices', 'a card, which is unknown here', { bank: 700, payments: ['card 700'] }, 300],
@@ -110,26 +110,14 @@ it.each<[LedgerDocKey, string, { cash?: number; bank?: number; payments: string[
   const shop = openTestShop();
   const source = await shop.post(draftOf(docKey, fields));
   await since?.(shop, source);
-  for (const [total, stillOpen] of [
-    [700, 0],
-    [1000, open],
-  ] as const) {
-    await saveAgain(shop, docKey, { total });
+  for (const corrected of [{ total: 700, balance: 0 }, { total: 1000 }]) {
+    await saveAgain(shop, docKey, corrected);
     const payments = shop.rows("SELECT concat_ws(' ', paid_by, CAST(amount AS INTEGER), note) AS text FROM payments");
     expect({ cash: shop.cash(), bank: shop.bank() - 5000, payments: payments.map(({ text }) => text) }).toEqual({
       cash: 0,
       bank: 0,
       ...left,
     });
-    expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total, onCredit: stillOpen }]);
+    expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: corrected.total, paid: 1000 - open }]);
   }
-});
-
-it('counts the whole cheque of a bill that became smaller and grows again, though less is said to be paid', async () => {
-  const shop = openTestShop();
-  await shop.post(draftOf('purchase-bills', { ...byCheque, total: 1000, balance: 750 }));
-  await saveAgain(shop, 'purchase-bills', { total: 20, balance: 0 });
-  await saveAgain(shop, 'purchase-bills', { total: 990, balance: 750 });
-  expect(shop.rows('SELECT paid_by, amount FROM payments')).toEqual([{ paid_by: 'cheque', amount: 250 }]);
-  expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: 990, onCredit: 740 }]);
 });

@@ -1,12 +1,11 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
-import { balanceOrNothing, openBalance } from '../../rules/balances';
-import { DOC_KINDS, isPayment } from '../../rules/documentKinds';
+import { MONEY_SIGN, balanceOrNothing, openBalance } from '../../rules/balances';
+import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { PURCHASES, SALES } from '../read/documents';
 import { read } from '../read/reading';
 import {
-  MONEY_SIGN,
   newPayments,
   paymentsOf,
   paymentsOfNew,
@@ -16,10 +15,6 @@ import {
   type Payment,
   type Settlement,
 } from './settlement';
-
-/** What a stored document says of its payment. An edit that changes nothing says the same. */
-const settlementOfStored = (doc: LedgerTxnRow): Settlement =>
-  settlementOf({ ...doc, balance: isReturn(doc) ? openBalance(doc.total, doc.refunded ?? 0) : doc.onCredit });
 
 const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
 
@@ -42,47 +37,18 @@ export async function paymentsOfReplaced(
  */
 export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPayments: readonly Payment[]): PaidWith {
   const said = settlementOf(draft);
-  const { total, ...before } = { ...stored, ...settlementOfStored(stored) };
-  const change = balanceOrNothing(said.paid - before.paid);
+  // An edit that changes nothing says the same.
+  const before = settlementOf(stored);
+  const change = balanceOrNothing(said.paid - stored.paid);
   const isPaidAsBefore = said.method === before.method && said.account === before.account;
   const getsMore = change > 0 && !isPayment(draft.docKey);
-  if (draft.docKey !== before.docKey || (!isPaidAsBefore && !getsMore)) return paymentsOfNew(draft);
+  if (draft.docKey !== stored.docKey || (!isPaidAsBefore && !getsMore)) return paymentsOfNew(draft);
   // What a return left on credit is no money that was paid back.
   const payments = isReturn(draft) ? itsPayments.filter(({ method }) => !isOnCredit(method)) : itsPayments;
-  const wasPaidInFull = openBalance(total, before.paid) === 0;
-  // A cheque can be larger than its document, from which rows were taken off. It pays for them when they come back.
-  const covered = wasPaidInFull ? Math.max(before.paid, sumOf(payments)) : before.paid;
-  if (change === 0) return { paid: Math.min(covered, draft.total), payments };
-  if (change < 0) return { paid: said.paid, payments: lowered(draft, payments, covered - said.paid) };
-  const paid = Math.max(said.paid, Math.min(covered, draft.total));
-  return { paid, payments: raised(draft, said, payments, paid - covered) };
-}
-
-/**
- * The payment that keeps on its party's account what was paid with an edited bill above the new total, where that lies. None
- * where no money had moved; a cheque stays what was written on it.
- */
-export async function leftOverPayment(
-  exec: ErpExecutor,
-  draft: LedgerDraft,
-  bill: PaidDocument,
-): Promise<{ draft: LedgerDraft; payments: Payment[] } | undefined> {
-  const { leftOver = 0, partyId, ref, date, total, docKey } = draft;
-  if (!leftOver || !partyId) return undefined;
-  const { payments: received } = await paymentsOfReplaced(exec, { ...draft, total: total + leftOver }, bill);
-  const moved = received.filter(({ method, entries }) => !isByCheque(method) && entries.length > 0);
-  const kind = MONEY_SIGN[docKey] > 0 ? 'payment-in' : 'payment-out';
-  const type = DOC_KINDS[kind].txnTitle;
-  const payments = [...cutsOf(moved.toReversed(), leftOver)].map(([{ method, entries }, amount]): Payment => {
-    const signedPrice = MONEY_SIGN[docKey] * amount;
-    const notes = { t: type, r: ref };
-    return { method, amount, entries: entries.slice(0, 1).map(({ account }) => ({ account, signedPrice, notes })) };
-  });
-  const amount = balanceOrNothing(sumOf(payments));
-  const [latest] = payments;
-  if (!latest || amount <= 0) return undefined;
-  const payment = { type, ref, date, partyId, items: [], total: amount, paymentMethod: latest.method };
-  return { draft: { docKey: kind, ...payment }, payments };
+  if (change === 0) return { paid: stored.paid, payments };
+  const changed = change < 0 ? lowered(draft, payments, -change) : raised(draft, said, payments, change);
+  // A cheque that is gone from the list of cheques has paid its bill all the same.
+  return { paid: stored.paid + sumOf(changed) - sumOf(payments), payments: changed };
 }
 
 const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
@@ -92,7 +58,6 @@ const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { 
  * cheque can't grow, so there is one more.
  */
 function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment[], more: number): readonly Payment[] {
-  if (balanceOrNothing(more) <= 0) return payments;
   const grows = payments.find(
     ({ method, entries }) =>
       method === said.method &&

@@ -53,12 +53,12 @@ export async function keepFigures(
 }
 
 function countedIn(draft: LedgerDraft): Counted | undefined {
-  const { keepsStock, keepsBalance, partyId, total } = draft;
+  const { keepsStock, keepsBalance, partyId } = draft;
   if (!keepsStock && !keepsBalance) return undefined;
-  const onCredit = total - settlementOf(draft).paid;
+  const { paid } = settlementOf(draft);
   return {
     ...(keepsStock && { stock: true }),
-    ...(keepsBalance && { balance: partyLedgerDelta({ ...draft, partyId: partyId ?? 0, onCredit }) }),
+    ...(keepsBalance && { balance: partyLedgerDelta({ ...draft, partyId: partyId ?? 0, paid }) }),
   };
 }
 

@@ -20,12 +20,6 @@ interface PaymentFrom {
   edited?: LedgerSource;
   /** The lasting name of the cheque that it was made with. */
   cheque?: string | null;
-  /** Its own lasting name, if two tills may store it before they hear of each other. */
-  name?: string | null;
-  /** A purchase that the same write stores anew. */
-  replaced?: number;
-  /** How its money moves, if the draft doesn't tell. */
-  payments?: readonly Payment[];
 }
 
 /**
@@ -36,14 +30,14 @@ export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  { edited, cheque = null, name = cheque && `${cheque}/payment`, replaced, payments: made }: PaymentFrom = {},
+  { edited, cheque = null }: PaymentFrom = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
       .flatMap(({ entries }) => entries)
       .flatMap((entry) => moneyLegStatements('deposits', { ...entry, createdBy }, pk));
   if (!edited) {
-    const { statements, values } = await spread(exec, draft, { replaced });
+    const { statements, values } = await spread(exec, draft);
     const payment = insertRow('deposits', {
       ...values,
       v_no: newPaymentNumber(),
@@ -51,7 +45,12 @@ export async function buildPayment(
       created_by: createdBy,
       updated_by: createdBy,
     });
-    return [...statements, payment, ...(name ? nameForAll(name) : []), ...book(made ?? paymentsOfNew(draft).payments)];
+    return [
+      ...statements,
+      payment,
+      ...(cheque ? nameForAll(`${cheque}/payment`) : []),
+      ...book(paymentsOfNew(draft).payments),
+    ];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
@@ -61,7 +60,7 @@ export async function buildPayment(
     { method: stored.paymentMethod, amount: stored.total, entries },
   ]);
   const givenBack = await allocationsOfPayment(exec, pk);
-  const { statements, values } = await spread(exec, draft, { givenBack });
+  const { statements, values } = await spread(exec, draft, givenBack);
   return [
     ...(await takeBackPayment(exec, pk)),
     ...statements,
@@ -107,11 +106,7 @@ function nameForAll(name: string): SqlStatement[] {
  * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
  * names the shares that an edited payment returns in the same write.
  */
-async function spread(
-  exec: ErpExecutor,
-  draft: LedgerDraft,
-  { givenBack = [], replaced }: { givenBack?: readonly PurchaseAllocation[]; replaced?: number },
-) {
+async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
   const values = {
     date: displayDateToDb(draft.date),
     company_id: draft.partyId || 0,
@@ -123,7 +118,6 @@ async function spread(
   let left = draft.total;
   for (const { id, due } of await unpaidPurchases(exec, draft.partyId || 0, givenBack)) {
     if (left <= ALLOCATION_TOLERANCE) break;
-    if (id === replaced) continue;
     const share = Math.min(left, due);
     shares.push({ id, amt: share });
     left -= share;

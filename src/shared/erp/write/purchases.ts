@@ -8,7 +8,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -69,6 +69,7 @@ export async function buildPurchaseInsert(
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
       ...soldColumns(line),
+      ...taxColumns(line),
       base_quantity: baseQtys[i],
     }),
   );
@@ -123,13 +124,14 @@ export async function paymentsOfEditedPurchase(
   const supplierPayments = await supplierPaymentsFor(exec, pk);
   const settled = await paymentsOfReplaced(exec, draft, { table: 'purchases', pk });
 
-  let room = draft.total - settled.paid;
+  const unpaid = openBalance(draft.total, settled.paid);
+  let room = unpaid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {
     const amt = supplierId === draft.partyId ? Math.min(share, room) : 0;
     room -= amt;
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
-  return { ...settled, allocated: draft.total - settled.paid - room, allocations };
+  return { ...settled, allocated: unpaid - room, allocations };
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);

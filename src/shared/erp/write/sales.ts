@@ -8,7 +8,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
 import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
@@ -113,8 +113,7 @@ const saleLine = (line: LedgerLine) => ({
   expiry_date: line.expDate || null,
   mfg_date: line.mfgDate || null,
   tax_rate_id: line.taxId || null,
-  tax: line.taxRate === undefined ? null : String(line.taxRate),
-  item_tax: line.taxAmt,
+  ...taxColumns(line),
   discount_percentage: line.discountPct,
   item_discount: line.discountAmt,
 });

@@ -1,10 +1,10 @@
 import { words } from '#basics/words';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
+import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import type { StoredPaymentMethod } from '../../records/money';
 import { num, word } from '../../records/values';
-import { openBalance } from '../../rules/balances';
+import { MONEY_SIGN, balanceOrNothing, openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import {
@@ -35,7 +35,7 @@ export interface Payment {
 }
 type PaymentEntry = Omit<MoneyEntry, 'createdBy'>;
 
-/** How a document is paid: the part of its total that is paid with it, and the payments that do it. */
+/** How a document is paid: how much with the document itself, and the payments that do it. */
 export interface PaidWith {
   paid: number;
   payments: readonly Payment[];
@@ -46,7 +46,7 @@ const DETAILS = words(
 );
 
 export const settlementOf = (draft: LedgerDraft): Settlement => ({
-  paid: isPayment(draft.docKey) ? draft.total : Math.max(0, draft.total - openBalance(draft.balance ?? 0, 0)),
+  paid: isPayment(draft.docKey) ? draft.total : Math.max(0, draft.total - balanceOrNothing(draft.balance ?? 0)),
   method: draft.paymentMethod,
   account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
 });
@@ -58,7 +58,7 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 export function isAccountedFor(draft: LedgerDraft, isOffered: boolean): boolean {
   const { paid, account } = settlementOf(draft);
   const hasDebtor = !!draft.partyId || isOffered;
-  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
+  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || balanceOrNothing(draft.total - paid) === 0);
 }
 
 /**
@@ -78,16 +78,6 @@ export function paymentsOfNew(draft: LedgerDraft): PaidWith {
   const said = settlementOf(draft);
   return { paid: said.paid, payments: newPayments(draft, said) };
 }
-
-/** 1 where a document brings money in, -1 where it takes money out. */
-export const MONEY_SIGN: Record<LedgerDocKey, 1 | -1> = {
-  'sale-invoices': 1,
-  'payment-in': 1,
-  'purchase-return': 1,
-  'purchase-bills': -1,
-  'payment-out': -1,
-  'sale-return': -1,
-};
 
 /** Stores payments with their entries. The document's own columns are the same for all of them. */
 export const paymentStatements = (

@@ -34,7 +34,7 @@ describe("another till's documents", () => {
     await shop.pull();
     const { ledger, bankTxns } = await shop.books();
     expect(ledger).toMatchObject([
-      { docKey: 'sale-return', partyId: CUSTOMER, total: 1000, refunded: 1000, bankAccountId: BANK },
+      { docKey: 'sale-return', partyId: CUSTOMER, total: 1000, paid: 1000, bankAccountId: BANK },
     ]);
     expect(ledger[0]?.items).toEqual([{ itemId: SOAP, qty: 5, unitId: PIECE, price: 200 }]);
     expect(bankTxns[BANK]).toMatchObject([{ type: 'Sale Return', ref: 'INV-1', amount: 1000, direction: 'out' }]);
@@ -249,16 +249,16 @@ describe('a payment to a supplier', () => {
     const dues = async () => {
       const { ledger } = await shop.books();
       const ofSupplier = ledger.filter(({ partyId }) => partyId === SUPPLIER);
-      return { bill: ledger[0]?.onCredit, party: partyBalance({ openingBalance: 0 }, ofSupplier) };
+      return { paid: ledger[0]?.paid, party: partyBalance({ openingBalance: 0 }, ofSupplier) };
     };
     shop.serve('purchases', cloudBill(30));
     shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":30,"amt":400}]}' })] };
     for (const pull of [1, 2]) {
       await shop.pull();
-      expect({ pull, ...(await dues()) }).toEqual({ pull, bill: 1000, party: -600 });
+      expect({ pull, ...(await dues()) }).toEqual({ pull, paid: 0, party: -600 });
     }
     await shop.feed([7, 5]);
-    expect(await dues()).toEqual({ bill: 1000, party: -1000 });
+    expect(await dues()).toEqual({ paid: 0, party: -1000 });
   });
 });
 

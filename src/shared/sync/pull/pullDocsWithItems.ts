@@ -127,8 +127,7 @@ async function placeOf(
 async function paidWithShares({ exec }: Intake, bill: StoredRow, row: CloudRow): Promise<Values> {
   const shares = await sharesIn(exec, bill.key);
   if (shares === 0) return {};
-  const paid = rowsOf(row.payments).reduce((sum, payment) => sum + Math.abs(num(payment.amount)), shares);
-  return { paid: Math.min(paid, Math.abs(num(row.grand_total ?? bill.values.grand_total))) };
+  return { paid: rowsOf(row.payments).reduce((sum, payment) => sum + Math.abs(num(payment.amount)), shares) };
 }
 
 /** A line whose item was deleted names none. */

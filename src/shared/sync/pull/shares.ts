@@ -33,7 +33,7 @@ export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<n
 /** Updates what is paid of the bills that a payment's note names, or named before a change. */
 export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
-    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARED_IN_BILL} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
+    sql: `UPDATE purchases SET paid = ${SHARED_IN_BILL} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id)
       WHERE id = ?`,
     params: [id],
   }));

@@ -45,10 +45,10 @@ function partyProblem(entered: Entered): BillFault | undefined {
 }
 
 /** A stored document may name nobody who owes its rest. It must still save, as long as nobody owes more than before. */
-function owesNoMore({ kind, draft, figures }: Entered): boolean {
+function owesNoMore({ draft, figures }: Entered): boolean {
   const doc = draft.opened?.doc;
   if (!doc || !hasStoredParty(draft)) return false;
-  return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
+  return openBalance(figures.balance, doc.total - receivedWith(doc)) === 0;
 }
 
 /**
@@ -61,7 +61,7 @@ function bankProblem({ kind, draft, figures }: Entered): BillFault | undefined {
   if (!doc || !goesThroughBank(doc.paymentMethod)) return NO_BANK_ACCOUNT;
   if (!isLedgerDoc(doc)) return undefined;
   const paid = kind.kind === 'payment' ? figures.grandTotal : figures.grandTotal - figures.balance;
-  const isPaidAlready = doc.bankAccountId === undefined && openBalance(paid, receivedWith(doc, kind)) === 0;
+  const isPaidAlready = doc.bankAccountId === undefined && openBalance(paid, receivedWith(doc)) === 0;
   return isPaidAlready ? undefined : NO_BANK_ACCOUNT;
 }
 

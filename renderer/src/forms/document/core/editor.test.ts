@@ -84,7 +84,7 @@ it('sells more than there is, a second unit as it was entered, and a service wit
   await editor.save(false);
   expect(getTxnByRef('INV-1')).toMatchObject({
     total: 2350,
-    onCredit: 0,
+    paid: 2350,
     items: [{ itemId: EGGS, qty: 3, unitId: DOZEN, price: 10 }, { qty: 101 }, { itemId: REPAIR, unitId: 0 }],
   });
   expect([books.shop.stock(EGGS), books.shop.stock(TEA)]).toEqual([94, 0]);

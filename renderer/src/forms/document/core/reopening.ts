@@ -44,7 +44,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const bankAccountId = goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
   const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
-  const received = receivedWith(doc, kind);
+  const received = receivedWith(doc);
   const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
@@ -72,11 +72,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
 const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 
 /** The money that was paid with a document. An offer or an order has no balance, so it counts as paid in full. */
-export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
-  // A return has no balance either, but says how much of it was paid back.
-  if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
-  return doc.total - ((isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0);
-}
+export const receivedWith = (doc: StoredDoc): number => (isLedgerDoc(doc) ? doc.paid : doc.total - (doc.balance ?? 0));
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
   const rows = doc.items.map((line, i) => ({ ...rowOf(line), storedLine: i }));

@@ -148,3 +148,23 @@ it('gives back the tax of what is left on a corrected return, and of what is add
   editor.pick(CUSTOMER);
   expect(editor.total()).toBe(138);
 });
+
+it('takes back the tax of what is left on a corrected purchase return', async () => {
+  const tea = { itemId: TEA, unitId: 0, qty: 1, price: 20 };
+  for (const bill of [
+    { ref: 'A', items: [soap(1, 100)], subtotal: 100, tax: 18, taxRate: 18, total: 118 },
+    { ref: 'B', items: [tea], total: 20 },
+  ])
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills', bill) });
+  editor = openEditor('purchase-return');
+  editor.pick(SUPPLIER);
+  editor.enter(SOAP);
+  editor.enter(TEA);
+  await editor.save(false);
+  editor.stop();
+
+  editor = openEditor('purchase-return', txnsByKind('purchase-return')[0]);
+  expect(editor.total()).toBe(138);
+  editor.removeRow(editor.keyOf(SOAP));
+  expect(editor.total()).toBe(20);
+});

@@ -63,9 +63,8 @@ export function editedDoc({ opened }: DocumentDraft): StoredDoc | undefined {
 }
 
 /** Stores a draft, reports a new invoice and starts the print. If that fails, the user is told, and the answer is false. */
-export async function saveDocument(asked: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
-  const leftOver = leftOverOf(asked);
-  const entered = leftOver > 0 ? withoutLeftOver(asked, leftOver) : asked;
+export async function saveDocument(entered: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
+  const printed = withoutLeftOver(entered);
   const { kind, draft, figures } = entered;
   const edited = editedDoc(draft);
   const isNewSale = kind.isInvoice && !edited;
@@ -80,8 +79,7 @@ export async function saveDocument(asked: Entered, services: EntryServices & Sav
           ...postedAs(kind.docKey, entered),
           keepsParty: keepsGoneParty(draft),
           taxAuthorityPending: isToReport,
-          receipt: receiptToPrint(entered),
-          ...(edited && leftOver > 0 && { leftOver }),
+          receipt: receiptToPrint(printed),
         },
         edited,
       )
@@ -94,15 +92,14 @@ export async function saveDocument(asked: Entered, services: EntryServices & Sav
   const unreported = corrected?.reportedWith && unreportedReason(corrected);
   if (unreported) services.notify({ title: 'Correction not reported', body: unreported, intent: 'warning' });
   const authorityInvoiceNumber = corrected && fiscalNumberOf(corrected);
-  await reportAndPrint({ ...entered, ref, authorityInvoiceNumber }, isToReport, services);
+  await reportAndPrint({ ...printed, ref, authorityInvoiceNumber }, isToReport, services);
   return true;
 }
 
-/** The bill as it is stored and printed when the party's account keeps a part of what was paid. */
-const withoutLeftOver = ({ kind, draft, figures }: Entered, leftOver: number): Entered => ({
-  kind,
-  draft: { ...draft, received: String(withoutDust(num(draft.received) - leftOver)) },
-  figures: { ...figures, balance: figures.balance + leftOver },
+/** The bill as it is printed: what its party's account keeps was paid for another total, and is no change. */
+const withoutLeftOver = (bill: Entered): Entered => ({
+  ...bill,
+  draft: { ...bill.draft, received: String(withoutDust(num(bill.draft.received) - leftOverOf(bill))) },
 });
 
 /** Only boxes are converted to base units here. The books convert all other units when they change the stock. */

@@ -1,6 +1,6 @@
 import { formatRs, getTxnBySource, settlersOf } from '#data/books';
 import { isLedgerDoc } from '#shared/records/documents';
-import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
+import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
 import type { EnteredBill } from '../../bill';
 import type { DocumentDraft } from './draft';
@@ -17,7 +17,7 @@ export interface Settled {
 export function settledOf({ opened, partyId }: Pick<DocumentDraft, 'opened' | 'partyId'>): Settled | undefined {
   const doc = opened && isLedgerDoc(opened.doc) ? getTxnBySource(opened.doc.__src) : undefined;
   if (!doc || isPayment(doc.docKey) || doc.partyId !== partyId) return undefined;
-  const amount = balanceOrNothing(Math.abs(partyLedgerDelta(doc)) - (doc.open ?? 0));
+  const amount = balanceOrNothing(openBalance(doc.total, doc.paid) - (doc.open ?? 0));
   if (amount === 0) return undefined;
   const [first = 'the opening balance', ...others] = settlersOf(doc).map(({ ref }) => ref);
   const more = others.length > 1 ? `${others.length} more` : others[0];
@@ -25,13 +25,13 @@ export function settledOf({ opened, partyId }: Pick<DocumentDraft, 'opened' | 'p
 }
 
 /** The question before a bill is paid that is settled already. None while it gets no more money than is open. */
-export function doublePayment({ kind, draft, figures }: EnteredBill<DocumentDraft>) {
+export function doublePayment({ draft, figures }: EnteredBill<DocumentDraft>) {
   const settled = settledOf(draft);
   const { opened } = draft;
   if (!settled || !opened) return undefined;
   // What is handed over above the total goes back as change.
   const unpaid = Math.max(0, figures.balance);
-  const more = balanceOrNothing(figures.grandTotal - unpaid - receivedWith(opened.doc, kind));
+  const more = balanceOrNothing(figures.grandTotal - unpaid - receivedWith(opened.doc));
   const twice = balanceOrNothing(Math.min(more, settled.amount - unpaid));
   if (twice <= 0) return undefined;
   return {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, accountBeside, getCashInHand, getPartyById } from '#data/books';
+import { DOC_CONFIG, SAMPLE_TXNS, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { BANK, CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
@@ -111,11 +111,11 @@ it.each([
   ['all of it was given back', '4000', 'Balance 0', 0],
   ['more than that is handed over now', '5200', 'Change 200', 1000],
 ])('keeps on the account what was paid before for a corrected bill, when %s', async (_, paid, rest, kept) => {
-  for (const [docKey, partyId, payment, sign] of [
-    ['sale-invoices', CUSTOMER, 'payment-in', -1],
-    ['sale-return', CUSTOMER, 'payment-out', 1],
-    ['purchase-bills', SUPPLIER, 'payment-out', 1],
-    ['purchase-return', SUPPLIER, 'payment-in', -1],
+  for (const [docKey, partyId, sign] of [
+    ['sale-invoices', CUSTOMER, -1],
+    ['sale-return', CUSTOMER, 1],
+    ['purchase-bills', SUPPLIER, 1],
+    ['purchase-return', SUPPLIER, -1],
   ] as const) {
     books = await openTestBooks();
     const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
@@ -131,9 +131,7 @@ it.each([
     await editor.save(false);
     expect(getPartyById(partyId)?.balance).toBe(sign * kept || 0);
     expect(Math.abs(getCashInHand() - before)).toBe(1000 - kept);
-    expect(DOC_CONFIG[payment].records.map(({ date, amount }) => [date, amount])).toEqual(
-      kept ? [['01/02/2025', kept]] : [],
-    );
+    expect(SAMPLE_TXNS.map(({ total, paid, open }) => [total, paid, open])).toEqual([[4000, 4000 + kept, undefined]]);
   }
 });
 

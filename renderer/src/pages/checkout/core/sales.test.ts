@@ -34,7 +34,7 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
     subtotal: 150,
     discount: 15,
     total: 157.95,
-    onCredit: 0,
+    paid: 157.95,
     taxAuthorityStatus: 'not_applicable',
     items: [
       { itemId: SOAP, qty: 2, unitId: PIECE, price: 10 },
@@ -182,7 +182,7 @@ it('charges whole paisas', async () => {
   const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
   till.checkout.applyBarcode('soap');
   await till.checkout.completeSale();
-  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.33, onCredit: 0 });
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.33, paid: 33.33 });
   expect(till.shop.number('SELECT payment_status = ? FROM sales', 'paid')).toBe(1);
 });
 

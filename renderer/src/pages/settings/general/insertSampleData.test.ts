@@ -15,7 +15,7 @@ async function openShop(isRefused: (op: ErpWriteOp) => boolean = () => false) {
   const books = await import('#data/books');
   await books.ensureHydrated();
   await books.ensureHistory();
-  const documents = () => books.SAMPLE_TXNS.map(({ ref, total, onCredit }) => `${ref} ${total} ${onCredit}`).sort();
+  const documents = () => books.SAMPLE_TXNS.map(({ ref, total, paid }) => `${ref} ${total} ${paid}`).sort();
   return { books, documents, ...(await import('./insertSampleData')) };
 }
 
@@ -36,7 +36,7 @@ it('fills an empty shop, and adds a second set beside the first', async () => {
     refused: 0,
   });
   expect(sampleDataNotice(first).title).toBe('Sample data inserted');
-  expect(documents()).toEqual(['BILL-1 13100 13100', 'DEP-1 5000 0', 'DEP-2 8000 0', 'INV-1 2840 1420']);
+  expect(documents()).toEqual(['BILL-1 13100 0', 'DEP-1 5000 5000', 'DEP-2 8000 8000', 'INV-1 2840 1420']);
   expect(books.ITEMS.find(({ name }) => name === 'Sugar 1kg')?.stock).toBe(200);
 
   expect(await insertSampleData()).toEqual(first);

@@ -22,8 +22,7 @@ const bank = (id: number, name: string, opening: number, balance: number) =>
   ({ id, name, opening, balance }) as BankAccountRow;
 const party = (id: number, name: string, openingBalance: number, balance: number) =>
   ({ id, name, openingBalance, balance }) as PartyRow;
-const bill = (partyId: number, total: number) =>
-  ({ docKey: 'sale-invoices', partyId, total, onCredit: total }) as LedgerTxnRow;
+const bill = (partyId: number, total: number) => ({ docKey: 'sale-invoices', partyId, total, paid: 0 }) as LedgerTxnRow;
 const item = (name: string, stock: number | null, kind: ItemRow['kind'] = 'product') =>
   ({ name, stock, kind }) as ItemRow;
 
