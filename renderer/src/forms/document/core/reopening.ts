@@ -38,7 +38,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const doc = storedNow(given) ?? given;
   const fresh = newDraft(kind);
   const party = getPartyById(doc.partyId);
-  const itemWise = itemWiseOf(doc);
+  const itemWise = itemWiseOf(doc, kind);
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   // The books answer a document in cash with the cash account, which can't be chosen here.
   const bankAccountId = goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null;
@@ -136,13 +136,17 @@ export const withItemNames = (draft: DocumentDraft, names: readonly string[]): D
 });
 
 /**
- * Whether the lines had their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as
- * such; otherwise they do.
+ * Whether the lines have their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as such;
+ * otherwise they do. An invoice that was charged nothing yet, as one that was an order, has both where the shop has them now.
  */
-function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
-  const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined): boolean =>
-    items.some((line) => (onBill ? !!line[percent] : line[percent] !== undefined));
-  return { itemWiseTax: isOnLines('taxRate', tax), itemWiseDiscount: isOnLines('discountPct', discount) };
+function itemWiseOf({ items, tax, discount }: StoredDoc, { isInvoice }: BillKind): ItemWise {
+  const shops = itemWiseSwitches();
+  const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined, isShops: boolean): boolean =>
+    items.some((line) => (onBill ? !!line[percent] : (isInvoice && isShops) || line[percent] !== undefined));
+  return {
+    itemWiseTax: isOnLines('taxRate', tax, shops.itemWiseTax),
+    itemWiseDiscount: isOnLines('discountPct', discount, shops.itemWiseDiscount),
+  };
 }
 
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
