@@ -283,6 +283,19 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   expect([getTxnByRef('BILL-2')?.open, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([400, -400, 4800]);
 });
 
+it('corrects a purchase on credit to which a part of a payment went', async () => {
+  for (const total of [24242.16, 60412.79]) {
+    const items = [{ itemId: SOAP, qty: 1, unitId: 0, price: total }];
+    const draft = draftOf('purchase-bills', { items, total, balance: total, paymentMethod: 'credit' });
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+  }
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 29000 }) });
+  const editor = reopen('purchase-bills');
+  expect(editor.getState().draft.received).toBe('');
+  await editor.save(false);
+  expect([editor.fault(), editor.calls.saved]).toEqual([null, 1]);
+});
+
 it.each([
   ['sale-invoices', 'payment-in', CUSTOMER],
   ['purchase-bills', 'payment-out', SUPPLIER],

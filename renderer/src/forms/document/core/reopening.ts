@@ -75,7 +75,7 @@ const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   // A return has no balance either, but says how much of it was paid back.
   if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
-  return doc.total - ((isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0);
+  return balanceOrNothing(doc.total - ((isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0));
 }
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
