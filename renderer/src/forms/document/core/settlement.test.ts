@@ -219,3 +219,14 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     expect([books.shop.bank(), inOther()]).toEqual([5000, 400]);
   },
 );
+
+it('asks before a bill goes on credit with which a part was paid', async () => {
+  await write(draftOf('sale-invoices', { ref: 'A', total: 1000, balance: 600 }));
+  for (const method of ['cash', 'credit'] as const) {
+    const editor = open('sale-invoices', 'A');
+    editor.choosePaymentMethod(method);
+    await editor.save(false);
+    expect(editor.asked).toEqual(method === 'cash' ? [] : [expect.stringMatching(/^Rs 400 were paid with it/)]);
+  }
+  await expect.poll(books.shop.cash).toBe(0);
+});
