@@ -73,9 +73,9 @@ const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 
 /** The money that was paid with a document. An offer or an order has no balance, so it counts as paid in full. */
 export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
+  const unpaid = (isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0;
   // A return has no balance either, but says how much of it was paid back.
-  if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
-  return balanceOrNothing(doc.total - ((isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0));
+  return balanceOrNothing(isReturn && isLedgerDoc(doc) ? (doc.refunded ?? 0) : doc.total - unpaid);
 }
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
