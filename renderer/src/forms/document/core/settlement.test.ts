@@ -220,13 +220,16 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
   },
 );
 
-it('asks before a bill goes on credit with which a part was paid', async () => {
+it('asks before a bill goes on credit with which a part was paid, and gives that back to whoever chose it by mistake', async () => {
   await write(draftOf('sale-invoices', { ref: 'A', total: 1000, balance: 600 }));
-  for (const method of ['cash', 'credit'] as const) {
-    const editor = open('sale-invoices', 'A');
-    editor.choosePaymentMethod(method);
-    await editor.save(false);
-    expect(editor.asked).toEqual(method === 'cash' ? [] : [expect.stringMatching(/^Rs 400 were paid with it/)]);
-  }
+  const editor = open('sale-invoices', 'A');
+  editor.choosePaymentMethod('credit');
+  editor.choosePaymentMethod('cash');
+  await editor.save(false);
+  expect([editor.asked, books.shop.cash()]).toEqual([[], 400]);
+  const again = open('sale-invoices', 'A');
+  again.choosePaymentMethod('credit');
+  await again.save(false);
+  expect(again.asked).toEqual([expect.stringMatching(/^Rs 400 were paid with it/)]);
   await expect.poll(books.shop.cash).toBe(0);
 });
