@@ -6,8 +6,7 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
-import { costOf, withoutDust } from '#shared/rules/amounts';
-import { discountPercent } from '#shared/rules/bill';
+import { chargedPercent, costOf, withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
@@ -74,7 +73,7 @@ function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericD
   const { items, discount = 0 } = doc;
   const taxRate = billTaxRate(doc);
   const subtotal = items.reduce((sum, { qty, price }) => sum + costOf(qty, price), 0);
-  const discountPct = subtotal > 0 ? discountPercent(discount, subtotal) : 0;
+  const discountPct = subtotal > 0 ? chargedPercent(discount, subtotal) : 0;
   return items.map((line, i) => {
     const item = getItemById(line.itemId);
     const { qty, unit, price } = lineAsSold(line);

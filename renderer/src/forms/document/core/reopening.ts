@@ -14,8 +14,7 @@ import { BOX_UNIT_ID, TAX_AS_PAID, draftNumber, getItemUnits, itemWiseSwitches, 
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { shownPercent, withoutDust } from '#shared/rules/amounts';
-import { discountPercent } from '#shared/rules/bill';
+import { chargedPercent, shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
@@ -151,7 +150,7 @@ function itemWiseOf({ items, tax, discount }: StoredDoc, { isInvoice }: BillKind
 
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
-  const exactDiscountPct = discountPercent(discount, subtotal);
+  const exactDiscountPct = chargedPercent(discount, subtotal);
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 
