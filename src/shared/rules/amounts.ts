@@ -47,6 +47,13 @@ const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });
 /** A quantity or count as text: 1,234.5. */
 export const formatNum = (amount: Amount): string => format(toNumber(amount));
 
+/** The percentage of a stored discount or tax: 7, not 7.0014, where that gives the same paisas. */
+export function chargedPercent(charged: number, amount: number): number {
+  const exact = (charged / amount) * 100;
+  const asTyped = [0, 1, 2].map((decimals) => Number(exact.toFixed(decimals)));
+  return asTyped.find((percent) => roundToCents((amount * percent) / 100) === charged) ?? exact;
+}
+
 /** A percentage as it is shown. One that is worked out from a stored amount has many more decimals than were typed. */
 export const shownPercent = (percent: number): number => Number(percent.toFixed(4));
 

@@ -201,13 +201,6 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
 }
 
-/** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
-export function discountPercent(discount: number, subtotal: number): number {
-  const exact = (discount / subtotal) * 100;
-  const asTyped = [0, 1, 2].map((decimals) => Number(exact.toFixed(decimals)));
-  return asTyped.find((percent) => roundToCents((subtotal * percent) / 100) === discount) ?? exact;
-}
-
 /** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */
 export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number =>
   taxRates.find(({ id }) => id === taxId)?.rate ?? 0;

@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { roundToCents, roundToPaisas, withoutDust } from './amounts';
+import { chargedPercent, roundToCents, roundToPaisas } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
@@ -83,7 +83,7 @@ const taxOn = ({ taxRate = 0 }: LedgerLine, document: LedgerTxnRow): number =>
 /** The tax of a whole document in percent. Some are stored with its amount but without its rate. */
 export function billTaxRate({ subtotal = 0, discount = 0, tax = 0, taxRate }: BillTax): number {
   const taxed = subtotal - discount;
-  return taxRate || (taxed > 0 ? withoutDust((tax / taxed) * 100) : 0);
+  return taxRate || (taxed > 0 ? chargedPercent(tax, taxed) : 0);
 }
 
 type BillTax = Pick<LedgerTxnRow, 'subtotal' | 'discount' | 'tax' | 'taxRate'>;

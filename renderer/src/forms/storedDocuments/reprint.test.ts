@@ -37,6 +37,14 @@ it('prints lines that add up to the stored total, each in its unit', async () =>
   expect(figuresOf(genericDocToDoc(printed)).amount).toBe(954);
 });
 
+it('prints the tax of a bill that tells no rate, as one from old books', async () => {
+  const items = [{ itemId: 1, qty: 3, unitId: 1, price: 33.35 }];
+  const bill = stored('sale-invoices', { items, subtotal: 100.05, discount: 5, tax: 16.16, total: 111.21 });
+  const printed = await reprintOf(bill);
+  expect(printed.items).toMatchObject([{ taxP: 17 }]);
+  expect(figuresOf(genericDocToDoc(printed))).toMatchObject({ discount: 5, tax: 16.16, amount: 111.21 });
+});
+
 it('shows the number that the tax authority gave only beside the sums that it was told', async () => {
   const reported = { taxAuthorityStatus: 'synced', taxAuthorityInvoiceNo: 'F-2', total: 1000 } as const;
   const corrected = { ...reported, reportedWith: { total: 500, tax: 0 } };

@@ -6,12 +6,11 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
-import { costOf, withoutDust } from '#shared/rules/amounts';
-import { discountPercent } from '#shared/rules/bill';
+import { chargedPercent, costOf, withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
+import { billTaxRate, isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf } from '../bill';
 
 /**
@@ -70,12 +69,11 @@ function priceBeforeWholesale(doc: StoredDoc, line: MovedLine | undefined): numb
 }
 
 /** A line without its own discount or tax prints that of the document. */
-function printItemsForRecord(
-  { items, discount = 0, taxRate = 0 }: StoredDoc,
-  names: readonly string[],
-): GenericDocItem[] {
+function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericDocItem[] {
+  const { items, discount = 0 } = doc;
+  const taxRate = billTaxRate(doc);
   const subtotal = items.reduce((sum, { qty, price }) => sum + costOf(qty, price), 0);
-  const discountPct = subtotal > 0 ? discountPercent(discount, subtotal) : 0;
+  const discountPct = subtotal > 0 ? chargedPercent(discount, subtotal) : 0;
   return items.map((line, i) => {
     const item = getItemById(line.itemId);
     const { qty, unit, price } = lineAsSold(line);

@@ -2,6 +2,7 @@ import { getItemById, getItemName, getUnitShort, lineAsSold, partyNameOf, toBase
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { costOf, withoutDust } from '#shared/rules/amounts';
+import { billTaxRate } from '#shared/rules/prices';
 
 /** An item's part of one document. */
 interface ItemLine {
@@ -14,7 +15,8 @@ interface ItemLine {
 }
 
 export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
-  const { subtotal = 0, discount = 0, taxRate = 0 } = txn;
+  const { subtotal = 0, discount = 0 } = txn;
+  const taxRate = billTaxRate(txn);
   const item = getItemById(itemId);
   const lines = txn.items.filter((line) => line.itemId === itemId);
   const sold = lines.map(lineAsSold);

@@ -3,6 +3,8 @@ import { getSettings } from '#data/settings/settingsStore';
 import { getItemUnits, srbRateFor, withPaymentMethod, withResolvedParty } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
+import { withoutDust } from '#shared/rules/amounts';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
 // The changes of a draft that differ from those at the checkout.
@@ -23,7 +25,13 @@ export function withMethod(draft: DocumentDraft, method: PaymentMethod, kind: Bi
   // Another device may have stored a paid bill as one on credit. Choosing credit again must not clear the paid amount.
   if (method === draft.paymentMethod) return draft;
   const changesSrbRate = srbRateFor(kind, method) !== srbRateFor(kind, draft.paymentMethod);
-  return { ...withPaymentMethod(draft, method), ...(changesSrbRate && { taxRate: undefined }) };
+  // Whoever chose credit by mistake gets back what was paid.
+  const paid = isOnCredit(draft.paymentMethod) && draft.paidBefore?.amount;
+  return {
+    ...withPaymentMethod(draft, method),
+    ...(paid && { received: String(withoutDust(paid)), receivedTouched: true }),
+    ...(changesSrbRate && { taxRate: undefined }),
+  };
 }
 
 /** The units of the row's item by their short names. A row without an item offers all units. */

@@ -22,7 +22,7 @@ import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
-import { doublePayment, settledOf, type Settled } from './settled';
+import { doublePayment, nothingPaid, settledOf, type Settled } from './settled';
 
 export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
@@ -228,7 +228,7 @@ export function createEditor(
         savedId = draft.id;
         await store.save(proceedSave);
       };
-      const question = doublePayment(entered);
+      const question = nothingPaid(entered) ?? doublePayment(entered);
       if (question) services.ask(question, () => void save());
       else await save();
     },

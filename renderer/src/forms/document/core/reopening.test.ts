@@ -174,6 +174,21 @@ it('keeps the taxes and discounts of the rows, and a total that was rounded, als
   expect(editor.total()).toBe(222.4);
 });
 
+it('takes a tax and a discount in the rows of an invoice that was an order, where the shop has them there', async () => {
+  const [soap, tea] = [
+    { itemId: SOAP, qty: 2, unitId: 0, price: 100 },
+    { itemId: TEA, qty: 1, unitId: 0, price: 50 },
+  ];
+  const order = { items: [soap, tea], subtotal: 250, discount: 0, tax: 0, taxRate: 0, total: 250 };
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', order) });
+  setSettings({ txnEntry: { itemWiseTax: true, itemWiseDiscount: true } });
+  const editor = reopen('sale-invoices');
+  editor.setRow(editor.keyOf(SOAP), { discountPct: '10', taxId: 'gst17' });
+  editor.setRow(editor.keyOf(TEA), { taxId: 'gst5' });
+  // 180 and 17 %, 50 and 5 %.
+  expect(editor.total()).toBe(263.1);
+});
+
 it('lets each stored value go only when its own row, control or party changes', async () => {
   await store('sale-invoices', (editor) => {
     editor.pick(SUPPLIER);
@@ -266,6 +281,19 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 100 }) });
   await editor.save(false);
   expect([getTxnByRef('BILL-2')?.open, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([400, -400, 4800]);
+});
+
+it('corrects a purchase on credit to which a part of a payment went', async () => {
+  for (const total of [24242.16, 60412.79]) {
+    const items = [{ itemId: SOAP, qty: 1, unitId: 0, price: total }];
+    const draft = draftOf('purchase-bills', { items, total, balance: total, paymentMethod: 'credit' });
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+  }
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 29000 }) });
+  const editor = reopen('purchase-bills');
+  expect(editor.getState().draft.received).toBe('');
+  await editor.save(false);
+  expect([editor.fault(), editor.calls.saved]).toEqual([null, 1]);
 });
 
 it.each([

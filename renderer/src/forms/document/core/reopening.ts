@@ -14,8 +14,7 @@ import { BOX_UNIT_ID, TAX_AS_PAID, draftNumber, getItemUnits, itemWiseSwitches, 
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { shownPercent, withoutDust } from '#shared/rules/amounts';
-import { discountPercent } from '#shared/rules/bill';
+import { chargedPercent, shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
@@ -38,7 +37,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const doc = storedNow(given) ?? given;
   const fresh = newDraft(kind);
   const party = getPartyById(doc.partyId);
-  const itemWise = itemWiseOf(doc);
+  const itemWise = itemWiseOf(doc, kind);
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   // The books answer a document in cash with the cash account, which can't be chosen here.
   const bankAccountId = goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null;
@@ -72,7 +71,8 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
 const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 
 /** The money that was paid with a document. An offer or an order has no balance, so it counts as paid in full. */
-export const receivedWith = (doc: StoredDoc): number => (isLedgerDoc(doc) ? doc.paid : doc.total - (doc.balance ?? 0));
+export const receivedWith = (doc: StoredDoc): number =>
+  balanceOrNothing(isLedgerDoc(doc) ? doc.paid : doc.total - (doc.balance ?? 0));
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
   const rows = doc.items.map((line, i) => ({ ...rowOf(line), storedLine: i }));
@@ -132,18 +132,22 @@ export const withItemNames = (draft: DocumentDraft, names: readonly string[]): D
 });
 
 /**
- * Whether the lines had their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as
- * such; otherwise they do.
+ * Whether the lines have their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as such;
+ * otherwise they do. An invoice that was charged nothing yet, as one that was an order, has both where the shop has them now.
  */
-function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
-  const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined): boolean =>
-    items.some((line) => (onBill ? !!line[percent] : line[percent] !== undefined));
-  return { itemWiseTax: isOnLines('taxRate', tax), itemWiseDiscount: isOnLines('discountPct', discount) };
+function itemWiseOf({ items, tax, discount }: StoredDoc, { isInvoice }: BillKind): ItemWise {
+  const shops = itemWiseSwitches();
+  const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined, isShops: boolean): boolean =>
+    items.some((line) => (onBill ? !!line[percent] : (isInvoice && isShops) || line[percent] !== undefined));
+  return {
+    itemWiseTax: isOnLines('taxRate', tax, shops.itemWiseTax),
+    itemWiseDiscount: isOnLines('discountPct', discount, shops.itemWiseDiscount),
+  };
 }
 
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
-  const exactDiscountPct = discountPercent(discount, subtotal);
+  const exactDiscountPct = chargedPercent(discount, subtotal);
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 

@@ -2,6 +2,7 @@ import { formatRs, getTxnBySource, settlersOf } from '#data/books';
 import { isLedgerDoc } from '#shared/records/documents';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import type { EnteredBill } from '../../bill';
 import type { DocumentDraft } from './draft';
 import { receivedWith } from './reopening';
@@ -22,6 +23,17 @@ export function settledOf({ opened, partyId }: Pick<DocumentDraft, 'opened' | 'p
   const [first = 'the opening balance', ...others] = settlersOf(doc).map(({ ref }) => ref);
   const more = others.length > 1 ? `${others.length} more` : others[0];
   return { by: more ? `${first} and ${more}` : first, amount };
+}
+
+/** The question before a bill goes on credit with which money was paid. Perhaps only its rest is meant. */
+export function nothingPaid({ draft: { ref, paidBefore, paymentMethod } }: EnteredBill<DocumentDraft>) {
+  if (!paidBefore?.amount || !isOnCredit(paymentMethod) || isOnCredit(paidBefore.paymentMethod)) return undefined;
+  const paid = formatRs(paidBefore.amount);
+  return {
+    title: `Was nothing paid with ${ref}?`,
+    message: `${paid} were paid with it. On credit, they count as never paid. If only the rest is on credit, go back and choose how the ${paid} were paid.`,
+    confirmLabel: 'Nothing was paid',
+  };
 }
 
 /** The question before a bill is paid that is settled already. None while it gets no more money than is open. */

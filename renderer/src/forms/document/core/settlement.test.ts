@@ -217,3 +217,17 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     expect([books.shop.bank(), inOther()]).toEqual([5000, 400]);
   },
 );
+
+it('asks before a bill goes on credit with which a part was paid, and gives that back to whoever chose it by mistake', async () => {
+  await write(draftOf('sale-invoices', { ref: 'A', total: 1000, balance: 600 }));
+  const editor = open('sale-invoices', 'A');
+  editor.choosePaymentMethod('credit');
+  editor.choosePaymentMethod('cash');
+  await editor.save(false);
+  expect([editor.asked, books.shop.cash()]).toEqual([[], 400]);
+  const again = open('sale-invoices', 'A');
+  again.choosePaymentMethod('credit');
+  await again.save(false);
+  expect(again.asked).toEqual([expect.stringMatching(/^Rs 400 were paid with it/)]);
+  await expect.poll(books.shop.cash).toBe(0);
+});
