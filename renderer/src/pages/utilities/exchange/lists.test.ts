@@ -367,13 +367,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'typed figures with commas',
     [
-      'Row 1 has “15” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows? / [stay out] / are right, and come in without it',
       'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
-      'Row 1: it has more columns than the others. Write 13400 without a comma',
+      'Row 1: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
     ],
     'products',
     csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
-    { 'beyond headings': 'leave' },
   ],
   [
     'suppliers, one of them below zero',

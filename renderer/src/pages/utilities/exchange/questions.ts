@@ -122,24 +122,6 @@ const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt => ({
   answers: [{ id: 'clear', label: '', cells }],
 });
 
-const BEYOND_HEADINGS: Question = {
-  id: 'beyond headings',
-  doubts(rows) {
-    const longer = rows.filter(({ beyond }) => beyond);
-    const [first] = longer;
-    const text = `Row ${first?.number} has “${first?.beyond}” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows`;
-    const answers = [
-      {
-        id: 'leave',
-        label: 'stay out',
-        leftOut: 'it has more columns than the others. Write 13400 without a comma',
-      },
-      { id: 'note', label: 'are right, and come in without it' },
-    ];
-    return [{ rows: longer, text, answers }];
-  },
-};
-
 const TOTALS: Question = {
   id: 'totals',
   doubts(rows, { namesake }, list) {
@@ -250,7 +232,6 @@ const countedIn = (name: 'name' | 'item', unit: string, isWithout: (row: ListRow
 });
 
 const ABOUT_PRODUCTS: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   BARE_NAMES,
   ...UNITS_IN_HEADINGS,
@@ -434,7 +415,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
 ];
 
 const ABOUT_PARTIES: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   BARE_NAMES,
   {
@@ -587,7 +567,6 @@ const ABOUT_PARTIES: readonly Question[] = [
 ];
 
 const ABOUT_BILLS: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   ...UNITS_IN_HEADINGS,
   {
