@@ -42,7 +42,6 @@ import {
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
-  IS_MONEY,
   Refusal,
   exactColumn,
   exported,
@@ -300,10 +299,6 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const numbered = new Map<string, Bill[]>();
   let above: Bill | undefined;
   for (const row of rows) {
-    if (row.leftOut === IS_MONEY) {
-      bills.push({ rows: [row], date: '', party: '' });
-      continue;
-    }
     const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
     const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;
@@ -407,9 +402,12 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
+  if (!isFilled(cells.qty))
+    throw new Refusal(
+      `“${itemName}” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out`,
+    );
   const item = itemOfLine(cells);
   if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
-  if (!isFilled(cells.qty)) throw new Refusal('quantity is required');
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const amount = listedFor({ cells });

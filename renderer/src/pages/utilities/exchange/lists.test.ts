@@ -346,7 +346,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
-      'Row 2: quantity is required',
+      'Row 2: “Sugar” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -855,44 +855,34 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a discount for each book of a bill, and its freight',
     [
-      'Rows with an amount and no quantity, such as “Freight” in row 3, are? / money that was received or paid / [services such as cartage]',
       'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item] / mean one with another name',
+      'Products without a unit, such as “Freight”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Freight at Rs 150 · Rs 6,760 · on credit',
+      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Freight at Rs 150 · Rs 6,760 · on credit',
     ],
     'purchases',
     csvOf(
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
-      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,,,,150,'],
+      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,1,150,,150,'],
     ),
-    { 'no goods: on bills': 'service', 'new item': 'add', shelf: 'change', money: 'change' },
+    { 'new item': 'add', shelf: 'change', money: 'change' },
   ],
   [
-    'a day book with money that was received, also below a bill, and what was taken off in rupees',
+    'a day book with money that was received, and what was taken off in rupees',
     [
-      'Rows with an amount and no quantity, such as “Cash received” in row 4, are? / [money that was received or paid] / services such as cartage',
-      'Rows with an amount and no quantity, such as “Cash received” in row 2, are? / [money that was received or paid] / services such as cartage',
+      'The books have no item called “Cash received”. Bills that name it? / [stay out] / come in with a new item / mean one with another name',
       '140 for “Discount %” in row 1 means? / Rs 140 for each row / [Rs 140 for the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
-      ...[2, 4, 5].map(
-        (row) =>
-          `Row ${row}: it is money that was received or paid, and no bill. Enter it under Payment-In or Payment-Out`,
-      ),
+      'Row 3: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
-      'Date,Customer,Item,Qty,Rate,Amount,Discount %,Received,Payment',
-      ...['25/10/2026,Asif,Tea,10,200,2000,140,,credit', ',,Cash received,,,500,,,', ',,Sugar,2,150,300,140,,'],
-      ...['26/10/2026,Asif,Cash received,,,900,,,', '26/10/2026,Asif,,,,,,700,'],
+      'Date,Customer,Item,Qty,Rate,Amount,Discount %,Payment',
+      ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
+      '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    {
-      'no goods: alone': 'money',
-      'no goods: on bills': 'money',
-      'discount: rows,bill': 'bill',
-      shelf: 'change',
-      money: 'change',
-    },
+    { 'discount: rows,bill': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'records without known headings, one of which says “In Stock”',

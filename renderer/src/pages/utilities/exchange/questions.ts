@@ -33,9 +33,9 @@ import {
   storedAlready,
   storedBills,
 } from './documents';
-import { A_TOTAL, IS_MONEY, type Cells, type ListRow } from './domain';
+import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
-import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
 import { sizeForAll, sizeIn, unitCalled, unitIn } from './units';
@@ -569,32 +569,6 @@ const ABOUT_PARTIES: readonly Question[] = [
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
   ...UNITS_IN_HEADINGS,
-  {
-    id: 'no goods',
-    doubts(rows, _mapping, list) {
-      const isAmount = (row: ListRow): boolean =>
-        !!subjectOf(row) &&
-        !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
-        ['amount', 'total', 'paid', 'unpaid'].some((key) => figureIn(row.cells[key])) &&
-        !itemsOfLine(row.cells).some(({ kind }) => kind === 'product');
-      const service = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
-      const answers = [
-        { id: 'money', label: 'money that was received or paid', leftOut: IS_MONEY },
-        { id: 'service', label: 'services such as cartage', cells: service },
-      ];
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const alone = bills.filter((bill) => bill.every(isAmount)).flat();
-      const onBills = bills
-        .filter((bill) => !bill.every(isAmount))
-        .flatMap((bill) => bill.filter((row) => isAmount(row) && textIn([row], 'item')));
-      return Object.entries({ alone, 'on bills': onBills }).map(([about, alike]) => ({
-        about,
-        rows: alike,
-        text: `Rows with an amount and no quantity, such as “${alike[0] && subjectOf(alike[0])}” in row ${alike[0]?.number}, are`,
-        answers,
-      }));
-    },
-  },
   {
     id: 'no date',
     doubts(rows) {
