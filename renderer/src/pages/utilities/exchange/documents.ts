@@ -61,7 +61,7 @@ import {
   namesakeOf,
   typed,
 } from './parties';
-import { ITEM_FINDER, NO_STOCK, PRODUCTS, inUnitKey, isService } from './products';
+import { ITEM_FINDER, PRODUCTS, inUnitKey } from './products';
 import { onlyOne, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
@@ -182,17 +182,16 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
-    plan(ownRows) {
-      const bill = billOf(ownRows);
-      const rows = bill.charge ? [...ownRows, chargeOf(bill.charge)] : ownRows;
+    plan(listed) {
+      const rows = asCharged(listed, isSale);
+      const bill = billOf(rows);
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
       const date = dateIn(typedDate);
       const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
         !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
-      const listed = amountIn(rows, 'total');
       // A bill of a deleted item is in the books as well.
-      if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+      if (isStored(amountIn(rows, 'total'))) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
       const lines = rows.map(lineIn);
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
@@ -374,20 +373,14 @@ export function itemsOfLine({ item, itemCode, 'item id': id }: Cells): readonly 
 
 const itemOfLine = (cells: Cells): ItemRow | undefined => onlyOne(itemsOfLine(cells), cells.item, ITEM_FINDER);
 
-/** A charge such as cartage is a line of the bill, with a service that isn't counted. */
-const chargeOf = (price: string): ListRow => ({
-  number: 0,
-  cells: { item: 'Cartage', qty: '1', price, stock: NO_STOCK, 'new item': 'yes' },
-});
-
 /** The party and the items of a bill that were said to be new. */
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
   const cells = { name, ...Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]])) };
   const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells }])] : [];
   // A purchase bill gives an item its purchase price, less the discount.
-  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price, stock }: Cells): Cells => ({
-    ...{ name: item, unit: own, itemCode, stock },
+  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price }: Cells): Cells => ({
+    ...{ name: item, unit: own, itemCode },
     ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
   });
   const items = new Map(
@@ -434,13 +427,13 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     qty,
     price,
     line: { itemId: item?.id ?? 0, ...line },
-    baseQty: isService({ number: 0, cells }, item) ? 0 : withoutDust(qty * sold.size),
+    baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
     text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
   };
 }
 
 /** What a list says that a row costs. */
-export const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
+const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
   isFilled(cells.amount) ? cells.amount : cells.total;
 
 /** The unit of an exported line that its item has no more, or that holds another number now. */
@@ -451,26 +444,53 @@ function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): Uni
   return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
-type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
+/** What the item of a row costs, if the row has a price. */
+const costIn = ({ cells }: ListRow): number => (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN);
 
-/**
- * An amount of a bill, if its rows say one. Some lists have the total of each row, and some that of the whole bill, once or
- * beside each row. `sum` is what its items cost. What was paid is that of the rows together, as it was asked before.
- */
-export function amountIn(rows: readonly ListRow[], key: Amount, sum?: number): number | undefined {
-  const amounts = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [numberIn(key, cells[key])] : []));
-  const together = withoutDust(amounts.reduce((all, one) => all + one, 0));
-  const areOfRows = key !== 'total' || new Set(amounts).size > 1 || together === sum;
-  return amounts.length > 1 && areOfRows ? together : amounts[0];
+const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
+  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
+
+/** The rows of a bill with the price that each one really has. */
+function asCharged(rows: readonly ListRow[], isSale: boolean): readonly ListRow[] {
+  const withPrice = (priceOf: (row: ListRow) => string): ListRow[] =>
+    rows.map((row) => ({ ...row, cells: { ...row.cells, discount: '', price: priceOf(row) } }));
+  const cost = sumOf(rows, costIn);
+  // What is off one item of a purchase says nothing of what the others cost the shop.
+  if (!isSale && isFinite(cost) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
+    return withPrice((row) => `${(costIn(row) - (partIn([row], 'discount') ?? 0)) / (figureIn(row.cells.qty) ?? 1)}`);
+  // Where every row has its amount, a price may be for 40 Kg, or from before a discount.
+  const isLess = cost - sumOf(rows, (row) => figureIn(listedFor(row)) ?? NaN) >= 1;
+  return isLess && !partIn(rows, 'discount') && !partIn(rows, 'tax') ? withPrice(() => '') : rows;
+}
+
+/** An amount of a bill, if its rows say one. */
+function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): number | undefined {
+  const said = rows.filter(({ cells }) => isFilled(cells[key]));
+  return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
+}
+
+/** What a bill has off or on its items, if its rows say it. A percentage that stands once is for the whole bill. */
+function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
+  const said = rows.filter(({ cells }) => isFilled(cells[key]));
+  if (said.length === 0) return undefined;
+  return sumOf(said, (row) => {
+    const text = row.cells[key] ?? '';
+    const figure = numberIn(key, text.replace('%', ''));
+    return text.includes('%')
+      ? ((said.length === 1 ? sumOf(rows, costIn) : costIn(row)) * rest * figure) / 100
+      : figure;
+  });
 }
 
 /** What a bill comes to, and what of that is discount and tax. */
 function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
-  const [discount, tax] = [amountIn(rows, 'discount'), amountIn(rows, 'tax')];
+  const discount = partIn(rows, 'discount');
+  const tax = partIn(rows, 'tax', 1 - (discount ?? 0) / (subtotal || 1));
   const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
-  const listed = amountIn(rows, 'total', expected) ?? expected;
+  const listed = amountIn(rows, 'total') ?? expected;
+  const isBeforeDiscount = listed > expected && listed === subtotal;
   // An export has three decimals. What is lost by that is no difference.
-  const total = formatNum(listed) === formatNum(expected) ? expected : listed;
+  const total = isBeforeDiscount || formatNum(listed) === formatNum(expected) ? expected : listed;
   if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
   const less = withoutDust(expected - total);
   // Many a total is rounded off to a whole rupee.

@@ -274,13 +274,13 @@ describe('old sales', () => {
     expect(figures()).toEqual(before);
   });
 
-  it('that were paid by bank, with cartage and by the dozen, reach the account, the shelf and a service', async () => {
+  it('that were paid by bank, and by the dozen, reach the account and the shelf', async () => {
     await write({ kind: 'createItem', form: { name: 'Pens', unitId: PIECE, salePrice: 20, stock: 60 } });
-    const list = ['Date,Customer,Item,Quantity,Unit,Price,Total,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,482,bank'];
+    const list = ['Date,Customer,Item,Quantity,Unit,Price,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,bank'];
     const [{ balance = 0 } = {}] = BANK_ACCOUNTS;
-    expect(await imported('sales', list, { more: 'charge' })).toMatchObject({ created: 1, errors: [] });
-    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 482);
-    expect([item('pens').stock, item('cartage')]).toMatchObject([36, { kind: 'service', salePrice: 50 }]);
+    expect(await imported('sales', list)).toMatchObject({ created: 1, errors: [] });
+    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 432);
+    expect(item('pens').stock).toBe(36);
   });
 
   it('count a new item in one unit, in which the preview refuses what nobody can tell in it', async () => {

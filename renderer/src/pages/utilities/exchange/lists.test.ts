@@ -562,13 +562,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'discounts, taxes, and totals of several bills',
     [
       'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / cartage or the like / [not of this bill, which costs what its items cost]',
+      '650 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
       ),
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · cash',
-      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+      ...['Row 5: its items, discount and tax come to Rs 400', 'Row 6: its items, discount and tax come to Rs 300'].map(
+        (sum) => `${sum}, and its total is Rs 650. Correct the list, or choose no column for one of these above`,
+      ),
     ],
     'sales',
     workbookOf(
@@ -584,11 +585,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'G7:G8',
     ),
-    { 'one bill': 'one', more: 'other', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'columns for discount and tax',
     [
+      '40 for “GST” in row 1 means? / [Rs 40] / 40 %',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
       'Row 3: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
@@ -598,7 +600,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
-    { shelf: 'change', money: 'change' },
+    { tax: 'rupees', shelf: 'change', money: 'change' },
   ],
   [
     'amounts from before the discount',
@@ -669,31 +671,23 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
-    { 'discount: rows,% rows': answer === 'percent' ? '% rows' : 'rows', shelf: 'change', money: 'change' },
+    { discount: answer, shelf: 'change', money: 'change' },
   ]),
-  ...(['rows', 'bill'] as const).map((answer): [string, string[], string, string, Answers] => [
-    `cartage, two banks, and a discount for ${answer === 'bill' ? 'the whole bill' : 'one row'}`,
+  [
+    'two banks, a percentage for a whole bill, and a total that has more in it',
     [
-      `10 for “Disc %” in row 1 means? / ${answer === 'bill' ? '10 % of “Tea” / [10 % of the whole bill]' : '[10 % of “Tea”] / 10 % of the whole bill'}`,
-      'The total Rs 250 in row 3 is more than Rs 200 for the items. The rest is? / tax / [cartage or the like] / not of this bill, which costs what its items cost',
       ...WITH_THESE_BILLS,
       '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
-      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · ${answer === 'bill' ? 'Rs 630 · after Rs 70' : 'Rs 660 · after Rs 40'} discount · Meezan`,
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea, 1 Cartage · Rs 250 · cash',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
+      'Row 3: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Disc %,Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
-    {
-      'discount: % rows,% bill': `% ${answer}`,
-      more: 'charge',
-      shelf: 'change',
-      money: 'change',
-      'payment: bank': `account ${MEEZAN}`,
-    },
-  ]),
+    { shelf: 'change', money: 'change', 'payment: bank': `account ${MEEZAN}` },
+  ],
   [
     'a quantity in dozens',
     [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash'],
@@ -783,7 +777,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
+      '300 for “Received” in row 7, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -801,7 +796,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],
       ...['28/10/2026,B-2,Asif,Tea,1,200,200,100', '28/10/2026,B-2,Asif,Sugar,1,150,150,100'],
     ),
-    { 'one bill': 'one', 'paid: rows,bill': 'bill', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'paid of': 'bill', 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
@@ -832,6 +827,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
+      '700 for “Bill Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -850,7 +846,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'C2:C3',
       'G2:G3',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'a discount for each book of a bill, and its freight',
@@ -871,18 +867,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a day book with money that was received, and what was taken off in rupees',
     [
       'The books have no item called “Cash received”. Bills that name it? / [stay out] / come in with a new item / mean one with another name',
-      '140 for “Discount %” in row 1 means? / Rs 140 for each row / [Rs 140 for the whole bill]',
+      '140 for “Discount” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
       'Row 3: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
-      'Date,Customer,Item,Qty,Rate,Amount,Discount %,Payment',
+      'Date,Customer,Item,Qty,Rate,Amount,Discount,Payment',
       ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
       '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    { 'discount: rows,bill': 'bill', shelf: 'change', money: 'change' },
+    { 'discount of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'records without known headings, one of which says “In Stock”',

@@ -22,13 +22,11 @@ import {
   METHODS,
   OWN_UNIT,
   WITH_ROW_ABOVE,
-  amountIn,
   billOf,
   billsIn,
   inWords,
   isKnownMethod,
   itemsOfLine,
-  listedFor,
   partiesOfBill,
   storedAlready,
   storedBills,
@@ -706,114 +704,44 @@ const ABOUT_BILLS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
-  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
+  ...(['discount', 'tax'] as const).map((key): Question => ({
     id: key,
-    doubts(rows, { [key]: heading = '' }, list) {
-      const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
-      const amounts = new Map<number, Record<Meaning, number>>();
-      const prices = new Map<number, Partial<Record<Meaning, Cells>>>();
-      const bills = billsIn(rows).flatMap((bill) => {
-        const said = bill.filter(figure);
-        const [row] = said;
-        if (!bill[0] || !row) return [];
-        const { cost, discount, tax } = sumsIn(bill);
-        const partOf = (costOf: (row: ListRow) => number): number =>
-          (sumOf(said, (one) => costOf(one) * figure(one)) / 100) * (key === 'tax' ? 1 - discount / cost : 1);
-        const amount = {
-          rows: sumOf(said, figure),
-          bill: figure(row),
-          '% rows': partOf(costIn),
-          '% bill': partOf(() => cost),
-        };
-        amounts.set(bill[0].number, amount);
-        // What is off one item of a purchase bill says nothing of what the others cost the shop.
-        if (key === 'discount' && list === 'purchases' && bill.length > 1 && isFinite(cost))
-          for (const one of bill) {
-            const less = (off: number): Cells => ({
-              discount: '',
-              price: `${withoutDust((costIn(one) - off) / (figureIn(one.cells.qty) ?? 1))}`,
-            });
-            const ofEach = said.length > 1 && { rows: less(figure(one)) };
-            prices.set(one.number, { ...ofEach, '% rows': less((costIn(one) * figure(one)) / 100) });
-          }
-        const isPart =
-          (key === 'discount' || key === 'tax') &&
-          isFinite(cost) &&
-          said.every((one) => figure(one) > 0 && figure(one) <= 100);
-        // "Discount 5%" may stand above what that comes to.
-        const isPercent = isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
-        const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
-        const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
-        const can: Record<Meaning, boolean> = {
-          rows: !isPercent && !(isRepeated && said.some((one) => figure(one) > costIn(one))),
-          bill: !isPercent && isRepeated && !said.every((one) => figure(one) === costIn(one)),
-          '% rows': isPart,
-          '% bill': isPart && isWrittenOnce,
-        };
-        const meanings = MEANINGS.filter((one) => can[one]);
-        // The total shows what is meant.
-        const right = meanings.filter((one) => {
-          const sum = cost + (key === 'tax' ? amount[one] - discount : tax - amount[one]);
-          return isPart && Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
-        });
-        return [{ bill, row, isWrittenOnce, isRepeated, meanings: right.length === 1 ? right : meanings }];
-      });
-      return [...new Set(bills.map(({ meanings }) => meanings.join()))].flatMap((about) => {
-        const alike = bills.filter(({ meanings }) => meanings.join() === about);
-        const [first] = alike;
-        if (!first) return [];
-        const said = formatNum(figure(first.row));
-        const labels = {
-          rows: `Rs ${said}${first.isRepeated ? ' for each row' : ''}`,
-          bill: `Rs ${said} for the whole bill`,
-          '% rows': `${said} %${first.isWrittenOnce ? ` of “${first.row.cells.item}”` : ''}`,
-          '% bill': `${said} % of the whole bill`,
-        };
-        const answers = first.meanings.map((id) => ({
-          id,
-          label: labels[id],
-          cells: ({ number }: ListRow) => prices.get(number)?.[id] ?? { [key]: `${amounts.get(number)?.[id] ?? ''}` },
-        }));
-        const text = `${said} for “${heading}” in row ${first.row.number} means`;
-        return { about, rows: alike.flatMap(({ bill }) => bill), text, answers };
-      });
+    doubts(rows, { [key]: heading = '' }) {
+      // An export writes "Rs 50", and many a list "10%".
+      const plain = rows.filter(({ cells: { [key]: text = '' } }) => figureIn(text) && !/\p{Letter}/u.test(text));
+      const inPercent = ({ cells }: ListRow): Cells => ({ [key]: `${cells[key]}%` });
+      if (/%|percent/i.test(heading)) return [clear(plain, inPercent)];
+      const said = textIn(plain, key);
+      const answers = [
+        { id: 'rupees', label: `Rs ${said}` },
+        { id: 'percent', label: `${said} %`, cells: inPercent },
+      ];
+      const isPercentage = plain.every(({ cells }) => (figureIn(cells[key]) ?? 0) <= 100);
+      const text = `${said} for “${heading}” in row ${plain[0]?.number} means`;
+      return isPercentage ? [{ rows: plain, text, answers }] : [];
     },
   })),
-  {
-    id: 'more',
-    doubts(rows, { total }) {
-      const bills = (total ? billsIn(rows) : []).map((bill) => {
-        const { cost, discount, tax } = sumsIn(bill);
-        const sum = withoutDust(cost - discount + tax);
-        return { bill, cost, discount, tax, sum, listed: totalIn(bill, sum) ?? sum };
+  ...(['discount', 'tax', 'paid', 'unpaid', 'total'] as const).map((key): Question => ({
+    id: `${key} of`,
+    doubts(rows, { [key]: heading = '' }) {
+      const repeated = billsIn(rows).filter((bill) => {
+        const figures = new Set(bill.map(({ cells }) => figureIn(cells[key]) ?? 0));
+        return bill.length > 1 && figures.size === 1 && !figures.has(0);
       });
-      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
-      const less = bills.filter(
-        ({ bill, discount, tax, sum, listed }) =>
-          !discount && !tax && sum - listed >= 1 && sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === listed,
-      );
-      const more = bills.filter(({ listed, sum }) => listed - sum >= 1);
-      const rowsOf = (some: typeof bills): ListRow[] => some.flatMap(({ bill }) => bill);
-      const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
-        const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
-        return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
-      };
-      const unclear = more.filter(({ cost, listed }) => cost !== listed);
-      const [first] = unclear;
-      const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
-      const answers: Answer[] = [
-        { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
-        { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
-        { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
+      const [first = []] = repeated;
+      const firstRows = new Set(repeated.map(([row]) => row?.number));
+      const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number}, and in all others of its bill, is for`;
+      const answers = [
+        { id: 'rows', label: 'each row' },
+        {
+          id: 'bill',
+          label: 'the whole bill',
+          cells: ({ number }: ListRow) => (firstRows.has(number) ? {} : { [key]: '' }),
+        },
       ];
-      return [
-        clear(rowsOf(less), () => ({ price: '' })),
-        // Such a total is from before the discount.
-        clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
-        { rows: rowsOf(unclear), text, answers },
-      ];
+      return [{ rows: repeated.flat(), text, answers }];
     },
-  },
+  })),
   {
     id: 'again',
     doubts(rows, _mapping, list) {
@@ -935,34 +863,6 @@ function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | und
   const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
-
-/** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
-const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
-  bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined)
-    ? amountIn(bill, 'total', sum)
-    : undefined;
-
-const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
-  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
-
-const amountOf =
-  (key: string) =>
-  ({ cells }: ListRow): number =>
-    figureIn(cells[key]) ?? 0;
-
-const sumsIn = (bill: readonly ListRow[]) => ({
-  cost: sumOf(bill, costIn),
-  discount: sumOf(bill, amountOf('discount')),
-  tax: sumOf(bill, amountOf('tax')),
-});
-
-/** What a figure beside the rows of a bill can be: an amount or a percentage, for its own row or for the whole bill. */
-const MEANINGS = ['rows', 'bill', '% rows', '% bill'] as const;
-type Meaning = (typeof MEANINGS)[number];
-
-/** What the item of a row costs, if the row has a price. */
-const costIn = ({ cells }: ListRow): number =>
-  withoutDust((figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN));
 
 /** Whether a row without a number may be of the bill above, or of another one of that day. No bill has an item twice. */
 function mayGoOn(bill: readonly ListRow[], row: ListRow): boolean {
