@@ -62,7 +62,7 @@ import {
   typed,
 } from './parties';
 import { ITEM_FINDER, PRODUCTS, inUnitKey } from './products';
-import { onlyOne, recordsOf } from './records';
+import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
@@ -354,10 +354,8 @@ interface BillLine {
 }
 
 /** The parties that a bill can be of. Where several have its name, its other columns tell which. */
-export function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
+function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
-  const chosen = getPartyById(Number(bill['party id']));
-  if (chosen) return [chosen];
   if (bill['new party'])
     return getPartiesByName(bill.party ?? '')
       .filter((one) => isSameParty(one, marksIn(bill)))
@@ -366,12 +364,8 @@ export function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }
 
-export function itemsOfLine({ item, itemCode, 'item id': id }: Cells): readonly ItemRow[] {
-  const chosen = getItemById(Number(id));
-  return chosen ? [chosen] : recordsOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
-}
-
-const itemOfLine = (cells: Cells): ItemRow | undefined => onlyOne(itemsOfLine(cells), cells.item, ITEM_FINDER);
+const itemOfLine = ({ item: name, itemCode }: Cells): ItemRow | undefined =>
+  recordOf({ cells: { name, itemCode } }, ITEM_FINDER);
 
 /** The party and the items of a bill that were said to be new. */
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {

@@ -225,22 +225,13 @@ describe('old sales', () => {
   it('go to the one that was meant, of two suppliers and two items of one name', async () => {
     for (const itemCode of ['P-1', 'P-2'])
       await write({ kind: 'createItem', form: { name: 'Pen', itemCode, unitId: PIECE } });
-    for (const phone of ['0333', '']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
-    const list = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
-    expect(await imported('purchases', list)).toMatchObject({ created: 0, skipped: 1 });
-    const [[, party], [, pen]] = [getPartiesByName('Rana'), getItemsByName('Pen')];
-    const answers = { 'which party: rana': `${party?.id}`, 'which item: pen': `${pen?.id}` };
-    expect(await imported('purchases', list, answers)).toMatchObject({ created: 1, errors: [] });
+    for (const phone of ['0333', '0444']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+    const unclear = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
+    expect(await imported('purchases', unclear)).toMatchObject({ created: 0, skipped: 1 });
+    const list = ['Date,Supplier,Phone,Item,Item Code,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
+    expect(await imported('purchases', list)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
-  });
-
-  it('name items that have another name now, also when they come again', async () => {
-    const list = ['Date,Item,Qty,Rate', '25/10/2025,Chai,2,200'];
-    const answers = { 'new item': 'renamed', 'which item: chai': `${TEA}` };
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 1 });
-    expect(SAMPLE_TXNS.at(-1)?.items).toMatchObject([{ itemId: TEA, qty: 2 }]);
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 0 });
   });
 
   it('whose numbers the new till has used get others, once', async () => {

@@ -491,7 +491,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
-      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
+      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -514,7 +514,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      'In the books, “Rana” is? / [none, and its bills stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -851,7 +850,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a discount for each book of a bill, and its freight',
     [
-      'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item] / mean one with another name',
+      'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item]',
       'Products without a unit, such as “Freight”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       ...WITH_THESE_BILLS,
       'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Freight at Rs 150 · Rs 6,760 · on credit',
@@ -866,7 +865,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a day book with money that was received, and what was taken off in rupees',
     [
-      'The books have no item called “Cash received”. Bills that name it? / [stay out] / come in with a new item / mean one with another name',
+      'The books have no item called “Cash received”. Bills that name it? / [stay out] / come in with a new item',
       '140 for “Discount” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',

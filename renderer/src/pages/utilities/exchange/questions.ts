@@ -26,8 +26,6 @@ import {
   billsIn,
   inWords,
   isKnownMethod,
-  itemsOfLine,
-  partiesOfBill,
   storedAlready,
   storedBills,
 } from './documents';
@@ -628,55 +626,24 @@ const ABOUT_BILLS: readonly Question[] = [
     id: `new ${key}`,
     doubts(rows, _mapping, list) {
       const named = key === 'party' ? getPartiesByName : getItemsByName;
-      const names = new Set<string>();
-      const unknown = billsIn(rows.filter(isNewIn(list))).flatMap((bill) =>
-        bill.filter(({ cells }) => {
-          const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
-          if (!isFilled(name) || named(name).length > 0 || (key === 'party' && isFilled(cells.namesake))) return false;
-          names.add(name);
-          return true;
-        }),
+      const nameIn = ({ cells }: ListRow): string =>
+        normLower((key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '');
+      const unknown = rows.filter(
+        (row) =>
+          isNewIn(list)(row) && named(nameIn(row)).length === 0 && !(key === 'party' && isFilled(row.cells.namesake)),
       );
-      const [first, ...others] = names;
-      const also = others.length > 0 ? ` and ${counted(others.length, 'other')}` : '';
-      const text = `The books have no ${key} called “${first}”${also}. Bills that name it`;
+      const names = wordsIn(unknown, nameIn, Infinity);
+      // All bills of a new item count it in one unit.
+      const units = new Map(names.map(([name, ofRecord]) => [name, ownUnitIn(ofRecord, undefined)]));
+      const added = (row: ListRow): Cells => ({ [`new ${key}`]: 'yes', [OWN_UNIT]: units.get(nameIn(row)) });
+      const also = names.length > 1 ? ` and ${counted(names.length - 1, 'other')}` : '';
+      const ofAll = names.flatMap(([, ofRecord]) => ofRecord);
+      const text = `The books have no ${key} called “${textIn(ofAll, key)}”${also}. Bills that name it`;
       const answers = [
         { id: 'leave', label: 'stay out' },
-        { id: 'add', label: `come in with a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
-        { id: 'renamed', label: 'mean one with another name', cells: () => ({ [`renamed ${key}`]: 'yes' }) },
+        { id: 'add', label: `come in with a new ${key}`, cells: added },
       ];
-      return [{ rows: unknown, text, answers, usual: 'leave' }];
-    },
-  })),
-  ...(['party', 'item'] as const).map((key): Question => ({
-    id: `which ${key}`,
-    doubts(rows, _mapping, list) {
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const ofSeveral =
-        key === 'party'
-          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
-          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
-      const renamed = rows.filter(({ cells }) => cells[`renamed ${key}`]);
-      const add = { id: 'add', label: `a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) };
-      const others = renamed.length > 0 ? [add, ...recordsOf(key)] : [];
-      return wordsIn([...ofSeveral, ...renamed], ({ cells }) => cells[key] ?? '', 50).map(([about, named]) => {
-        const called = recordsOf(key, about);
-        return {
-          about,
-          rows: named,
-          text: `In the books, “${about}” is`,
-          answers: [{ id: 'leave', label: 'none, and its bills stay out' }, ...(called.length > 0 ? called : others)],
-          usual: 'leave',
-        };
-      });
-    },
-    // All bills of a new item count it in one unit.
-    find(rows) {
-      const added = rows.filter(({ cells }) => cells['new item']);
-      const named = wordsIn(added, ({ cells }) => normLower(cells.item ?? ''), Infinity);
-      const units = new Map(named.map(([name, ofItem]) => [name, ownUnitIn(ofItem, undefined)]));
-      const own = ({ item = '' }: Cells): Cells => ({ [OWN_UNIT]: units.get(normLower(item)) });
-      return units.size === 0 ? rows : rows.map((row) => ({ ...row, cells: { ...row.cells, ...own(row.cells) } }));
+      return [{ rows: ofAll, text, answers, usual: 'leave' }];
     },
   })),
   countedIn('item', OWN_UNIT, ({ cells }) => !!cells['new item'] && !cells[OWN_UNIT]),
@@ -791,21 +758,6 @@ const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   sales: ABOUT_BILLS,
   purchases: ABOUT_BILLS,
 };
-
-/** The parties or items of the books that a bill can mean: those of a name, or all. */
-function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
-  const parties = called === undefined ? PARTIES : getPartiesByName(called);
-  const items = called === undefined ? ITEMS : getItemsByName(called);
-  const records =
-    key === 'party'
-      ? parties.map(({ id, name, phone, balance }) => ({ id, name, marks: [phone, sided(balance)] }))
-      : items.map(({ id, name, itemCode, salePrice }) => ({ id, name, marks: [itemCode, formatRs(salePrice)] }));
-  return records.map(({ id, name, marks }) => ({
-    id: `${id}`,
-    label: [name, ...marks].filter(Boolean).join(' · '),
-    cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
-  }));
-}
 
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
