@@ -626,7 +626,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
       `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
@@ -642,7 +641,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'no date': 'above', 'one bill': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'an export, which writes the day first, with a total',

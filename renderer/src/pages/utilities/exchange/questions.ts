@@ -568,24 +568,12 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'no date',
     doubts(rows) {
+      // A day book has each date once.
       const days = new Map<number, string>();
       let day = '';
       for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
-      const undated = billsIn(rows).flatMap(([first, ...others]) =>
-        first?.cells.item?.trim() && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
-      );
-      const [first] = undated;
-      const above = (first && days.get(first.number)) ?? '';
-      const text = `Rows without a date, such as “${textIn(undated, 'item')}” in row ${first?.number}, are`;
-      const answers = [
-        {
-          id: 'above',
-          label: `of the day above them, such as ${isDayNumber(above) ? inWords(dateIn(above) ?? '') : above}`,
-          cells: ({ number }: ListRow) => ({ date: days.get(number) }),
-        },
-        { id: 'none', label: 'left out', leftOut: 'date is required' },
-      ];
-      return [{ rows: undated, text, answers }];
+      const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
+      return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
     },
   },
   {
