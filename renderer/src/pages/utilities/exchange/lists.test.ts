@@ -144,9 +144,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
-      'Sale Price 1440 of “Fanta” means? / 1440 a Pcs / [1440 a Ctn]',
-      'Purchase Price 1250 of “Fanta” means? / 1250 a Pcs / [1250 a Ctn]',
-      'Stock 5 of “Fanta” means? / 5 Pcs / [5 Ctn]',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
@@ -157,7 +154,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons without unit',
     [
-      'Sale Price 1400 of “Pepsi” means? / [1400 a Pcs] / 1400 a Ctn',
       'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
@@ -358,7 +354,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a carton that costs what is in it from now on',
     [
-      'Sale Price 1560 of “Pepsi” means? / 1560 a Pcs / [1560 a Ctn]',
       'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
@@ -905,7 +900,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
-      'Sale Price 60 of “Fanta” means? / [60 a Pcs] / 60 a Ctn',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
@@ -918,8 +912,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
-      'Sale Price 1400 of “Fanta” means? / 1400 a Pcs / [1400 a Ctn]',
-      'Stock 2 of “Fanta” means? / 2 Pcs / [2 Ctn]',
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',

@@ -1,17 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import {
-  BANK_ACCOUNTS,
-  ITEMS,
-  PARTIES,
-  UNITS,
-  formatNum,
-  formatRs,
-  getItemPack,
-  getItemsByName,
-  getPartiesByName,
-  getUnitShort,
-  normLower,
-} from '#data/books';
+import { BANK_ACCOUNTS, UNITS, formatNum, formatRs, getItemsByName, getPartiesByName, normLower } from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
@@ -34,7 +22,7 @@ import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, 
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
-import { sizeForAll, sizeIn, unitCalled, unitIn } from './units';
+import { sizeForAll, sizeIn, unitCalled } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -165,6 +153,7 @@ const UNITS_IN_HEADINGS: readonly Question[] = (
   [
     ['qty', 'unit', 'qty'],
     ['boxPrice', 'secondUnit', 'secondSize'],
+    ...FIGURES.map(({ key }) => [key, inUnitKey(key), key] as const),
   ] as const
 ).map(([key, unit, figure]): Question => ({
   id: `${key} for`,
@@ -306,29 +295,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: withPacks, text, answers }];
     },
   },
-  ...FIGURES.map(({ key, label }): Question => ({
-    id: `${key} for`,
-    after: `${key} beside`,
-    doubts(rows, { [key]: heading = '' }) {
-      const named = unitNamedBy(heading);
-      const open = rows.filter(({ cells }) => !cells[inUnitKey(key)]);
-      if (named) return [clear(open, () => ({ [inUnitKey(key)]: named }))];
-      const unclear = open.filter(
-        (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
-      );
-      const [first] = unclear;
-      const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
-        id,
-        label: `${textIn(unclear, key)} ${key === 'stock' ? '' : 'a '}${first && unitOf(first)}`,
-        cells: (row) => ({ [inUnitKey(key)]: unitOf(row) }),
-      });
-      const answers = [inUnit('own', (row) => ownUnitIn([row], itemOf(row))), inUnit('other', otherUnitOf)];
-      const text = `${label} ${textIn(unclear, key)} of “${textIn(unclear, 'name')}” means`;
-      return [
-        { rows: unclear, text, answers, usual: first && itemOf(first) && textIn(unclear, 'unit') ? 'other' : 'own' },
-      ];
-    },
-  })),
   {
     id: 'wholesale from',
     doubts(rows) {
@@ -785,15 +751,6 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
       }));
     },
   );
-
-/** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
-function otherUnitOf(row: ListRow): string {
-  const item = itemOf(row);
-  const unit = textIn([row], 'unit');
-  if (!item) return '';
-  if (!isFilled(unit)) return getItemPack(item)?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : '';
-  return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
-}
 
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 
