@@ -221,7 +221,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties',
     [
       'Rows such as “Total” are? / [totals of other rows] / parties',
-      'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
       '500 for “Ali” (party) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Ali: owes Rs 500 — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',

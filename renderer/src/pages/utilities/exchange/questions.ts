@@ -435,16 +435,10 @@ const ABOUT_PARTIES: readonly Question[] = [
   {
     id: 'phones',
     doubts(rows) {
+      // A spreadsheet program drops the 0 in front.
       const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
-      const phone = without[0] && phoneIn(without[0]);
-      const zero = (row: ListRow): Cells => ({ phone: `0${phoneIn(row)}` });
-      const answers = [
-        { id: 'zero', label: `0${phone}`, cells: zero },
-        { id: 'written', label: `${phone}, as it is written` },
-      ];
-      const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      return [{ rows: without, text, answers, usual: 'zero' }];
+      return [clear(without, (row) => ({ phone: `0${phoneIn(row)}` }))];
     },
   },
   {
