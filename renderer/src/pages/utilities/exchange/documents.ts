@@ -23,7 +23,6 @@ import {
   type PartyRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
-import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
@@ -50,18 +49,8 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import {
-  NAMESAKE,
-  PARTY_FINDER,
-  PARTY_LIST,
-  PARTY_MARKS,
-  isOtherParty,
-  isSameParty,
-  marksIn,
-  namesakeOf,
-  typed,
-} from './parties';
-import { ITEM_FINDER, PRODUCTS, inUnitKey } from './products';
+import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
+import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
@@ -195,8 +184,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const lines = rows.map(lineIn);
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
-      const needs = missingIn(rows, party, isSale);
-      if (partyName && !party && !bill['new party'])
+      if (partyName && !party)
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
         );
@@ -206,11 +194,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const { total, discount, tax } = sumsOf(rows, sum);
       const isMoneyCounted = bill.money === 'stay';
-      // What a party owes that comes in with its bills can't have them in it yet.
-      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const paid = amountIn(rows, 'paid');
       // What has been paid of a credit bill since then is part of what its party owes today.
-      const isPaidSince = isDebtCounted && paid === undefined && bill.paymentMethod === 'credit';
+      const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
       const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
@@ -261,7 +247,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         paymentMethod: isMoneyCounted && unpaid < total ? paidInOldBooks(method) : method,
         bankAccountId: account?.id,
         keepsStock: areGoodsCounted,
-        ...(isDebtCounted && { keepsBalance: true }),
+        ...(isMoneyCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
       return {
@@ -269,13 +255,12 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         name,
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
-        needs,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
           bank: account ? -sign * (total - unpaid) : 0,
-          [isSale ? 'toReceive' : 'toPay']: isDebtCounted ? 0 : unpaid,
+          [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
       };
@@ -331,9 +316,6 @@ const fits = (one: string, other: string): boolean => !one || !other || one === 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
 
-/** The unit that a new item is counted in. */
-export const OWN_UNIT = 'own unit';
-
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
@@ -356,33 +338,8 @@ interface BillLine {
 /** The parties that a bill can be of. Where several have its name, its other columns tell which. */
 function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
-  if (bill['new party'])
-    return getPartiesByName(bill.party ?? '')
-      .filter((one) => isSameParty(one, marksIn(bill)))
-      .slice(0, 1);
   const parties = recordsOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
-}
-
-const itemOfLine = ({ item: name, itemCode }: Cells): ItemRow | undefined =>
-  recordOf({ cells: { name, itemCode } }, ITEM_FINDER);
-
-/** The party and the items of a bill that were said to be new. */
-function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
-  const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
-  const cells = { name, ...Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]])) };
-  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells }])] : [];
-  // A purchase bill gives an item its purchase price, less the discount.
-  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price }: Cells): Cells => ({
-    ...{ name: item, unit: own, itemCode },
-    ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
-  });
-  const items = new Map(
-    rows
-      .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells }) => [normLower(cells.item ?? ''), PRODUCTS.plan([{ number, cells: productIn(cells) }])]),
-  );
-  return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
 }
 
 function lineIn({ cells, leftOut }: ListRow): BillLine {
@@ -393,22 +350,22 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     throw new Refusal(
       `“${itemName}” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out`,
     );
-  const item = itemOfLine(cells);
-  if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  const item = recordOf({ cells: { name: itemName, itemCode: cells.itemCode } }, ITEM_FINDER);
+  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
-  const moved = item && sizeMoved(cells, item, qty);
+  const moved = sizeMoved(cells, item, qty);
   // An item without a unit is counted in whatever it is sold in.
-  const { unit = '', [OWN_UNIT]: own = unit } = cells;
-  const sold = moved ?? unitOf(item, unit, own, { name: itemName });
-  const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
+  const { unit = '' } = cells;
+  const sold = moved ?? unitOf(item, unit, unit, {});
+  const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
-    item && (moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId))
+    moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
       ? {
           qty: withoutDust(qty * sold.size),
           unitId: item.unitId ?? 0,
@@ -420,9 +377,9 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   return {
     qty,
     price,
-    line: { itemId: item?.id ?? 0, ...line },
-    baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
+    line: { itemId: item.id, ...line },
+    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    text: [formatNum(qty), soldUnit, item.name].filter(Boolean).join(' '),
   };
 }
 

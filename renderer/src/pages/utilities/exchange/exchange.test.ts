@@ -23,7 +23,7 @@ import { codesOfItem } from '#shared/rules/itemCodes';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
-import { csvOf, importFile, shownOf } from './testImport';
+import { csvOf, importFile } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
 vi.mock('#device/connection', async (importOriginal) => ({
@@ -204,24 +204,6 @@ describe('old sales', () => {
     expect(all()).toEqual(before);
   });
 
-  it('are what a new party owes, as nothing else can have them yet', async () => {
-    const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
-    const before = figures();
-    await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
-    expect(getPartiesByName('New School')[0]).toMatchObject({ balance: 700, openingBalance: 0 });
-    expect(figures()).toEqual(before);
-  });
-
-  it('of two new customers of one name stay apart', async () => {
-    const rows = ['Soap,1,500,credit,0333', 'Soap,1,200,credit,', 'Tea,1,70,credit,0333', 'Tea,1,30,credit,'];
-    const list = rows.map((row, day) => `0${day + 1}/10/2024,Ali,${row}`);
-    await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment,Phone', ...list], { 'new party': 'add' });
-    expect(getPartiesByName('Ali')).toMatchObject([
-      { phone: '0333', balance: 570 },
-      { phone: '', balance: 230 },
-    ]);
-  });
-
   it('go to the one that was meant, of two suppliers and two items of one name', async () => {
     for (const itemCode of ['P-1', 'P-2'])
       await write({ kind: 'createItem', form: { name: 'Pen', itemCode, unitId: PIECE } });
@@ -272,25 +254,6 @@ describe('old sales', () => {
     expect(await imported('sales', list)).toMatchObject({ created: 1, errors: [] });
     expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 432);
     expect(item('pens').stock).toBe(36);
-  });
-
-  it('count a new item in one unit, in which the preview refuses what nobody can tell in it', async () => {
-    const rows = ['01/10/2024,Cup,2,Bundle,600', '02/10/2024,Cup,3,Nos,55', '03/10/2024,Cup,2,Doz,600'];
-    const list = csvOf('Date,Item,Quantity,Unit,Price', ...rows);
-    const answers = { 'new item': 'add', shelf: 'change', money: 'change' };
-    const refused = [
-      expect.stringMatching('^Row 1: “Cup” is counted in Nos, and nothing says how many Nos one Bundle is'),
-    ];
-    expect(shownOf('sales', list, answers)).toEqual(expect.arrayContaining(refused));
-    expect(await importFile('sales', list, answers)).toMatchObject({ created: 2, errors: refused });
-    expect(item('cup')).toMatchObject({ stock: -27, salePrice: 55 });
-  });
-
-  it('give a new item the unit that no till sells it without', async () => {
-    const list = ['Date,Item,Quantity,Price', '01/10/2024,Atta,2,100', '02/10/2024,Atta,3,100'];
-    const answers = { 'new item': 'add', 'counted in': 'Kg' };
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 2, errors: [] });
-    expect([getUnitShort(item('atta').unitId), item('atta').stock]).toEqual(['Kg', -5]);
   });
 
   it('change them otherwise, but only once', async () => {
@@ -420,11 +383,17 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
-    for (const own of all)
-      expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
+    for (const own of all) {
+      // No list has the deleted ones, whose bills need them.
+      if (own.key === 'sales') {
+        await write({ kind: 'createItem', form: { name: 'Old Soap', unitId: item('jam').unitId } });
+        await write({ kind: 'createParty', form: { name: 'Old Customer' } });
+      }
+      const result = await importFile(own.key, save(own, all), { shelf: 'stay', money: 'stay' });
+      expect(result, own.key).toMatchObject({ skipped: 0, errors: [] });
+    }
     // No list has payments to and from parties. What they changed is part of the opening balance now.
-    // An item that came with its bill has a new code, and one without a unit has got one.
+    // An item that was added anew has a new code, and one without a unit has got one.
     const withoutOpening = (rows: Exported) =>
       rows.map((row) => ({
         ...row,

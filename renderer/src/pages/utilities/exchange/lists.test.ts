@@ -485,7 +485,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
-      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -841,24 +840,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
-    'a discount for each book of a bill, and its freight',
+    'a discount for each item of a bill',
     [
-      'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item]',
-      'Products without a unit, such as “Freight”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Freight at Rs 150 · Rs 6,760 · on credit',
+      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit',
     ],
     'purchases',
     csvOf(
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
-      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,1,150,,150,'],
+      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Pepsi,1,150,,150,'],
     ),
-    { 'new item': 'add', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'a day book with money that was received, and what was taken off in rupees',
     [
-      'The books have no item called “Cash received”. Bills that name it? / [stay out] / come in with a new item',
       '140 for “Discount” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',

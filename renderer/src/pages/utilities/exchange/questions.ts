@@ -2,13 +2,11 @@
 import { BANK_ACCOUNTS, UNITS, formatNum, formatRs, getItemsByName, getPartiesByName, normLower } from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
-import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
-  OWN_UNIT,
   WITH_ROW_ABOVE,
   billOf,
   billsIn,
@@ -198,24 +196,6 @@ const SEVERAL_ROWS: Question = {
   },
 };
 
-/** The unit of new products. No till sells one without. */
-const countedIn = (name: 'name' | 'item', unit: string, isWithout: (row: ListRow) => boolean): Question => ({
-  id: 'counted in',
-  doubts(rows, mapping) {
-    const without = rows.filter((row) => isFilled(textIn([row], name)) && isWithout(row) && !isService(row));
-    const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
-      (one) => !isOfSeveral(one),
-    );
-    const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
-      (one) => unitCalled(one)?.short ?? one,
-    );
-    const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-    const answers = units.map((id) => ({ id, label: id, cells: () => ({ [unit]: id }) }));
-    const text = `Products without a unit, such as “${textIn(without, name)}”, are counted in`;
-    return [{ rows: without, text, answers, usual: first }];
-  },
-});
-
 const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
@@ -238,7 +218,25 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
     },
   },
-  countedIn('name', 'unit', (row) => !itemOf(row) && !ownUnitIn([row], undefined)),
+  {
+    // No till sells a product without a unit.
+    id: 'counted in',
+    doubts(rows, mapping) {
+      const without = rows.filter(
+        (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
+      );
+      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
+        (one) => !isOfSeveral(one),
+      );
+      const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
+        (one) => unitCalled(one)?.short ?? one,
+      );
+      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
+      const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
+      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+      return [{ rows: without, text, answers, usual: first }];
+    },
+  },
   {
     id: 'new packs',
     doubts(rows) {
@@ -570,31 +568,6 @@ const ABOUT_BILLS: readonly Question[] = [
       return [{ rows: taken.flat(), text, answers }];
     },
   },
-  ...(['party', 'item'] as const).map((key): Question => ({
-    id: `new ${key}`,
-    doubts(rows, _mapping, list) {
-      const named = key === 'party' ? getPartiesByName : getItemsByName;
-      const nameIn = ({ cells }: ListRow): string =>
-        normLower((key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '');
-      const unknown = rows.filter(
-        (row) =>
-          isNewIn(list)(row) && named(nameIn(row)).length === 0 && !(key === 'party' && isFilled(row.cells.namesake)),
-      );
-      const names = wordsIn(unknown, nameIn, Infinity);
-      // All bills of a new item count it in one unit.
-      const units = new Map(names.map(([name, ofRecord]) => [name, ownUnitIn(ofRecord, undefined)]));
-      const added = (row: ListRow): Cells => ({ [`new ${key}`]: 'yes', [OWN_UNIT]: units.get(nameIn(row)) });
-      const also = names.length > 1 ? ` and ${counted(names.length - 1, 'other')}` : '';
-      const ofAll = names.flatMap(([, ofRecord]) => ofRecord);
-      const text = `The books have no ${key} called “${textIn(ofAll, key)}”${also}. Bills that name it`;
-      const answers = [
-        { id: 'leave', label: 'stay out' },
-        { id: 'add', label: `come in with a new ${key}`, cells: added },
-      ];
-      return [{ rows: ofAll, text, answers, usual: 'leave' }];
-    },
-  })),
-  countedIn('item', OWN_UNIT, ({ cells }) => !!cells['new item'] && !cells[OWN_UNIT]),
   {
     id: 'dates',
     doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
