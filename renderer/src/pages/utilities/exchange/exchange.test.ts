@@ -221,7 +221,7 @@ describe('old sales', () => {
     await imported('sales', [head ?? '', ...rows]);
     const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
     for (const created of [2, 0])
-      expect(await imported('sales', [head ?? '', ...old], { taken: 'other' })).toMatchObject({ created, errors: [] });
+      expect(await imported('sales', [head ?? '', ...old])).toMatchObject({ created, errors: [] });
     expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
       ['INV-1', 50],
       ['INV-1-2', 120],

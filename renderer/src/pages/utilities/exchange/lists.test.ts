@@ -531,7 +531,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
-      'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
@@ -548,7 +547,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
     ),
-    { taken: 'other', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'discounts, taxes, and totals of several bills',

@@ -535,6 +535,7 @@ const ABOUT_BILLS: readonly Question[] = [
     },
   },
   {
+    // Two bills can't have one number, which the second gets with a 2 behind it.
     id: 'taken',
     doubts(rows, _mapping, list) {
       const given = new Set<string>();
@@ -555,17 +556,7 @@ const ABOUT_BILLS: readonly Question[] = [
         for (const one of bill) numbers.set(one.number, number);
         return number !== ref;
       });
-      const [first = []] = taken;
-      const text = `${billOf(first).ref} in row ${first[0]?.number} is the number of another bill already. Such bills`;
-      const answers: Answer[] = [
-        {
-          id: 'other',
-          label: `get numbers of their own, such as ${numbers.get(first[0]?.number ?? 0)}`,
-          cells: ({ number }) => ({ ref: numbers.get(number) }),
-        },
-        { id: 'leave', label: 'stay out', leftOut: 'another bill has its number' },
-      ];
-      return [{ rows: taken.flat(), text, answers }];
+      return [clear(taken.flat(), ({ number }) => ({ ref: numbers.get(number) }))];
     },
   },
   {
@@ -633,13 +624,8 @@ const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'again',
     doubts(rows, _mapping, list) {
-      const again = storedAlready(list, rows);
-      const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
-      const answers = [
-        { id: 'leave', label: 'Leave them out', leftOut: 'it is in the books already' },
-        { id: 'twice', label: 'Import them: they are others' },
-      ];
-      return [{ rows: again, text, answers, usual: 'leave' }];
+      const leftOut = 'it is in the books already. If it is another one, give it a number';
+      return [{ rows: storedAlready(list, rows), text: '', answers: [{ id: 'leave', label: '', leftOut }] }];
     },
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
