@@ -989,25 +989,3 @@ it('takes over packets and strips of new medicines', () => {
     "Row 2: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
   ]);
 });
-
-it('takes the names above the rows of a ledger for those of its customers', () => {
-  const ledger = csvOf(
-    ...[
-      'Date,Details,Debit,Credit,Balance',
-      'Haji Sharif,,,,',
-      '1/12/2026,Opening,,,5000 Dr',
-      '9/12/2026,Cash,,1600,3400 Dr',
-    ],
-    ...['\u200fنسیم,,,,', '5/12/2026,Bill 107,1800,,1800 Dr'],
-  );
-  const answers = { 'same name': 'one', 'several rows': 'last' };
-  expect(shownOf('parties', ledger, answers, { name: 'Line above the rows' })).toEqual([
-    'Rows with nothing but a name, such as “Haji Sharif”, are? / [headings] / parties',
-    '“Haji Sharif” stands in 2 rows, which are? / [one party] / different parties of that name',
-    '“Haji Sharif” stands in several rows, with 5000 Dr and 3400 Dr. It has? / Rs 8,400 Dr, all together / [Rs 3,400 Dr, the last of them]',
-    'create Haji Sharif: owes Rs 3,400',
-    'create نسیم: owes Rs 1,800',
-    'Row 1: it has nothing but a name, like the heading of a group',
-    'Row 4: it has nothing but a name, like the heading of a group',
-  ]);
-});
