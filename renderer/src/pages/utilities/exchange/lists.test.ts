@@ -295,13 +295,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what customers owe beside what is owed to suppliers',
     [
-      '“Ali” has 500 for “Receivable” and 9000 for “Payable”. The balance is? / Rs 8,500 Cr, the difference / [Rs 500 Dr, and “Payable” is about somebody else] / Rs 9,000 Cr, and “Receivable” is about somebody else',
-      'create Ali: owes Rs 500',
       'create Zain: owes Rs 300',
+      "Row 1: balance '500 9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,9000', 'Zain,300,,'),
-    { 'two columns': 'debit' },
   ],
   [
     'the running balances of a ledger',

@@ -406,28 +406,11 @@ const ABOUT_PARTIES: readonly Question[] = [
       const cells = ({ cells: own }: ListRow): Cells => {
         if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
         const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        const isClear = owes !== undefined && isOwed !== undefined;
-        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
+        // With both, one of them may be about somebody else.
+        const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
+        return { openingBalance: isClear ? sided(owes - isOwed) : `${own.debit} ${own.credit}` };
       };
-      const hasBoth = (row: ListRow): boolean => ['debit', 'credit'].every((key) => figureIn(row.cells[key]));
-      const both = filled.filter(hasBoth);
-      const answer = (id: string, without: Cells, which: string): Answer => {
-        const said = (row: ListRow) => cells({ ...row, cells: { ...row.cells, ...without } });
-        return { id, label: `${both[0] && said(both[0]).openingBalance}, ${which}`, cells: said };
-      };
-      const answers = [
-        answer('both', {}, 'the difference'),
-        answer('debit', { credit: '' }, `and “${credit}” is about somebody else`),
-        answer('credit', { debit: '' }, `and “${debit}” is about somebody else`),
-      ];
-      const text = `“${textIn(both, 'name')}” has ${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}”. The balance is`;
-      return [
-        clear(
-          filled.filter((row) => !hasBoth(row)),
-          cells,
-        ),
-        { rows: both, text, answers },
-      ];
+      return [clear(filled, cells)];
     },
   },
   {
