@@ -296,10 +296,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what customers owe beside what is owed to suppliers',
     [
       'create Zain: owes Rs 300',
-      "Row 1: balance '500 9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      "Row 1: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
-    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,9000', 'Zain,300,,'),
+    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
   ],
   [
     'the running balances of a ledger',

@@ -408,7 +408,7 @@ const ABOUT_PARTIES: readonly Question[] = [
         const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
         // With both, one of them may be about somebody else.
         const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
-        return { openingBalance: isClear ? sided(owes - isOwed) : `${own.debit} ${own.credit}` };
+        return { openingBalance: isClear ? sided(owes - isOwed) : `${own.debit} and ${own.credit}` };
       };
       return [clear(filled, cells)];
     },
