@@ -395,8 +395,11 @@ function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): Uni
   return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
-/** What the item of a row costs, if the row has a price. */
-const costIn = ({ cells }: ListRow): number => (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN);
+/** What the item of a row costs: its price for each, or else the row's amount. */
+const costIn = ({ cells }: ListRow): number =>
+  isFilled(cells.price)
+    ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
+    : (figureIn(listedFor({ cells })) ?? NaN);
 
 const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
@@ -406,12 +409,13 @@ function asCharged(rows: readonly ListRow[], isSale: boolean): readonly ListRow[
   const withPrice = (priceOf: (row: ListRow) => string): ListRow[] =>
     rows.map((row) => ({ ...row, cells: { ...row.cells, discount: '', price: priceOf(row) } }));
   const cost = sumOf(rows, costIn);
+  const [discount, tax] = [partIn(rows, 'discount') ?? 0, partIn(rows, 'tax') ?? 0];
   // What is off one item of a purchase says nothing of what the others cost the shop.
-  if (!isSale && isFinite(cost) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
+  if (!isSale && isFinite(cost - discount) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
     return withPrice((row) => `${(costIn(row) - (partIn([row], 'discount') ?? 0)) / (figureIn(row.cells.qty) ?? 1)}`);
   // Where every row has its amount, a price may be for 40 Kg, or from before a discount.
   const isLess = cost - sumOf(rows, (row) => figureIn(listedFor(row)) ?? NaN) >= 1;
-  return isLess && !partIn(rows, 'discount') && !partIn(rows, 'tax') ? withPrice(() => '') : rows;
+  return isLess && discount === 0 && tax === 0 ? withPrice(() => '') : rows;
 }
 
 /** An amount of a bill, if its rows say one. */
@@ -420,13 +424,16 @@ function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): n
   return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
 }
 
-/** What a bill has off or on its items, if its rows say it. A percentage that stands once is for the whole bill. */
+/**
+ * What a bill has off or on its items, if its rows say it; no number where they can't be read. A percentage that stands once
+ * is for the whole bill.
+ */
 function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
   const said = rows.filter(({ cells }) => isFilled(cells[key]));
   if (said.length === 0) return undefined;
   return sumOf(said, (row) => {
     const text = row.cells[key] ?? '';
-    const figure = numberIn(key, text.replace('%', ''));
+    const figure = figureIn(text.replace('%', '')) ?? NaN;
     return text.includes('%')
       ? ((said.length === 1 ? sumOf(rows, costIn) : costIn(row)) * rest * figure) / 100
       : figure;
@@ -438,6 +445,7 @@ function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'd
   const discount = partIn(rows, 'discount');
   const tax = partIn(rows, 'tax', 1 - (discount ?? 0) / (subtotal || 1));
   const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
+  if (Number.isNaN(expected)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
   const listed = amountIn(rows, 'total') ?? expected;
   const isBeforeDiscount = listed > expected && listed === subtotal;
   // An export has three decimals. What is lost by that is no difference.
@@ -473,7 +481,7 @@ export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[]
   return unnumbered
     .filter((bill) => {
       const { date = '', party } = billOf(bill);
-      return bill.every(({ cells }) => {
+      return asCharged(bill, list === SALES.key).every(({ cells }) => {
         const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text) => figureIn(text));
         return stored.has(keyOf(dateIn(date), party, cells.item, price === undefined ? total : qty * price));
       });

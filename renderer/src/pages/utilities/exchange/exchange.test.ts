@@ -236,6 +236,16 @@ describe('old sales', () => {
     expect(await imported('sales', list)).toMatchObject({ created: 0, errors: [] });
   });
 
+  it.each([
+    ['sales', 'Date,Customer,Item,Quantity,Price,Amount,Payment', '15/12/2025,Asif,Soap,80,6000,12000,credit', ''],
+    ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,35%', ',,Tea,4,1200,30%'],
+    ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,some', ''],
+  ])('of %s with other prices than what was paid come in once at the most (%s, %s)', async (list, ...lines) => {
+    const isRead = !lines[1]?.endsWith('some');
+    expect(await imported(list, lines)).toMatchObject({ created: isRead ? 1 : 0 });
+    expect(await imported(list, lines)).toMatchObject({ created: 0 });
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;

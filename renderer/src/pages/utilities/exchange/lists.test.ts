@@ -599,6 +599,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'a percentage of amounts without prices',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 360 · after Rs 40 discount · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'sizes of one name',
     [
       '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”]',
