@@ -293,12 +293,14 @@ describe('list and detail', () => {
 
   it("keeps the focus in a phone's detail page, and returns it afterwards", async () => {
     await open('page=parties', { width: 400, height: 800 });
-    await button('Party settings').press('Enter');
+    const row = page.getByRole('button', { name: /^Ahmed & Sons 13/ });
+    await row.press('Enter');
     await eventually(focusedName).toBe('Back');
     await page.keyboard.press('Shift+Tab');
-    await eventually(focusedName).toBe('Actions');
+    // The last place in it is in its list of sales.
+    await eventually(focusedName).toBe('Row actions');
     await button('Back').press('Enter');
-    await eventually(focusedName).toBe('Party settings');
+    await eventually(focusedText).toMatch(/^Ahmed & Sons 13/);
   });
 
   it('narrows the list on a tablet, and opens and closes the picture', async () => {

@@ -1,25 +1,21 @@
 import { useMemo, useState } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { ArrowDownloadRegular, DeleteRegular, PrintRegular } from '@fluentui/react-icons';
+import { Button, tokens } from '@fluentui/react-components';
+import { DeleteRegular } from '@fluentui/react-icons';
 import { setNavIntent, useNavIntent } from '#data/navigation/intent';
 import { ListToolbar } from '#forms/lists/ListToolbar';
+import { MasterDetail } from '#forms/lists/MasterDetail';
+import { RecordDetail } from '#forms/lists/RecordDetail';
 import {
   ActionDialog,
   ConfirmDialog,
   DeletableGrid,
-  DetailHeader,
-  ListDetailLayout,
-  MasterListPane,
-  MobileDetailOverlay,
   Page,
   PageActionHeader,
   SummaryCard,
   TavoDataGrid,
-  TxnListToolbar,
   notify,
   useListRows,
   useListSort,
-  useResponsiveLayout,
   useTarget,
   type GridSort,
   type ListTable,
@@ -156,25 +152,13 @@ const FILTERS = [
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400"><rect width="600" height="400" fill="teal"/><circle cx="300" cy="200" r="120" fill="gold"/></svg>')}`;
 
-const useStyles = makeStyles({
-  pane: {
-    display: 'flex',
-    flexDirection: 'column',
-    gap: tokens.spacingVerticalS,
-    minHeight: 0,
-    padding: tokens.spacingHorizontalM,
-  },
-});
-
 /** A master list with several filters beside its detail, and a dialog that chooses among all its records. */
 export function LongPartyList() {
   useLongBooks();
-  const isPhone = useResponsiveLayout().layout === 'phone';
   const [search, setSearch] = useState('');
   const [applied, setApplied] = useState<readonly string[]>(['all']);
   const [selected, setSelected] = useState(1);
   const [detailOpen, setDetailOpen] = useState(false);
-  const [settingsOpen, setSettingsOpen] = useState(false);
   const [choosing, setChoosing] = useState(false);
   const { sort, sortButton } = useListSort('name');
   const filters = FILTERS.filter(({ value }) => applied.includes(value));
@@ -192,74 +176,52 @@ export function LongPartyList() {
   useNavIntent('party', goTo);
   const options = choosing ? PARTIES.map(({ id, name }) => ({ value: String(id), label: name })) : [];
   return (
-    <Page>
-      <PageActionHeader
-        title="Parties"
-        addLabel="Add party"
-        onAdd={() => notify('Party added')}
-        onGear={() => setSettingsOpen(true)}
-        gearTitle="Party settings"
-        menuItems={[{ label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => notify('Exported') }]}
-        extraActions={
-          <>
-            <Button icon={<PrintRegular />}>Print</Button>
-            <Button onClick={() => setChoosing(true)}>Go to</Button>
-          </>
+    <>
+      <MasterDetail
+        pane={{
+          search,
+          onSearchChange: setSearch,
+          searchPlaceholder: 'Search Party Name',
+          leftSort: sortButton('name', 'Party Name'),
+          rightSort: sortButton('balance', 'Amount'),
+          multiFilter: { label: 'Filter Parties', options: FILTERS, applied, onApply: setApplied },
+          reveal: revealed,
+          items: rows.shownAs(({ id, name, balance }) => ({
+            id,
+            name,
+            right: rupees(balance),
+            rightColor: balance < 0 ? RED : undefined,
+            selected: id === selected,
+            onClick: () => {
+              setSelected(id);
+              setDetailOpen(true);
+            },
+          })),
+        }}
+        header={
+          <PageActionHeader title="Parties" extraActions={<Button onClick={() => setChoosing(true)}>Go to</Button>} />
         }
-      />
-      <ListDetailLayout
-        attachedTop
-        detailOpen={detailOpen}
-        list={
-          <MasterListPane
-            search={search}
-            onSearchChange={setSearch}
-            searchPlaceholder="Search Party Name"
-            leftSort={sortButton('name', 'Party Name')}
-            rightSort={sortButton('balance', 'Amount')}
-            multiFilter={{ label: 'Filter Parties', options: FILTERS, applied, onApply: setApplied }}
-            reveal={revealed}
-            items={rows.shownAs(({ id, name, balance }) => ({
-              id,
-              name,
-              right: rupees(balance),
-              rightColor: balance < 0 ? RED : undefined,
-              selected: id === selected,
-              onClick: () => {
-                setSelected(id);
-                setDetailOpen(true);
-              },
-            }))}
-            noSelectedState={isPhone}
-          />
-        }
+        add={{}}
         detail={
-          <>
-            <DetailHeader
-              title={partyName(selected)}
-              image={PICTURE}
-              showBack={isPhone}
-              onBack={() => setDetailOpen(false)}
-              actions={<Button size="small">Edit</Button>}
-              meta={<span>Balance {rupees(1250)}</span>}
-            />
+          <RecordDetail
+            title={partyName(selected)}
+            image={PICTURE}
+            actions={[
+              {
+                key: 'delete',
+                label: 'Delete',
+                look: 'icon',
+                icon: <DeleteRegular />,
+                onClick: () => notify('Deleted'),
+              },
+            ]}
+            onBack={() => setDetailOpen(false)}
+          >
             <SalesTo partyId={selected} />
-          </>
+          </RecordDetail>
         }
+        detailOpen={detailOpen}
       />
-      {settingsOpen && (
-        <MobileDetailOverlay
-          title="Party settings"
-          subtitle="What the party form asks for"
-          image={PICTURE}
-          onBack={() => setSettingsOpen(false)}
-          menu={[
-            { key: 'delete', label: 'Delete', icon: <DeleteRegular />, color: RED, onClick: () => notify('Deleted') },
-          ]}
-        >
-          The body of a phone's detail page.
-        </MobileDetailOverlay>
-      )}
       <ActionDialog
         open={choosing}
         onOpenChange={setChoosing}
@@ -271,19 +233,13 @@ export function LongPartyList() {
         ]}
         onSubmit={({ party }) => goTo({ id: Number(party) })}
       />
-    </Page>
+    </>
   );
 }
 
 function SalesTo({ partyId }: { partyId: number }) {
-  const styles = useStyles();
   const names = usePartyNames();
   const table = useMemo(() => saleTable(names), [names]);
   const sales = useMemo(() => SALES.filter((sale) => sale.partyId === partyId), [partyId]);
-  return (
-    <div className={styles.pane}>
-      <TxnListToolbar onExport={() => notify('Exported')} />
-      <TavoDataGrid name="Sales" columns={table.columns} rows={useListRows(sales, table)} />
-    </div>
-  );
+  return <TavoDataGrid name="Sales" columns={table.columns} rows={useListRows(sales, table)} />;
 }

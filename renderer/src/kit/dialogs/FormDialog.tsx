@@ -11,6 +11,7 @@ import {
   makeStyles,
   mergeClasses,
   tokens,
+  typographyStyles,
 } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
@@ -61,9 +62,7 @@ const useStyles = makeStyles({
   headingText: { minWidth: 0, overflowWrap: 'anywhere' },
   subtitle: {
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
-    fontWeight: tokens.fontWeightRegular,
+    ...typographyStyles.caption1,
   },
   icon: {
     display: 'grid',
@@ -100,11 +99,7 @@ const useStyles = makeStyles({
     paddingBlock: tokens.spacingVerticalL,
   },
   successMark: { fontSize: tokens.fontSizeHero900, color: tokens.colorStatusSuccessForeground3 },
-  successTitle: {
-    fontSize: tokens.fontSizeBase500,
-    lineHeight: tokens.lineHeightBase500,
-    fontWeight: tokens.fontWeightSemibold,
-  },
+  successTitle: typographyStyles.subtitle1,
   muted: { color: tokens.colorNeutralForeground3 },
 });
 

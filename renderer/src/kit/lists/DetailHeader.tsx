@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { TWO_LINES } from '../theme/oneLine';
@@ -29,8 +29,7 @@ const useStyles = makeStyles({
     flex: '1 1 6em',
     minWidth: 0,
     ...TWO_LINES,
-    fontSize: tokens.fontSizeBase400,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.subtitle2,
   },
   group: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   divider: { flexShrink: 0, width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },

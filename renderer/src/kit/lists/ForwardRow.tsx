@@ -1,4 +1,4 @@
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { Chevron } from '../controls/chevrons';
 
 const useStyles = makeStyles({
@@ -13,9 +13,7 @@ const useStyles = makeStyles({
     borderLeftStyle: 'none',
     borderRightStyle: 'none',
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
-    fontWeight: tokens.fontWeightRegular,
+    ...typographyStyles.body1,
     textAlign: 'start',
   },
 });

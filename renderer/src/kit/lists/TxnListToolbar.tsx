@@ -1,6 +1,6 @@
 import { focusOn } from '../fields/figureBoxes';
 import { useRef, useState } from 'react';
-import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Input, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
 import type { GridColumn, RowSource } from '../grid/gridModel';
@@ -41,9 +41,7 @@ const useStyles = makeStyles({
     minWidth: 0,
     ...ONE_LINE,
     // Smaller than the title of the page, or of the record, that the list belongs to.
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.body1Strong,
   },
   search: { flex: '1 1 0', minWidth: 0 },
   tools: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, flexShrink: 0 },

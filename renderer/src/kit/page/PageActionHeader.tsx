@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { AddRegular, SettingsRegular } from '@fluentui/react-icons';
 import { ActionMenu, type ActionMenuItem } from '../controls/ActionMenu';
 import { Tip } from '../controls/Tip';
@@ -34,11 +34,7 @@ const useStyles = makeStyles({
     borderRadius: `${tokens.borderRadiusXLarge} ${tokens.borderRadiusXLarge} 0 0`,
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  title: {
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
-  },
+  title: typographyStyles.subtitle2,
   actions: {
     display: 'flex',
     flexWrap: 'wrap',

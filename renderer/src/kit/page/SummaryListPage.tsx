@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout } from '../window/layout';
 import { Page } from './Page';
@@ -23,11 +23,7 @@ interface SummaryListPageProps {
 
 const useStyles = makeStyles({
   top: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
-  title: {
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
-  },
+  title: typographyStyles.subtitle2,
   actions: { display: 'flex', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
   strip: { flexShrink: 0, overflowX: 'auto' },
   rest: { flex: '1 1 0', minHeight: '220px' },

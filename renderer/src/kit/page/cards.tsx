@@ -1,6 +1,6 @@
 // The parts of a page of cards. They are not in the kit's index, which the checkout starts with.
 import { Children, type ComponentProps, type ReactElement, type ReactNode } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 
 export type TileColor = 'brand' | 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
 
@@ -28,15 +28,12 @@ const useStyles = makeStyles({
   wrapping: { flexWrap: 'wrap' },
   title: {
     margin: 0,
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.subtitle2,
   },
   pageTitle: { fontSize: tokens.fontSizeBase600, lineHeight: tokens.lineHeightBase600 },
   caption: {
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
     overflowWrap: 'anywhere',
   },
   tile: {

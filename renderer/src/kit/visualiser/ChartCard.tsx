@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { DataBarVerticalRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { EmptyState } from '../controls/EmptyState';
@@ -35,9 +35,7 @@ const useStyles = makeStyles({
   },
   total: {
     color: tokens.colorNeutralForeground1,
-    fontSize: tokens.fontSizeBase600,
-    lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.title3,
   },
   loss: { color: tokens.colorStatusDangerForeground1 },
 });

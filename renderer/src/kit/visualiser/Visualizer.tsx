@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { Button, Field, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { EmptyState } from '../controls/EmptyState';
 import { OptionDropdown } from '../fields/OptionDropdown';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
@@ -40,9 +40,7 @@ const useStyles = makeStyles({
   title: {
     margin: 0,
     ...ONE_LINE,
-    fontSize: tokens.fontSizeBase500,
-    lineHeight: tokens.lineHeightBase500,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.subtitle1,
   },
   muted: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   choices: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 240px))', gap: tokens.spacingHorizontalM },

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Badge, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Badge, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { ArrowDownRegular, ArrowUpRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
 import { OptionDropdown, useResponsiveLayout } from '#kit';
@@ -16,9 +16,7 @@ const useStyles = makeStyles({
   figures: { flex: '1 1 0', minWidth: 'min-content' },
   total: {
     whiteSpace: 'nowrap',
-    fontSize: tokens.fontSizeBase600,
-    lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.title3,
   },
   chart: { position: 'relative', flex: '1 0 160px' },
   tabletChart: { flex: '0 0 250px' },

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -28,11 +28,7 @@ const useStyles = makeStyles({
     ':last-child': { borderBottomStyle: 'none' },
   },
   head: { justifyContent: 'space-between' },
-  value: {
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
-  },
+  value: typographyStyles.subtitle2,
   add: {
     justifyContent: 'space-between',
     flexShrink: 0,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Input, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
 import { lookUpGoneItems, useFromBooks } from '#data/books';
 import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
@@ -37,9 +37,7 @@ const useStyles = makeStyles({
   names: { flex: '1 1 200px', minWidth: 0 },
   title: {
     margin: 0,
-    fontSize: tokens.fontSizeBase500,
-    lineHeight: tokens.lineHeightBase500,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.subtitle1,
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },

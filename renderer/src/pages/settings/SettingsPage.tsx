@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { Tab, TabList, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Tab, TabList, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
@@ -41,9 +41,7 @@ const useStyles = makeStyles({
     margin: 0,
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalXL}`,
     borderBottom: LINE,
-    fontSize: tokens.fontSizeBase500,
-    lineHeight: tokens.lineHeightBase500,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.subtitle1,
   },
   body: { flex: 1, minHeight: 0, overflowY: 'auto', padding: tokens.spacingHorizontalXL },
   phoneList: {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { isNativeMobile } from '#device/build';
 import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { BrandPanel } from './BrandPanel';
@@ -43,24 +43,20 @@ const useStyles = makeStyles({
   title: {
     margin: 0,
     textAlign: 'left',
-    fontSize: tokens.fontSizeHero700,
-    lineHeight: tokens.lineHeightHero700,
-    fontWeight: tokens.fontWeightSemibold,
+    ...typographyStyles.title2,
     letterSpacing: '-0.01em',
   },
   subtitle: {
     margin: `${tokens.spacingVerticalSNudge} 0 0`,
     textAlign: 'left',
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
+    ...typographyStyles.body1,
   },
   footer: {
     textAlign: 'center',
     unicodeBidi: 'plaintext',
     color: tokens.colorNeutralForeground2,
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
+    ...typographyStyles.body1,
   },
 });
 

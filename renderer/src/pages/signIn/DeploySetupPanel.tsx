@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ProgressBar, Spinner, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ProgressBar, Spinner, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, CircleRegular } from '@fluentui/react-icons';
 import { STEP_LABELS, deployPercentage, deployStageMessage, limitStep } from './setUp';
 
@@ -25,8 +25,7 @@ const useStyles = makeStyles({
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground2,
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
+    ...typographyStyles.body1,
     '@media (prefers-reduced-motion: reduce)': {
       '& *': { animationName: 'none !important', transitionDuration: '0s !important' },
     },
@@ -74,8 +73,7 @@ const useStyles = makeStyles({
     margin: 0,
     minHeight: `calc(2 * ${tokens.lineHeightBase200})`,
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
     fontStyle: 'italic',
     animationName: fadeIn,
     animationDuration: '400ms',

@@ -23,7 +23,6 @@ import {
   type PartyRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
-import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
@@ -42,7 +41,6 @@ import {
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
-  IS_MONEY,
   Refusal,
   exactColumn,
   exported,
@@ -51,19 +49,9 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import {
-  NAMESAKE,
-  PARTY_FINDER,
-  PARTY_LIST,
-  PARTY_MARKS,
-  isOtherParty,
-  isSameParty,
-  marksIn,
-  namesakeOf,
-  typed,
-} from './parties';
-import { ITEM_FINDER, NO_STOCK, PRODUCTS, inUnitKey, isService } from './products';
-import { onlyOne, recordsOf } from './records';
+import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
+import { ITEM_FINDER } from './products';
+import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
@@ -183,22 +171,20 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
-    plan(ownRows) {
-      const bill = billOf(ownRows);
-      const rows = bill.charge ? [...ownRows, chargeOf(bill.charge)] : ownRows;
+    plan(listed) {
+      const rows = asCharged(listed, isSale);
+      const bill = billOf(rows);
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
       const date = dateIn(typedDate);
       const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
         !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
-      const listed = amountIn(rows, 'total');
       // A bill of a deleted item is in the books as well.
-      if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+      if (isStored(amountIn(rows, 'total'))) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
       const lines = rows.map(lineIn);
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
-      const needs = missingIn(rows, party, isSale);
-      if (partyName && !party && !bill['new party'])
+      if (partyName && !party)
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
         );
@@ -208,11 +194,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const { total, discount, tax } = sumsOf(rows, sum);
       const isMoneyCounted = bill.money === 'stay';
-      // What a party owes that comes in with its bills can't have them in it yet.
-      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const paid = amountIn(rows, 'paid');
       // What has been paid of a credit bill since then is part of what its party owes today.
-      const isPaidSince = isDebtCounted && paid === undefined && bill.paymentMethod === 'credit';
+      const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
       const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
@@ -263,7 +247,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         paymentMethod: isMoneyCounted && unpaid < total ? paidInOldBooks(method) : method,
         bankAccountId: account?.id,
         keepsStock: areGoodsCounted,
-        ...(isDebtCounted && { keepsBalance: true }),
+        ...(isMoneyCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
       return {
@@ -271,13 +255,12 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         name,
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
-        needs,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
           bank: account ? -sign * (total - unpaid) : 0,
-          [isSale ? 'toReceive' : 'toPay']: isDebtCounted ? 0 : unpaid,
+          [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
       };
@@ -300,10 +283,6 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const numbered = new Map<string, Bill[]>();
   let above: Bill | undefined;
   for (const row of rows) {
-    if (row.leftOut === IS_MONEY) {
-      bills.push({ rows: [row], date: '', party: '' });
-      continue;
-    }
     const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
     const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;
@@ -337,9 +316,6 @@ const fits = (one: string, other: string): boolean => !one || !other || one === 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
 
-/** The unit that a new item is counted in. */
-export const OWN_UNIT = 'own unit';
-
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
@@ -360,70 +336,36 @@ interface BillLine {
 }
 
 /** The parties that a bill can be of. Where several have its name, its other columns tell which. */
-export function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
+function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
-  const chosen = getPartyById(Number(bill['party id']));
-  if (chosen) return [chosen];
-  if (bill['new party'])
-    return getPartiesByName(bill.party ?? '')
-      .filter((one) => isSameParty(one, marksIn(bill)))
-      .slice(0, 1);
   const parties = recordsOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
-}
-
-export function itemsOfLine({ item, itemCode, 'item id': id }: Cells): readonly ItemRow[] {
-  const chosen = getItemById(Number(id));
-  return chosen ? [chosen] : recordsOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
-}
-
-const itemOfLine = (cells: Cells): ItemRow | undefined => onlyOne(itemsOfLine(cells), cells.item, ITEM_FINDER);
-
-/** A charge such as cartage is a line of the bill, with a service that isn't counted. */
-const chargeOf = (price: string): ListRow => ({
-  number: 0,
-  cells: { item: 'Cartage', qty: '1', price, stock: NO_STOCK, 'new item': 'yes' },
-});
-
-/** The party and the items of a bill that were said to be new. */
-function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
-  const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
-  const cells = { name, ...Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]])) };
-  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells }])] : [];
-  // A purchase bill gives an item its purchase price, less the discount.
-  const productIn = ({ item, unit, [OWN_UNIT]: own, itemCode, price, stock }: Cells): Cells => ({
-    ...{ name: item, unit: own, itemCode, stock },
-    ...(isSale && { salePrice: price, [inUnitKey('salePrice')]: unit }),
-  });
-  const items = new Map(
-    rows
-      .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells }) => [normLower(cells.item ?? ''), PRODUCTS.plan([{ number, cells: productIn(cells) }])]),
-  );
-  return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
 }
 
 function lineIn({ cells, leftOut }: ListRow): BillLine {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
-  const item = itemOfLine(cells);
-  if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
-  if (!isFilled(cells.qty)) throw new Refusal('quantity is required');
+  if (!isFilled(cells.qty))
+    throw new Refusal(
+      `“${itemName}” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out`,
+    );
+  const item = recordOf({ cells: { name: itemName, itemCode: cells.itemCode } }, ITEM_FINDER);
+  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
-  const moved = item && sizeMoved(cells, item, qty);
+  const moved = sizeMoved(cells, item, qty);
   // An item without a unit is counted in whatever it is sold in.
-  const { unit = '', [OWN_UNIT]: own = unit } = cells;
-  const sold = moved ?? unitOf(item, unit, own, { name: itemName });
-  const soldUnit = getUnitShort(sold.unitId) || unit.trim() || own;
+  const { unit = '' } = cells;
+  const sold = moved ?? unitOf(item, unit, unit, {});
+  const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
-    item && (moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId))
+    moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
       ? {
           qty: withoutDust(qty * sold.size),
           unitId: item.unitId ?? 0,
@@ -435,14 +377,14 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   return {
     qty,
     price,
-    line: { itemId: item?.id ?? 0, ...line },
-    baseQty: isService({ number: 0, cells }, item) ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
+    line: { itemId: item.id, ...line },
+    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    text: [formatNum(qty), soldUnit, item.name].filter(Boolean).join(' '),
   };
 }
 
 /** What a list says that a row costs. */
-export const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
+const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
   isFilled(cells.amount) ? cells.amount : cells.total;
 
 /** The unit of an exported line that its item has no more, or that holds another number now. */
@@ -453,26 +395,58 @@ function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): Uni
   return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
-type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
+/** What the item of a row costs: its price for each, or else the row's amount. */
+const costIn = ({ cells }: ListRow): number =>
+  isFilled(cells.price)
+    ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
+    : (figureIn(listedFor({ cells })) ?? NaN);
+
+const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
+  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
+
+/** The rows of a bill with the price that each one really has. */
+function asCharged(rows: readonly ListRow[], isSale: boolean): readonly ListRow[] {
+  const withPrice = (priceOf: (row: ListRow) => string): ListRow[] =>
+    rows.map((row) => ({ ...row, cells: { ...row.cells, discount: '', price: priceOf(row) } }));
+  const cost = sumOf(rows, costIn);
+  const [discount, tax] = [partIn(rows, 'discount') ?? 0, partIn(rows, 'tax') ?? 0];
+  // What is off one item of a purchase says nothing of what the others cost the shop.
+  if (!isSale && isFinite(cost - discount) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
+    return withPrice((row) => `${(costIn(row) - (partIn([row], 'discount') ?? 0)) / (figureIn(row.cells.qty) ?? 1)}`);
+  // Where every row has its amount, a price may be for 40 Kg, or from before a discount.
+  const isLess = cost - sumOf(rows, (row) => figureIn(listedFor(row)) ?? NaN) >= 1;
+  return isLess && discount === 0 && tax === 0 ? withPrice(() => '') : rows;
+}
+
+/** An amount of a bill, if its rows say one. */
+function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): number | undefined {
+  const said = rows.filter(({ cells }) => isFilled(cells[key]));
+  return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
+}
 
 /**
- * An amount of a bill, if its rows say one. Some lists have the total of each row, and some that of the whole bill, once or
- * beside each row. `sum` is what its items cost. What was paid is that of the rows together, as it was asked before.
+ * What a bill has off or on its items, if its rows say it; no number where they can't be read.
  */
-export function amountIn(rows: readonly ListRow[], key: Amount, sum?: number): number | undefined {
-  const amounts = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [numberIn(key, cells[key])] : []));
-  const together = withoutDust(amounts.reduce((all, one) => all + one, 0));
-  const areOfRows = key !== 'total' || new Set(amounts).size > 1 || together === sum;
-  return amounts.length > 1 && areOfRows ? together : amounts[0];
+function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
+  const said = rows.filter(({ cells }) => isFilled(cells[key]));
+  if (said.length === 0) return undefined;
+  return sumOf(said, (row) => {
+    const text = row.cells[key] ?? '';
+    const figure = figureIn(text.replace('%', '')) ?? NaN;
+    return text.includes('%') ? (costIn(row) * rest * figure) / 100 : figure;
+  });
 }
 
 /** What a bill comes to, and what of that is discount and tax. */
 function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
-  const [discount, tax] = [amountIn(rows, 'discount'), amountIn(rows, 'tax')];
+  const discount = partIn(rows, 'discount');
+  const tax = partIn(rows, 'tax', 1 - (discount ?? 0) / (subtotal || 1));
   const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
-  const listed = amountIn(rows, 'total', expected) ?? expected;
+  if (Number.isNaN(expected)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
+  const listed = amountIn(rows, 'total') ?? expected;
+  const isBeforeDiscount = listed > expected && listed === subtotal;
   // An export has three decimals. What is lost by that is no difference.
-  const total = formatNum(listed) === formatNum(expected) ? expected : listed;
+  const total = isBeforeDiscount || formatNum(listed) === formatNum(expected) ? expected : listed;
   if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
   const less = withoutDust(expected - total);
   // Many a total is rounded off to a whole rupee.
@@ -504,7 +478,7 @@ export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[]
   return unnumbered
     .filter((bill) => {
       const { date = '', party } = billOf(bill);
-      return bill.every(({ cells }) => {
+      return asCharged(bill, list === SALES.key).every(({ cells }) => {
         const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text) => figureIn(text));
         return stored.has(keyOf(dateIn(date), party, cells.item, price === undefined ? total : qty * price));
       });

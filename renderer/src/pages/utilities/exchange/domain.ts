@@ -98,9 +98,6 @@ export interface Moves {
 /** Why a row that sums up others isn't imported. */
 export const A_TOTAL = 'it is a total of other rows';
 
-/** Why money that changed hands isn't imported with bills. */
-export const IS_MONEY = 'it is money that was received or paid, and no bill. Enter it under Payment-In or Payment-Out';
-
 /** Says why rows can't be imported. */
 export class Refusal extends Error {}
 

@@ -23,7 +23,7 @@ import { codesOfItem } from '#shared/rules/itemCodes';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
-import { csvOf, importFile, shownOf } from './testImport';
+import { csvOf, importFile } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
 vi.mock('#device/connection', async (importOriginal) => ({
@@ -204,43 +204,16 @@ describe('old sales', () => {
     expect(all()).toEqual(before);
   });
 
-  it('are what a new party owes, as nothing else can have them yet', async () => {
-    const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
-    const before = figures();
-    await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
-    expect(getPartiesByName('New School')[0]).toMatchObject({ balance: 700, openingBalance: 0 });
-    expect(figures()).toEqual(before);
-  });
-
-  it('of two new customers of one name stay apart', async () => {
-    const rows = ['Soap,1,500,credit,0333', 'Soap,1,200,credit,', 'Tea,1,70,credit,0333', 'Tea,1,30,credit,'];
-    const list = rows.map((row, day) => `0${day + 1}/10/2024,Ali,${row}`);
-    await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment,Phone', ...list], { 'new party': 'add' });
-    expect(getPartiesByName('Ali')).toMatchObject([
-      { phone: '0333', balance: 570 },
-      { phone: '', balance: 230 },
-    ]);
-  });
-
   it('go to the one that was meant, of two suppliers and two items of one name', async () => {
     for (const itemCode of ['P-1', 'P-2'])
       await write({ kind: 'createItem', form: { name: 'Pen', itemCode, unitId: PIECE } });
-    for (const phone of ['0333', '']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
-    const list = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
-    expect(await imported('purchases', list)).toMatchObject({ created: 0, skipped: 1 });
-    const [[, party], [, pen]] = [getPartiesByName('Rana'), getItemsByName('Pen')];
-    const answers = { 'which party: rana': `${party?.id}`, 'which item: pen': `${pen?.id}` };
-    expect(await imported('purchases', list, answers)).toMatchObject({ created: 1, errors: [] });
+    for (const phone of ['0333', '0444']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+    const unclear = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
+    expect(await imported('purchases', unclear)).toMatchObject({ created: 0, skipped: 1 });
+    const list = ['Date,Supplier,Phone,Item,Item Code,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
+    expect(await imported('purchases', list)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
-  });
-
-  it('name items that have another name now, also when they come again', async () => {
-    const list = ['Date,Item,Qty,Rate', '25/10/2025,Chai,2,200'];
-    const answers = { 'new item': 'renamed', 'which item: chai': `${TEA}` };
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 1 });
-    expect(SAMPLE_TXNS.at(-1)?.items).toMatchObject([{ itemId: TEA, qty: 2 }]);
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 0 });
   });
 
   it('whose numbers the new till has used get others, once', async () => {
@@ -248,7 +221,7 @@ describe('old sales', () => {
     await imported('sales', [head ?? '', ...rows]);
     const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
     for (const created of [2, 0])
-      expect(await imported('sales', [head ?? '', ...old], { taken: 'other' })).toMatchObject({ created, errors: [] });
+      expect(await imported('sales', [head ?? '', ...old])).toMatchObject({ created, errors: [] });
     expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
       ['INV-1', 50],
       ['INV-1-2', 120],
@@ -263,6 +236,16 @@ describe('old sales', () => {
     expect(await imported('sales', list)).toMatchObject({ created: 0, errors: [] });
   });
 
+  it.each([
+    ['sales', 'Date,Customer,Item,Quantity,Price,Amount,Payment', '15/12/2025,Asif,Soap,80,6000,12000,credit', ''],
+    ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,35%', ',,Tea,4,1200,30%'],
+    ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,some', ''],
+  ])('of %s with other prices than what was paid come in once at the most (%s, %s)', async (list, ...lines) => {
+    const isRead = !lines[1]?.endsWith('some');
+    expect(await imported(list, lines)).toMatchObject({ created: isRead ? 1 : 0 });
+    expect(await imported(list, lines)).toMatchObject({ created: 0 });
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;
@@ -274,32 +257,13 @@ describe('old sales', () => {
     expect(figures()).toEqual(before);
   });
 
-  it('that were paid by bank, with cartage and by the dozen, reach the account, the shelf and a service', async () => {
+  it('that were paid by bank, and by the dozen, reach the account and the shelf', async () => {
     await write({ kind: 'createItem', form: { name: 'Pens', unitId: PIECE, salePrice: 20, stock: 60 } });
-    const list = ['Date,Customer,Item,Quantity,Unit,Price,Total,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,482,bank'];
+    const list = ['Date,Customer,Item,Quantity,Unit,Price,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,bank'];
     const [{ balance = 0 } = {}] = BANK_ACCOUNTS;
-    expect(await imported('sales', list, { more: 'charge' })).toMatchObject({ created: 1, errors: [] });
-    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 482);
-    expect([item('pens').stock, item('cartage')]).toMatchObject([36, { kind: 'service', salePrice: 50 }]);
-  });
-
-  it('count a new item in one unit, in which the preview refuses what nobody can tell in it', async () => {
-    const rows = ['01/10/2024,Cup,2,Bundle,600', '02/10/2024,Cup,3,Nos,55', '03/10/2024,Cup,2,Doz,600'];
-    const list = csvOf('Date,Item,Quantity,Unit,Price', ...rows);
-    const answers = { 'new item': 'add', shelf: 'change', money: 'change' };
-    const refused = [
-      expect.stringMatching('^Row 1: “Cup” is counted in Nos, and nothing says how many Nos one Bundle is'),
-    ];
-    expect(shownOf('sales', list, answers)).toEqual(expect.arrayContaining(refused));
-    expect(await importFile('sales', list, answers)).toMatchObject({ created: 2, errors: refused });
-    expect(item('cup')).toMatchObject({ stock: -27, salePrice: 55 });
-  });
-
-  it('give a new item the unit that no till sells it without', async () => {
-    const list = ['Date,Item,Quantity,Price', '01/10/2024,Atta,2,100', '02/10/2024,Atta,3,100'];
-    const answers = { 'new item': 'add', 'counted in': 'Kg' };
-    expect(await imported('sales', list, answers)).toMatchObject({ created: 2, errors: [] });
-    expect([getUnitShort(item('atta').unitId), item('atta').stock]).toEqual(['Kg', -5]);
+    expect(await imported('sales', list)).toMatchObject({ created: 1, errors: [] });
+    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 432);
+    expect(item('pens').stock).toBe(36);
   });
 
   it('change them otherwise, but only once', async () => {
@@ -429,11 +393,17 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
-    for (const own of all)
-      expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
+    for (const own of all) {
+      // No list has the deleted ones, whose bills need them.
+      if (own.key === 'sales') {
+        await write({ kind: 'createItem', form: { name: 'Old Soap', unitId: item('jam').unitId } });
+        await write({ kind: 'createParty', form: { name: 'Old Customer' } });
+      }
+      const result = await importFile(own.key, save(own, all), { shelf: 'stay', money: 'stay' });
+      expect(result, own.key).toMatchObject({ skipped: 0, errors: [] });
+    }
     // No list has payments to and from parties. What they changed is part of the opening balance now.
-    // An item that came with its bill has a new code, and one without a unit has got one.
+    // An item that was added anew has a new code, and one without a unit has got one.
     const withoutOpening = (rows: Exported) =>
       rows.map((row) => ({
         ...row,

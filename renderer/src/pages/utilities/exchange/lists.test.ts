@@ -144,9 +144,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
-      'Sale Price 1440 of “Fanta” means? / 1440 a Pcs / [1440 a Ctn]',
-      'Purchase Price 1250 of “Fanta” means? / 1250 a Pcs / [1250 a Ctn]',
-      'Stock 5 of “Fanta” means? / 5 Pcs / [5 Ctn]',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
@@ -157,7 +154,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons without unit',
     [
-      'Sale Price 1400 of “Pepsi” means? / [1400 a Pcs] / 1400 a Ctn',
       'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
@@ -225,7 +221,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties',
     [
       'Rows such as “Total” are? / [totals of other rows] / parties',
-      'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
       '500 for “Ali” (party) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Ali: owes Rs 500 — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
@@ -300,13 +295,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what customers owe beside what is owed to suppliers',
     [
-      '“Ali” has 500 for “Receivable” and 9000 for “Payable”. The balance is? / Rs 8,500 Cr, the difference / [Rs 500 Dr, and “Payable” is about somebody else] / Rs 9,000 Cr, and “Receivable” is about somebody else',
-      'create Ali: owes Rs 500',
       'create Zain: owes Rs 300',
+      "Row 1: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
-    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,9000', 'Zain,300,,'),
-    { 'two columns': 'debit' },
+    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
   ],
   [
     'the running balances of a ledger',
@@ -346,7 +339,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
-      'Row 2: quantity is required',
+      'Row 2: “Sugar” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -358,7 +351,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a carton that costs what is in it from now on',
     [
-      'Sale Price 1560 of “Pepsi” means? / 1560 a Pcs / [1560 a Ctn]',
       'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
@@ -367,13 +359,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'typed figures with commas',
     [
-      'Row 1 has “15” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows? / [stay out] / are right, and come in without it',
       'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
-      'Row 1: it has more columns than the others. Write 13400 without a comma',
+      'Row 1: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
     ],
     'products',
     csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
-    { 'beyond headings': 'leave' },
   ],
   [
     'suppliers, one of them below zero',
@@ -493,7 +483,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
-      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -516,7 +505,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      'In the books, “Rana” is? / [none, and its bills stay out] / Rana · 03001111111 · Rs 0 / Rana · 03212222222 · Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -541,7 +529,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
-      'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
@@ -558,19 +545,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
     ),
-    { taken: 'other', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'discounts, taxes, and totals of several bills',
     [
       'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / cartage or the like / [not of this bill, which costs what its items cost]',
+      '650 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
       ),
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · cash',
-      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+      ...['Row 5: its items, discount and tax come to Rs 400', 'Row 6: its items, discount and tax come to Rs 300'].map(
+        (sum) => `${sum}, and its total is Rs 650. Correct the list, or choose no column for one of these above`,
+      ),
     ],
     'sales',
     workbookOf(
@@ -586,11 +574,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'G7:G8',
     ),
-    { 'one bill': 'one', more: 'other', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'columns for discount and tax',
     [
+      '40 for “GST” in row 1 means? / [Rs 40] / 40 %',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
       'Row 3: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
@@ -600,13 +589,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
-    { shelf: 'change', money: 'change' },
+    { tax: 'rupees', shelf: 'change', money: 'change' },
   ],
   [
     'amounts from before the discount',
     [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 250 · after Rs 150 discount · cash'],
     'sales',
     csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a percentage of amounts without prices',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 360 · after Rs 40 discount · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
     { shelf: 'change', money: 'change' },
   ],
   [
@@ -627,7 +623,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
       `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
@@ -643,7 +638,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'no date': 'above', 'one bill': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -671,31 +666,24 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
-    { 'discount: rows,% rows': answer === 'percent' ? '% rows' : 'rows', shelf: 'change', money: 'change' },
+    { discount: answer, shelf: 'change', money: 'change' },
   ]),
-  ...(['rows', 'bill'] as const).map((answer): [string, string[], string, string, Answers] => [
-    `cartage, two banks, and a discount for ${answer === 'bill' ? 'the whole bill' : 'one row'}`,
+  [
+    'two banks, a percentage for a whole bill, and a total that has more in it',
     [
-      `10 for “Disc %” in row 1 means? / ${answer === 'bill' ? '10 % of “Tea” / [10 % of the whole bill]' : '[10 % of “Tea”] / 10 % of the whole bill'}`,
-      'The total Rs 250 in row 3 is more than Rs 200 for the items. The rest is? / tax / [cartage or the like] / not of this bill, which costs what its items cost',
+      '10% for “Disc %” in row 1, and in no other of its bill, is for? / “Tea” / [the whole bill]',
       ...WITH_THESE_BILLS,
       '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
-      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · ${answer === 'bill' ? 'Rs 630 · after Rs 70' : 'Rs 660 · after Rs 40'} discount · Meezan`,
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea, 1 Cartage · Rs 250 · cash',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
+      'Row 3: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Disc %,Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
-    {
-      'discount: % rows,% bill': `% ${answer}`,
-      more: 'charge',
-      shelf: 'change',
-      money: 'change',
-      'payment: bank': `account ${MEEZAN}`,
-    },
-  ]),
+    { '% discount of': 'bill', shelf: 'change', money: 'change', 'payment: bank': `account ${MEEZAN}` },
+  ],
   [
     'a quantity in dozens',
     [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash'],
@@ -785,7 +773,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
+      '300 for “Received” in row 7, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -803,7 +792,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],
       ...['28/10/2026,B-2,Asif,Tea,1,200,200,100', '28/10/2026,B-2,Asif,Sugar,1,150,150,100'],
     ),
-    { 'one bill': 'one', 'paid: rows,bill': 'bill', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'paid of': 'bill', 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
@@ -834,6 +823,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
+      '700 for “Bill Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -852,49 +842,36 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'C2:C3',
       'G2:G3',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
-    'a discount for each book of a bill, and its freight',
+    'a discount for each item of a bill',
     [
-      'Rows with an amount and no quantity, such as “Freight” in row 3, are? / money that was received or paid / [services such as cartage]',
-      'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item] / mean one with another name',
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Freight at Rs 150 · Rs 6,760 · on credit',
+      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit',
     ],
     'purchases',
     csvOf(
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
-      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,,,,150,'],
+      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Pepsi,1,150,,150,'],
     ),
-    { 'no goods: on bills': 'service', 'new item': 'add', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
-    'a day book with money that was received, also below a bill, and what was taken off in rupees',
+    'a day book with money that was received, and what was taken off in rupees',
     [
-      'Rows with an amount and no quantity, such as “Cash received” in row 4, are? / [money that was received or paid] / services such as cartage',
-      'Rows with an amount and no quantity, such as “Cash received” in row 2, are? / [money that was received or paid] / services such as cartage',
-      '140 for “Discount %” in row 1 means? / Rs 140 for each row / [Rs 140 for the whole bill]',
+      '140 for “Discount” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
-      ...[2, 4, 5].map(
-        (row) =>
-          `Row ${row}: it is money that was received or paid, and no bill. Enter it under Payment-In or Payment-Out`,
-      ),
+      'Row 3: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
-      'Date,Customer,Item,Qty,Rate,Amount,Discount %,Received,Payment',
-      ...['25/10/2026,Asif,Tea,10,200,2000,140,,credit', ',,Cash received,,,500,,,', ',,Sugar,2,150,300,140,,'],
-      ...['26/10/2026,Asif,Cash received,,,900,,,', '26/10/2026,Asif,,,,,,700,'],
+      'Date,Customer,Item,Qty,Rate,Amount,Discount,Payment',
+      ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
+      '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    {
-      'no goods: alone': 'money',
-      'no goods: on bills': 'money',
-      'discount: rows,bill': 'bill',
-      shelf: 'change',
-      money: 'change',
-    },
+    { 'discount of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'records without known headings, one of which says “In Stock”',
@@ -923,7 +900,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
-      'Sale Price 60 of “Fanta” means? / [60 a Pcs] / 60 a Ctn',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
@@ -936,8 +912,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
-      'Sale Price 1400 of “Fanta” means? / 1400 a Pcs / [1400 a Ctn]',
-      'Stock 2 of “Fanta” means? / 2 Pcs / [2 Ctn]',
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
@@ -1019,27 +993,5 @@ it('takes over packets and strips of new medicines', () => {
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Box · 64 in stock · 1 Packet = 20 Strip',
     "Row 2: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
-  ]);
-});
-
-it('takes the names above the rows of a ledger for those of its customers', () => {
-  const ledger = csvOf(
-    ...[
-      'Date,Details,Debit,Credit,Balance',
-      'Haji Sharif,,,,',
-      '1/12/2026,Opening,,,5000 Dr',
-      '9/12/2026,Cash,,1600,3400 Dr',
-    ],
-    ...['\u200fنسیم,,,,', '5/12/2026,Bill 107,1800,,1800 Dr'],
-  );
-  const answers = { 'same name': 'one', 'several rows': 'last' };
-  expect(shownOf('parties', ledger, answers, { name: 'Line above the rows' })).toEqual([
-    'Rows with nothing but a name, such as “Haji Sharif”, are? / [headings] / parties',
-    '“Haji Sharif” stands in 2 rows, which are? / [one party] / different parties of that name',
-    '“Haji Sharif” stands in several rows, with 5000 Dr and 3400 Dr. It has? / Rs 8,400 Dr, all together / [Rs 3,400 Dr, the last of them]',
-    'create Haji Sharif: owes Rs 3,400',
-    'create نسیم: owes Rs 1,800',
-    'Row 1: it has nothing but a name, like the heading of a group',
-    'Row 4: it has nothing but a name, like the heading of a group',
   ]);
 });

@@ -62,8 +62,11 @@ export function planImport(
   return { questions, records, leftOut, counts, moves };
 }
 
-/** Why a row is none of a record: a formula for one of its fields failed. */
-function whyNoRecord({ cells }: ListRow, columns: readonly ImportColumn[]): string | undefined {
+/** Why a row is none of a record: it has more columns than the others, or a formula for one of its fields failed. */
+function whyNoRecord({ cells, beyond }: ListRow, columns: readonly ImportColumn[]): string | undefined {
+  // A typed list may have a comma in 13,400.
+  if (beyond)
+    return `it has “${beyond}” beyond the last column. Write 13400 without a comma, or give that column a heading`;
   const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key]?.trim() ?? ''));
   return (
     failed &&

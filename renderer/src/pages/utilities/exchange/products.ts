@@ -33,7 +33,7 @@ import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, t
 import { isPackOf, ownUnitOf, secondUnitOf, unitCalled, unitOf, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
-export const NO_STOCK = '—';
+const NO_STOCK = '—';
 
 export const isService = (row: ListRow, item = itemOf(row)): boolean =>
   item ? item.kind === 'service' : row.cells.stock === NO_STOCK;

@@ -1,44 +1,26 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import {
-  BANK_ACCOUNTS,
-  ITEMS,
-  PARTIES,
-  UNITS,
-  formatNum,
-  formatRs,
-  getItemPack,
-  getItemsByName,
-  getPartiesByName,
-  getUnitShort,
-  normLower,
-} from '#data/books';
+import { BANK_ACCOUNTS, UNITS, formatNum, formatRs, getItemsByName, getPartiesByName, normLower } from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
-import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
-  OWN_UNIT,
   WITH_ROW_ABOVE,
-  amountIn,
   billOf,
   billsIn,
   inWords,
   isKnownMethod,
-  itemsOfLine,
-  listedFor,
-  partiesOfBill,
   storedAlready,
   storedBills,
 } from './documents';
-import { A_TOTAL, IS_MONEY, type Cells, type ListRow } from './domain';
+import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
-import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
-import { sizeForAll, sizeIn, unitCalled, unitIn } from './units';
+import { sizeForAll, sizeIn, unitCalled } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -122,24 +104,6 @@ const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt => ({
   answers: [{ id: 'clear', label: '', cells }],
 });
 
-const BEYOND_HEADINGS: Question = {
-  id: 'beyond headings',
-  doubts(rows) {
-    const longer = rows.filter(({ beyond }) => beyond);
-    const [first] = longer;
-    const text = `Row ${first?.number} has “${first?.beyond}” beyond the last column, as happens where a typed list has a comma in 13,400. Such rows`;
-    const answers = [
-      {
-        id: 'leave',
-        label: 'stay out',
-        leftOut: 'it has more columns than the others. Write 13400 without a comma',
-      },
-      { id: 'note', label: 'are right, and come in without it' },
-    ];
-    return [{ rows: longer, text, answers }];
-  },
-};
-
 const TOTALS: Question = {
   id: 'totals',
   doubts(rows, { namesake }, list) {
@@ -187,6 +151,7 @@ const UNITS_IN_HEADINGS: readonly Question[] = (
   [
     ['qty', 'unit', 'qty'],
     ['boxPrice', 'secondUnit', 'secondSize'],
+    ...FIGURES.map(({ key }) => [key, inUnitKey(key), key] as const),
   ] as const
 ).map(([key, unit, figure]): Question => ({
   id: `${key} for`,
@@ -231,26 +196,7 @@ const SEVERAL_ROWS: Question = {
   },
 };
 
-/** The unit of new products. No till sells one without. */
-const countedIn = (name: 'name' | 'item', unit: string, isWithout: (row: ListRow) => boolean): Question => ({
-  id: 'counted in',
-  doubts(rows, mapping) {
-    const without = rows.filter((row) => isFilled(textIn([row], name)) && isWithout(row) && !isService(row));
-    const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
-      (one) => !isOfSeveral(one),
-    );
-    const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
-      (one) => unitCalled(one)?.short ?? one,
-    );
-    const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-    const answers = units.map((id) => ({ id, label: id, cells: () => ({ [unit]: id }) }));
-    const text = `Products without a unit, such as “${textIn(without, name)}”, are counted in`;
-    return [{ rows: without, text, answers, usual: first }];
-  },
-});
-
 const ABOUT_PRODUCTS: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   BARE_NAMES,
   ...UNITS_IN_HEADINGS,
@@ -272,7 +218,25 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
     },
   },
-  countedIn('name', 'unit', (row) => !itemOf(row) && !ownUnitIn([row], undefined)),
+  {
+    // No till sells a product without a unit.
+    id: 'counted in',
+    doubts(rows, mapping) {
+      const without = rows.filter(
+        (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
+      );
+      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
+        (one) => !isOfSeveral(one),
+      );
+      const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
+        (one) => unitCalled(one)?.short ?? one,
+      );
+      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
+      const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
+      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+      return [{ rows: without, text, answers, usual: first }];
+    },
+  },
   {
     id: 'new packs',
     doubts(rows) {
@@ -329,29 +293,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: withPacks, text, answers }];
     },
   },
-  ...FIGURES.map(({ key, label }): Question => ({
-    id: `${key} for`,
-    after: `${key} beside`,
-    doubts(rows, { [key]: heading = '' }) {
-      const named = unitNamedBy(heading);
-      const open = rows.filter(({ cells }) => !cells[inUnitKey(key)]);
-      if (named) return [clear(open, () => ({ [inUnitKey(key)]: named }))];
-      const unclear = open.filter(
-        (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
-      );
-      const [first] = unclear;
-      const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
-        id,
-        label: `${textIn(unclear, key)} ${key === 'stock' ? '' : 'a '}${first && unitOf(first)}`,
-        cells: (row) => ({ [inUnitKey(key)]: unitOf(row) }),
-      });
-      const answers = [inUnit('own', (row) => ownUnitIn([row], itemOf(row))), inUnit('other', otherUnitOf)];
-      const text = `${label} ${textIn(unclear, key)} of “${textIn(unclear, 'name')}” means`;
-      return [
-        { rows: unclear, text, answers, usual: first && itemOf(first) && textIn(unclear, 'unit') ? 'other' : 'own' },
-      ];
-    },
-  })),
   {
     id: 'wholesale from',
     doubts(rows) {
@@ -434,7 +375,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
 ];
 
 const ABOUT_PARTIES: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   BARE_NAMES,
   {
@@ -466,43 +406,20 @@ const ABOUT_PARTIES: readonly Question[] = [
       const cells = ({ cells: own }: ListRow): Cells => {
         if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
         const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        const isClear = owes !== undefined && isOwed !== undefined;
-        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
+        // With both, one of them may be about somebody else.
+        const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
+        return { openingBalance: isClear ? sided(owes - isOwed) : `${own.debit} and ${own.credit}` };
       };
-      const hasBoth = (row: ListRow): boolean => ['debit', 'credit'].every((key) => figureIn(row.cells[key]));
-      const both = filled.filter(hasBoth);
-      const answer = (id: string, without: Cells, which: string): Answer => {
-        const said = (row: ListRow) => cells({ ...row, cells: { ...row.cells, ...without } });
-        return { id, label: `${both[0] && said(both[0]).openingBalance}, ${which}`, cells: said };
-      };
-      const answers = [
-        answer('both', {}, 'the difference'),
-        answer('debit', { credit: '' }, `and “${credit}” is about somebody else`),
-        answer('credit', { debit: '' }, `and “${debit}” is about somebody else`),
-      ];
-      const text = `“${textIn(both, 'name')}” has ${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}”. The balance is`;
-      return [
-        clear(
-          filled.filter((row) => !hasBoth(row)),
-          cells,
-        ),
-        { rows: both, text, answers },
-      ];
+      return [clear(filled, cells)];
     },
   },
   {
     id: 'phones',
     doubts(rows) {
+      // A spreadsheet program drops the 0 in front.
       const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
-      const phone = without[0] && phoneIn(without[0]);
-      const zero = (row: ListRow): Cells => ({ phone: `0${phoneIn(row)}` });
-      const answers = [
-        { id: 'zero', label: `0${phone}`, cells: zero },
-        { id: 'written', label: `${phone}, as it is written` },
-      ];
-      const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      return [{ rows: without, text, answers, usual: 'zero' }];
+      return [clear(without, (row) => ({ phone: `0${phoneIn(row)}` }))];
     },
   },
   {
@@ -587,59 +504,21 @@ const ABOUT_PARTIES: readonly Question[] = [
 ];
 
 const ABOUT_BILLS: readonly Question[] = [
-  BEYOND_HEADINGS,
   TOTALS,
   ...UNITS_IN_HEADINGS,
   {
-    id: 'no goods',
-    doubts(rows, _mapping, list) {
-      const isAmount = (row: ListRow): boolean =>
-        !!subjectOf(row) &&
-        !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
-        ['amount', 'total', 'paid', 'unpaid'].some((key) => figureIn(row.cells[key])) &&
-        !itemsOfLine(row.cells).some(({ kind }) => kind === 'product');
-      const service = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
-      const answers = [
-        { id: 'money', label: 'money that was received or paid', leftOut: IS_MONEY },
-        { id: 'service', label: 'services such as cartage', cells: service },
-      ];
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const alone = bills.filter((bill) => bill.every(isAmount)).flat();
-      const onBills = bills
-        .filter((bill) => !bill.every(isAmount))
-        .flatMap((bill) => bill.filter((row) => isAmount(row) && textIn([row], 'item')));
-      return Object.entries({ alone, 'on bills': onBills }).map(([about, alike]) => ({
-        about,
-        rows: alike,
-        text: `Rows with an amount and no quantity, such as “${alike[0] && subjectOf(alike[0])}” in row ${alike[0]?.number}, are`,
-        answers,
-      }));
-    },
-  },
-  {
     id: 'no date',
     doubts(rows) {
+      // A day book has each date once.
       const days = new Map<number, string>();
       let day = '';
       for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
-      const undated = billsIn(rows).flatMap(([first, ...others]) =>
-        first?.cells.item?.trim() && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
-      );
-      const [first] = undated;
-      const above = (first && days.get(first.number)) ?? '';
-      const text = `Rows without a date, such as “${textIn(undated, 'item')}” in row ${first?.number}, are`;
-      const answers = [
-        {
-          id: 'above',
-          label: `of the day above them, such as ${isDayNumber(above) ? inWords(dateIn(above) ?? '') : above}`,
-          cells: ({ number }: ListRow) => ({ date: days.get(number) }),
-        },
-        { id: 'none', label: 'left out', leftOut: 'date is required' },
-      ];
-      return [{ rows: undated, text, answers }];
+      const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
+      return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
     },
   },
   {
+    // Two bills can't have one number, which the second gets with a 2 behind it.
     id: 'taken',
     doubts(rows, _mapping, list) {
       const given = new Set<string>();
@@ -660,75 +539,9 @@ const ABOUT_BILLS: readonly Question[] = [
         for (const one of bill) numbers.set(one.number, number);
         return number !== ref;
       });
-      const [first = []] = taken;
-      const text = `${billOf(first).ref} in row ${first[0]?.number} is the number of another bill already. Such bills`;
-      const answers: Answer[] = [
-        {
-          id: 'other',
-          label: `get numbers of their own, such as ${numbers.get(first[0]?.number ?? 0)}`,
-          cells: ({ number }) => ({ ref: numbers.get(number) }),
-        },
-        { id: 'leave', label: 'stay out', leftOut: 'another bill has its number' },
-      ];
-      return [{ rows: taken.flat(), text, answers }];
+      return [clear(taken.flat(), ({ number }) => ({ ref: numbers.get(number) }))];
     },
   },
-  ...(['party', 'item'] as const).map((key): Question => ({
-    id: `new ${key}`,
-    doubts(rows, _mapping, list) {
-      const named = key === 'party' ? getPartiesByName : getItemsByName;
-      const names = new Set<string>();
-      const unknown = billsIn(rows.filter(isNewIn(list))).flatMap((bill) =>
-        bill.filter(({ cells }) => {
-          const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
-          if (!isFilled(name) || named(name).length > 0 || (key === 'party' && isFilled(cells.namesake))) return false;
-          names.add(name);
-          return true;
-        }),
-      );
-      const [first, ...others] = names;
-      const also = others.length > 0 ? ` and ${counted(others.length, 'other')}` : '';
-      const text = `The books have no ${key} called “${first}”${also}. Bills that name it`;
-      const answers = [
-        { id: 'leave', label: 'stay out' },
-        { id: 'add', label: `come in with a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
-        { id: 'renamed', label: 'mean one with another name', cells: () => ({ [`renamed ${key}`]: 'yes' }) },
-      ];
-      return [{ rows: unknown, text, answers, usual: 'leave' }];
-    },
-  })),
-  ...(['party', 'item'] as const).map((key): Question => ({
-    id: `which ${key}`,
-    doubts(rows, _mapping, list) {
-      const bills = billsIn(rows.filter(isNewIn(list)));
-      const ofSeveral =
-        key === 'party'
-          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
-          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
-      const renamed = rows.filter(({ cells }) => cells[`renamed ${key}`]);
-      const add = { id: 'add', label: `a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) };
-      const others = renamed.length > 0 ? [add, ...recordsOf(key)] : [];
-      return wordsIn([...ofSeveral, ...renamed], ({ cells }) => cells[key] ?? '', 50).map(([about, named]) => {
-        const called = recordsOf(key, about);
-        return {
-          about,
-          rows: named,
-          text: `In the books, “${about}” is`,
-          answers: [{ id: 'leave', label: 'none, and its bills stay out' }, ...(called.length > 0 ? called : others)],
-          usual: 'leave',
-        };
-      });
-    },
-    // All bills of a new item count it in one unit.
-    find(rows) {
-      const added = rows.filter(({ cells }) => cells['new item']);
-      const named = wordsIn(added, ({ cells }) => normLower(cells.item ?? ''), Infinity);
-      const units = new Map(named.map(([name, ofItem]) => [name, ownUnitIn(ofItem, undefined)]));
-      const own = ({ item = '' }: Cells): Cells => ({ [OWN_UNIT]: units.get(normLower(item)) });
-      return units.size === 0 ? rows : rows.map((row) => ({ ...row, cells: { ...row.cells, ...own(row.cells) } }));
-    },
-  })),
-  countedIn('item', OWN_UNIT, ({ cells }) => !!cells['new item'] && !cells[OWN_UNIT]),
   {
     id: 'dates',
     doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
@@ -753,124 +566,66 @@ const ABOUT_BILLS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
-  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
+  ...(['discount', 'tax'] as const).map((key): Question => ({
     id: key,
-    doubts(rows, { [key]: heading = '' }, list) {
-      const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
-      const amounts = new Map<number, Record<Meaning, number>>();
-      const prices = new Map<number, Partial<Record<Meaning, Cells>>>();
-      const bills = billsIn(rows).flatMap((bill) => {
-        const said = bill.filter(figure);
-        const [row] = said;
-        if (!bill[0] || !row) return [];
-        const { cost, discount, tax } = sumsIn(bill);
-        const partOf = (costOf: (row: ListRow) => number): number =>
-          (sumOf(said, (one) => costOf(one) * figure(one)) / 100) * (key === 'tax' ? 1 - discount / cost : 1);
-        const amount = {
-          rows: sumOf(said, figure),
-          bill: figure(row),
-          '% rows': partOf(costIn),
-          '% bill': partOf(() => cost),
-        };
-        amounts.set(bill[0].number, amount);
-        // What is off one item of a purchase bill says nothing of what the others cost the shop.
-        if (key === 'discount' && list === 'purchases' && bill.length > 1 && isFinite(cost))
-          for (const one of bill) {
-            const less = (off: number): Cells => ({
-              discount: '',
-              price: `${withoutDust((costIn(one) - off) / (figureIn(one.cells.qty) ?? 1))}`,
-            });
-            const ofEach = said.length > 1 && { rows: less(figure(one)) };
-            prices.set(one.number, { ...ofEach, '% rows': less((costIn(one) * figure(one)) / 100) });
-          }
-        const isPart =
-          (key === 'discount' || key === 'tax') &&
-          isFinite(cost) &&
-          said.every((one) => figure(one) > 0 && figure(one) <= 100);
-        // "Discount 5%" may stand above what that comes to.
-        const isPercent = isPart && (/%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%')));
-        const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
-        const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
-        const can: Record<Meaning, boolean> = {
-          rows: !isPercent && !(isRepeated && said.some((one) => figure(one) > costIn(one))),
-          bill: !isPercent && isRepeated && !said.every((one) => figure(one) === costIn(one)),
-          '% rows': isPart,
-          '% bill': isPart && isWrittenOnce,
-        };
-        const meanings = MEANINGS.filter((one) => can[one]);
-        // The total shows what is meant.
-        const right = meanings.filter((one) => {
-          const sum = cost + (key === 'tax' ? amount[one] - discount : tax - amount[one]);
-          return isPart && Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
-        });
-        return [{ bill, row, isWrittenOnce, isRepeated, meanings: right.length === 1 ? right : meanings }];
+    doubts(rows, { [key]: heading = '' }) {
+      // An export writes "Rs 50", and many a list "10%".
+      const plain = rows.filter(({ cells: { [key]: text = '' } }) => figureIn(text) && !/\p{Letter}/u.test(text));
+      const inPercent = ({ cells }: ListRow): Cells => ({ [key]: `${cells[key]}%` });
+      if (/%|percent/i.test(heading)) return [clear(plain, inPercent)];
+      const said = textIn(plain, key);
+      const answers = [
+        { id: 'rupees', label: `Rs ${said}` },
+        { id: 'percent', label: `${said} %`, cells: inPercent },
+      ];
+      const isPercentage = plain.every(({ cells }) => (figureIn(cells[key]) ?? 0) <= 100);
+      const text = `${said} for “${heading}” in row ${plain[0]?.number} means`;
+      return isPercentage ? [{ rows: plain, text, answers }] : [];
+    },
+  })),
+  ...(['discount', 'tax', 'paid', 'unpaid', 'total'] as const).map((key): Question => ({
+    id: `${key} of`,
+    doubts(rows, { [key]: heading = '' }) {
+      const repeated = billsIn(rows).filter((bill) => {
+        const figures = new Set(bill.map(({ cells }) => figureIn(cells[key]) ?? 0));
+        return bill.length > 1 && figures.size === 1 && !figures.has(0);
       });
-      return [...new Set(bills.map(({ meanings }) => meanings.join()))].flatMap((about) => {
-        const alike = bills.filter(({ meanings }) => meanings.join() === about);
-        const [first] = alike;
-        if (!first) return [];
-        const said = formatNum(figure(first.row));
-        const labels = {
-          rows: `Rs ${said}${first.isRepeated ? ' for each row' : ''}`,
-          bill: `Rs ${said} for the whole bill`,
-          '% rows': `${said} %${first.isWrittenOnce ? ` of “${first.row.cells.item}”` : ''}`,
-          '% bill': `${said} % of the whole bill`,
-        };
-        const answers = first.meanings.map((id) => ({
-          id,
-          label: labels[id],
-          cells: ({ number }: ListRow) => prices.get(number)?.[id] ?? { [key]: `${amounts.get(number)?.[id] ?? ''}` },
-        }));
-        const text = `${said} for “${heading}” in row ${first.row.number} means`;
-        return { about, rows: alike.flatMap(({ bill }) => bill), text, answers };
+      const [first = []] = repeated;
+      const firstRows = new Set(repeated.map(([row]) => row?.number));
+      const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number}, and in all others of its bill, is for`;
+      const answers = [
+        { id: 'rows', label: 'each row' },
+        {
+          id: 'bill',
+          label: 'the whole bill',
+          cells: ({ number }: ListRow) => (firstRows.has(number) ? {} : { [key]: '' }),
+        },
+      ];
+      return [{ rows: repeated.flat(), text, answers }];
+    },
+  })),
+  ...(['discount', 'tax'] as const).map((key): Question => ({
+    id: `% ${key} of`,
+    doubts(rows, { [key]: heading = '' }) {
+      const once = billsIn(rows).flatMap((bill) => {
+        const [row, ...others] = bill.filter(({ cells }) => isFilled(cells[key]));
+        return bill.length > 1 && others.length === 0 && row?.cells[key]?.includes('%') ? [{ bill, row }] : [];
       });
+      const written = new Map(once.flatMap(({ bill, row }) => bill.map(({ number }) => [number, row.cells[key]])));
+      const { number, cells = {} } = once[0]?.row ?? {};
+      const text = `${cells[key]} for “${heading}” in row ${number}, and in no other of its bill, is for`;
+      const answers = [
+        { id: 'item', label: `“${cells.item}”` },
+        { id: 'bill', label: 'the whole bill', cells: (row: ListRow) => ({ [key]: written.get(row.number) }) },
+      ];
+      return [{ rows: once.flatMap(({ bill }) => bill), text, answers }];
     },
   })),
   {
-    id: 'more',
-    doubts(rows, { total }) {
-      const bills = (total ? billsIn(rows) : []).map((bill) => {
-        const { cost, discount, tax } = sumsIn(bill);
-        const sum = withoutDust(cost - discount + tax);
-        return { bill, cost, discount, tax, sum, listed: totalIn(bill, sum) ?? sum };
-      });
-      // One costs what its row comes to: the price may be for 40 Kg, or from before a discount.
-      const less = bills.filter(
-        ({ bill, discount, tax, sum, listed }) =>
-          !discount && !tax && sum - listed >= 1 && sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === listed,
-      );
-      const more = bills.filter(({ listed, sum }) => listed - sum >= 1);
-      const rowsOf = (some: typeof bills): ListRow[] => some.flatMap(({ bill }) => bill);
-      const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
-        const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
-        return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
-      };
-      const unclear = more.filter(({ cost, listed }) => cost !== listed);
-      const [first] = unclear;
-      const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
-      const answers: Answer[] = [
-        { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
-        { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
-        { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
-      ];
-      return [
-        clear(rowsOf(less), () => ({ price: '' })),
-        // Such a total is from before the discount.
-        clear(rowsOf(more.filter(({ cost, listed }) => cost === listed)), () => ({ total: '' })),
-        { rows: rowsOf(unclear), text, answers },
-      ];
-    },
-  },
-  {
     id: 'again',
     doubts(rows, _mapping, list) {
-      const again = storedAlready(list, rows);
-      const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
-      const answers = [
-        { id: 'leave', label: 'Leave them out', leftOut: 'it is in the books already' },
-        { id: 'twice', label: 'Import them: they are others' },
-      ];
-      return [{ rows: again, text, answers, usual: 'leave' }];
+      const leftOut = 'it is in the books already. If it is another one, give it a number';
+      return [{ rows: storedAlready(list, rows), text: '', answers: [{ id: 'leave', label: '', leftOut }] }];
     },
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
@@ -911,21 +666,6 @@ const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   purchases: ABOUT_BILLS,
 };
 
-/** The parties or items of the books that a bill can mean: those of a name, or all. */
-function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
-  const parties = called === undefined ? PARTIES : getPartiesByName(called);
-  const items = called === undefined ? ITEMS : getItemsByName(called);
-  const records =
-    key === 'party'
-      ? parties.map(({ id, name, phone, balance }) => ({ id, name, marks: [phone, sided(balance)] }))
-      : items.map(({ id, name, itemCode, salePrice }) => ({ id, name, marks: [itemCode, formatRs(salePrice)] }));
-  return records.map(({ id, name, marks }) => ({
-    id: `${id}`,
-    label: [name, ...marks].filter(Boolean).join(' · '),
-    cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
-  }));
-}
-
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
@@ -965,15 +705,6 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
     },
   );
 
-/** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
-function otherUnitOf(row: ListRow): string {
-  const item = itemOf(row);
-  const unit = textIn([row], 'unit');
-  if (!item) return '';
-  if (!isFilled(unit)) return getItemPack(item)?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : '';
-  return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
-}
-
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */
@@ -982,34 +713,6 @@ function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | und
   const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }
-
-/** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
-const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
-  bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined)
-    ? amountIn(bill, 'total', sum)
-    : undefined;
-
-const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
-  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
-
-const amountOf =
-  (key: string) =>
-  ({ cells }: ListRow): number =>
-    figureIn(cells[key]) ?? 0;
-
-const sumsIn = (bill: readonly ListRow[]) => ({
-  cost: sumOf(bill, costIn),
-  discount: sumOf(bill, amountOf('discount')),
-  tax: sumOf(bill, amountOf('tax')),
-});
-
-/** What a figure beside the rows of a bill can be: an amount or a percentage, for its own row or for the whole bill. */
-const MEANINGS = ['rows', 'bill', '% rows', '% bill'] as const;
-type Meaning = (typeof MEANINGS)[number];
-
-/** What the item of a row costs, if the row has a price. */
-const costIn = ({ cells }: ListRow): number =>
-  withoutDust((figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN));
 
 /** Whether a row without a number may be of the bill above, or of another one of that day. No bill has an item twice. */
 function mayGoOn(bill: readonly ListRow[], row: ListRow): boolean {

@@ -61,13 +61,10 @@ const signedInUser = () => getSession()?.user.id;
 async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  let planned = plan(rows);
-  // What a record needs may need something itself: the new item of a bill its unit.
-  for (let round = 0; round < 2 && planned.needs?.length; round++) {
-    for (const op of planned.needs) await write(op);
-    planned = plan(rows);
-  }
-  if (planned.write) await write(planned.write);
+  const { needs = [], write: op } = plan(rows);
+  for (const needed of needs) await write(needed);
+  const last = needs.length > 0 ? plan(rows).write : op;
+  if (last) await write(last);
 }
 
 interface ImportProgress {

@@ -50,27 +50,11 @@ export function tableOf(
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   if (!hasHeader) return { headers: letters, rows: grid };
   const { headings, end } = headingsIn(grid, columns);
-  return withLinesAbove({
+  return {
     headers: distinctNames(letters.map((letter, place) => headings[place]?.trim() || letter)),
     rows: grid.slice(end),
-  });
+  };
 }
-
-/**
- * A line with a single text may say what those below it are about, as the name of a customer does in a ledger. It can feed
- * a field as a column does.
- */
-function withLinesAbove({ headers, rows }: FileTable): FileTable {
-  let above: Line[number] = null;
-  const below = rows.map((line) => {
-    const [text = null, another] = line.filter((cell) => cell !== null);
-    if (another === undefined && typeof text === 'string') above = text;
-    return [above, ...line];
-  });
-  return above === null || headers.length < 2 ? { headers, rows } : { headers: [LINE_ABOVE, ...headers], rows: below };
-}
-
-const LINE_ABOVE = 'Line above the rows';
 
 /** Whether a column has no heading, and is called by its letter. */
 const isLetter = (header: string): boolean => /^Column .$/.test(header);
