@@ -18,6 +18,8 @@ export function connectToHost(): BridgeConnection {
   const { id } = connection;
   connection.onState((state) => {
     holdCalls(state === 'lost');
+    clearTimeout(leaving);
+    if (state === 'lost') leaving = setTimeout(leaveAddress, GONE_FOR_GOOD_MS);
     if (state === 'connected') namePage(id);
   });
   globalThis.api = connection.api;
@@ -70,6 +72,19 @@ export function takeLeft(): string | null {
   const left = sessionStorage.getItem(LEFT);
   sessionStorage.removeItem(LEFT);
   return left;
+}
+
+let leaving: ReturnType<typeof setTimeout> | undefined;
+const GONE_FOR_GOOD_MS = 5 * 60_000;
+const ENDED = 'TAVO has ended. Start it again, and open the address that its terminal then shows.';
+
+/**
+ * The next start has another port, and by now another user's program may have this one. Whoever loaded the page once more would
+ * give it their password.
+ */
+function leaveAddress(): void {
+  isLoadingAnew = true;
+  location.replace(URL.createObjectURL(new Blob([`<title>TAVO</title>${ENDED}`], { type: 'text/html' })));
 }
 
 let isLoadingAnew = false;
