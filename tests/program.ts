@@ -5,7 +5,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
+import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core';
 import { openDoor, type Door } from '../scripts/door.mjs';
 import { findBrowser, launchBrowser, newWindow } from './browser';
 
@@ -244,6 +244,14 @@ export async function verifyShop(
   await box('Verification code').pressSequentially(code);
   await page.keyboard.press('Enter');
   return code;
+}
+
+/** A tab that has loaded itself while somebody is signed in shows nothing before a click, unless the last one was just now. */
+export async function goOn(page: Page, shown: Locator): Promise<void> {
+  const link = page.getByText('Go on here');
+  await link.or(shown).first().waitFor();
+  if (await link.isVisible()) await link.click();
+  await shown.waitFor();
 }
 
 /**

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openListPage } from './listPages';
-import { passWelcome } from './program';
+import { goOn, passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -116,7 +116,7 @@ it('what was typed for one shop is never written into the one that took its plac
   await passWelcome(office);
   await restoreDropped(office, archive);
   await office.getByRole('button', { name: 'Replace the shop that is here' }).click();
-  await other.getByText('This window shows other books now').last().waitFor();
+  await goOn(other, other.getByText('This window shows other books now').last());
   await passWelcome(other);
   await openListPage(other, 'Utilities', 'Update Items In Bulk');
   // The same number stood for Rice before.
@@ -129,6 +129,6 @@ it('what was typed for one shop is never written into the one that took its plac
   ]);
 
   // The page that replaced them needs no word about it.
-  await office.getByRole('dialog', { name: 'Your backup is restored' }).waitFor();
+  await goOn(office, office.getByRole('dialog', { name: 'Your backup is restored' }));
   expect(await office.getByText('This window shows other books now').count()).toBe(0);
 });

@@ -214,10 +214,13 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
   await keepTryingToRise(leftOpen);
   await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
-  const loadedAnew = leftOpen.waitForEvent('load');
+  // A click counts for some seconds.
+  await leftOpen.waitForTimeout(6000);
   await signIn(page, 'amna', OWNER.password);
-  await loadedAnew;
-  // It goes on by itself, for the owner.
+  // It waits for the owner's own click, whatever his script does.
+  await leftOpen.getByText('Go on here').waitFor();
+  expect(shop.stored(ADMINS)).toEqual([]);
+  await leftOpen.getByText('Go on here').click();
   await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();
   expect(shop.stored(ADMINS)).toEqual([]);
   // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in. The same at the port of the

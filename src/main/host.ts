@@ -141,6 +141,7 @@ export async function startHost(
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         await assertAllowed(signedIn, [needs]);
       },
+      isSomebodyIn: async () => ['owner', 'limited'].includes((await signedIn.rights()).kind),
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.

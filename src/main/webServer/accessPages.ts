@@ -28,12 +28,21 @@ const REFUSALS = {
 
 /** Tells why a browser isn't let in, and what to do. */
 export function showRefusal(response: ServerResponse, path: keyof typeof REFUSALS, theme: string): void {
+  show(response, 403, sentence(REFUSALS[path], theme));
+}
+
+/** Waits for a click in a tab that has loaded itself while somebody is signed in. */
+export function showGoOn(response: ServerResponse, url: string, theme: string): void {
+  const address = url.replace(/[&"<]/g, (letter) => `&#${letter.charCodeAt(0)};`);
   show(
     response,
-    403,
-    `${headFor(theme)}<p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${REFUSALS[path]}</p>`,
+    200,
+    sentence(`Somebody is signed in to TAVO in this browser. <a href="${address}">Go on here</a>`, theme),
   );
 }
+
+const sentence = (html: string, theme: string): string =>
+  `${headFor(theme)}<p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${html}</p>`;
 
 /** The theme comes from the settings, which a page or a file may have filled with any text. */
 const COLOUR_SCHEMES = new Map([

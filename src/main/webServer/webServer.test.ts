@@ -103,7 +103,7 @@ describe('over HTTP', () => {
     const address = webServer.invite('/?view=tavo');
     const { body, headers } = await ask(pathOf(address));
     expect(body).toContain(key);
-    expect(body).toContain('location.replace("/?view=tavo")');
+    expect(body).toContain('location.replace("/?view=tavo&loading=');
     expect(headers['cache-control']).toBe('no-store');
     expect(headers['set-cookie']).toBeUndefined();
     expect(await keyFrom(address)).toBeUndefined();

@@ -12,7 +12,7 @@ import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { showEmpty, showEntrance, showRefusal } from './accessPages';
+import { showEmpty, showEntrance, showGoOn, showRefusal } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type PageGuard } from './passThrough';
@@ -108,6 +108,9 @@ export async function startWebServer({
   const loadings = createInvitations(clock);
   const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
 
+  const loadingOf = (url: string): string =>
+    `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(url)}`;
+
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     keys.has(host) && (origin === undefined || origin === `http://${host}`);
@@ -126,7 +129,7 @@ export async function startWebServer({
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
     const key = keyFor(request);
-    if (path !== undefined && key) return showEntrance(response, key, path, colours());
+    if (path !== undefined && key) return showEntrance(response, key, loadingOf(path), colours());
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
@@ -135,6 +138,31 @@ export async function startWebServer({
     const location = isOwnBrowser && links.redeem(readQuery(request).get('ticket') ?? '');
     if (location) response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
     else response.writeHead(404).end();
+  };
+
+  const showScreens = async (
+    request: IncomingMessage,
+    response: ServerResponse,
+    url: string,
+    loading: string,
+  ): Promise<void> => {
+    const { headers } = request;
+    // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
+    // that of another user could tell a script in a tab that was left open.
+    if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
+      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
+      // tie only where one policy follows another, so each page comes by way of a second one.
+      if (loadings.redeem(loading) === undefined) {
+        response.setHeader('cross-origin-opener-policy', 'same-origin');
+        // Nor does such a tab become the next person's by loading itself anew: that takes a click.
+        const isByScript = headers['sec-fetch-user'] === undefined && headers.host === browserHost;
+        if (isByScript && (await guard?.isSomebodyIn())) return showGoOn(response, url, colours());
+        return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
+      }
+      response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
+    }
+    pages(request, response);
   };
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
@@ -146,27 +174,15 @@ export async function startWebServer({
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, headers } = request;
     const [, address, loading = ''] = LOADING.exec(request.url ?? '') ?? [];
-    const url = address || request.url || '/';
+    // Two slashes would lead a page to another site.
+    const url = (address || request.url || '').replace(/^[/\\]*/, '/');
     request.url = url;
-    // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
-    // that of another user could tell a script in a tab that was left open.
-    if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
-      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
-      // tie only where one policy follows another, so each page comes by way of a second one.
-      if (loadings.redeem(loading) === undefined) {
-        const ticket = `${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(url)}`;
-        const cut = { 'cross-origin-opener-policy': 'same-origin', 'cache-control': 'no-store' };
-        return void response.writeHead(302, { ...cut, location: url + ticket }).end();
-      }
-      response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
-      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
-    }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url.startsWith('/leave?')) return leave(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
-    if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
+    if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return showScreens(request, response, url, loading);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
     if (!passThrough(cloud, request, response, guard)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
