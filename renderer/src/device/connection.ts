@@ -5,13 +5,18 @@ import { holdCalls, isHostThere, namePage, readLoadedFor, takePageKey, tidyAddre
 
 let connection: BridgeConnection | undefined;
 
+const windowId = (): string | null => new URLSearchParams(globalThis.location?.search).get('window');
+
+/** Whether the page is in a window of the program, and not in a tab of an ordinary browser. */
+export const isOwnWindow = (): boolean => windowId() !== null;
+
 /** Connects to the host and sets `globalThis.api`. Calls made before the connection stands are sent once it does. */
 export function connectToHost(): BridgeConnection {
   if (connection) return connection;
   tidyAddress();
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
-  const windowId = new URLSearchParams(location.search).get('window');
-  if (windowId) url.searchParams.set('window', windowId);
+  const own = windowId();
+  if (own) url.searchParams.set('window', own);
   url.searchParams.set(PAGE_KEY.parameter, takePageKey());
   void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href, loadedFor: readLoadedFor(), isHostThere });

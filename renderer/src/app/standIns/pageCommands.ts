@@ -1,3 +1,4 @@
+import { isOwnWindow } from '#device/connection';
 import { setPageZoom } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
@@ -39,7 +40,7 @@ const RELOAD_KEYS = ['F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl
  * Handles keys that the browser would use in a way that harms the till, unless they are one of the user's shortcuts.
  */
 export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
-  const mayReload = import.meta.env.DEV || !new URLSearchParams(location.search).has('window');
+  const mayReload = import.meta.env.DEV || !isOwnWindow();
   const watch = (event: KeyboardEvent): void => {
     if (!event.key || isShortcut(event)) return;
     const keys = acceleratorFromEvent(event);

@@ -1,5 +1,6 @@
 // The program's own windows end with the host, so they can neither repeat a write nor tell how it went. The browser
 // keeps a note of each write of money until it is answered, and the next start tells what became of those that are left.
+import { isOwnWindow } from '#device/connection';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatRs } from './money';
@@ -25,7 +26,8 @@ export async function noting<Answer>(
   send: () => Promise<Answer>,
 ): Promise<Answer> {
   const what = describe(op);
-  if (what === undefined) return send();
+  // Any other tab stays, and tells by itself. Its notes would tell those beside it what the shop buys and spends.
+  if (what === undefined || !isOwnWindow()) return send();
   inStorage((storage) => storage.setItem(NOTE_PREFIX + writeId, [nameOfPage(), what, isKept ? KEPT : ''].join('\n')));
   try {
     return await send();
