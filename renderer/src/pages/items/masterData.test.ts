@@ -4,6 +4,7 @@ import { startTestHost } from '#data/books/testHost';
 import { overhearToasts } from '#kit';
 import { checkFields } from '#kit/dialogs/actionFields';
 import { openTestDatabase } from '#main/db/testDatabase';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { GROUP_KINDS } from './groups';
 import { adjustStockForm, conversionForm, groupForm, unitForm, type Form } from './masterData';
 
@@ -52,6 +53,9 @@ it('leaves the last tablets to be sold, when strips are counted as the screens s
     await adjustStockForm(ITEMS.at(-1)!).onSubmit?.({ mode, qty });
     expect(tablets()).toBeCloseTo(left, 9);
   }
+  // A list that is imported says it in this way.
+  await host.writeElsewhere({ kind: 'updateItem', ...itemEditOf(ITEMS.at(-1)!, { stock: 2.357 }) });
+  expect(tablets()).toBeCloseTo(33, 9);
   expect(db.prepare('SELECT count(*) FROM adjustment_items WHERE quantity < 0.01').pluck().get()).toBe(0);
 });
 

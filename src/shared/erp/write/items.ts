@@ -147,7 +147,8 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   if (kind === undefined && stock === undefined) return [];
   if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
   const { inWarehouse, shown } = await storedStock(exec, id);
-  return setStock(id, inWarehouse, stockAfterEdit(stock, opened.stock, shown), createdBy);
+  const entered = stock && typedStock(stock, stored);
+  return setStock(id, inWarehouse, stockAfterEdit(entered, opened.stock, shown), createdBy);
 }
 
 /**
