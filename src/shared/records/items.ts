@@ -102,11 +102,8 @@ export interface ItemRow {
   serials: SerialLine[];
 }
 
-/**
- * What lists and labels call an item: a kurta that comes in four sizes is four items of one name. Many shops have written the
- * size into the name.
- */
-export const listedName = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
+/** A kurta that comes in four sizes is four items of one name. Many shops have written the size into the name. */
+export const nameWithSize = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
   [name, ...[modelNumber, size].filter((part) => part && !name.includes(part))].join(' ');
 
 /** An item as the forms hand it over to be stored. What is left out is stored empty. */

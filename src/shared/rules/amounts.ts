@@ -42,7 +42,7 @@ export const isSamePrice = (price: number, other: number): boolean => inPaisas(p
 /** Removes the rounding errors of calculations with fractions: 0.30000000000000004 becomes 0.3. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
 
-const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });
+const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3, signDisplay: 'negative' });
 
 /** A quantity or count as text: 1,234.5. */
 export const formatNum = (amount: Amount): string => format(toNumber(amount));

@@ -1,3 +1,5 @@
+import { secondUnitHolds, type SecondUnit } from './units';
+
 /** Quantities this close count as equal: stock is a running sum of fractions, and each step adds a rounding error. */
 const QUANTITY_TOLERANCE = 1e-7;
 
@@ -20,6 +22,16 @@ export const OUT_OF_STOCK =
 
 /** A stock as a box shows it: a third of a carton has no end. */
 export const shownStock = (stock: number): number => Number(stock.toFixed(3));
+
+/**
+ * A stock that was typed. Two strips and five of their 14 tablets are 2.357 on every screen, and the last tablet of them
+ * can be sold, too.
+ */
+export function typedStock(typed: number, item: SecondUnit): number {
+  const size = secondUnitHolds(item) ?? 1;
+  const exact = countedStock(Math.round(typed / size) * size);
+  return shownStock(exact) === typed ? exact : typed;
+}
 
 /** A stock without its rounding errors: to four decimals, unless it has more by right, such as a third of a box. */
 export function countedStock(stock: number): number {

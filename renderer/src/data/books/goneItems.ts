@@ -1,8 +1,7 @@
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
-import { listedName } from '#shared/records/items';
 import { txnsBetween } from './days';
 import { itemNamesOf } from './documents';
-import { getItemName } from './items';
+import { getItemName, listedName } from './items';
 import { getItemById } from './mirror';
 import { bump } from './versions';
 

@@ -79,7 +79,6 @@ export { parseDmy, todayStr } from '#shared/rules/dates';
 export { nextRef } from '#shared/rules/numbering';
 export { NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
 export type * from '#shared/records/documents';
-export { listedName } from '#shared/records/items';
 export type * from '#shared/records/items';
 export type * from '#shared/records/money';
 export type * from '#shared/records/parties';

@@ -1,6 +1,6 @@
 import { comparable } from '#basics/comparable';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { listedName, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
+import { nameWithSize, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
@@ -14,6 +14,7 @@ import {
   getUnitById,
   itemsByName,
   itemsByText,
+  itemsWithName,
   normLower,
   unitsByName,
   unitsByShort,
@@ -21,6 +22,15 @@ import {
 import { sumOf } from './sums';
 
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
+
+/** What lists and labels call an item. The same medicine of two makers is told apart by their names. */
+export function listedName(item: ItemRow): string {
+  const name = nameWithSize(item);
+  const isOfOneMaker = itemsWithName(name).every(({ brandId }) => brandId === item.brandId);
+  const maker = isOfOneMaker ? '' : getBrandName(item.brandId);
+  return maker && !name.includes(maker) ? `${name} ${maker}` : name;
+}
+
 /** An item in a list to choose from. */
 export const itemChoice = (item: ItemRow) => ({ value: String(item.id), label: listedName(item) });
 

@@ -10,7 +10,7 @@ import {
   type NonLedgerDocRow,
 } from '#shared/records/documents';
 import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
-import { listedName } from '#shared/records/items';
+import { nameWithSize } from '#shared/records/items';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { codeOnLabel, codesOfItem } from '#shared/rules/itemCodes';
 import { createReferenceCounter } from '#shared/rules/numbering';
@@ -126,8 +126,9 @@ export const getItemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
-  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name, listedName(item)].map(comparable);
+  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name, nameWithSize(item)].map(comparable);
 });
+export const itemsWithName = items.findBy((item) => [nameWithSize(item)]);
 export const getBankAccountById = bankAccounts.byId;
 export const getChequeById = cheques.byId;
 /** The mirror's own list, which the next change may alter: read it at once, or keep a copy. */

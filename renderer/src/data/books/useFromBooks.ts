@@ -1,10 +1,10 @@
 import { useMemo, useSyncExternalStore, type DependencyList } from 'react';
 import { followClock } from '#kit/page/useToday';
 import type { ErpDomain } from '#shared/erp/snapshot';
-import { listedName } from '#shared/records/items';
 import { todayStr } from '#shared/rules/dates';
 import { sellsWithoutStock, subscribe as followSettings } from '../settings/settingsStore';
 import { goneNamesVersion } from './goneItems';
+import { listedName } from './items';
 import { BANK_ACCOUNTS, ITEMS, PARTIES } from './mirror';
 import { isAutoRoundOffOn } from './money';
 import { namesVersion } from './namesVersion';

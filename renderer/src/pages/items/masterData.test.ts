@@ -4,6 +4,7 @@ import { startTestHost } from '#data/books/testHost';
 import { overhearToasts } from '#kit';
 import { checkFields } from '#kit/dialogs/actionFields';
 import { openTestDatabase } from '#main/db/testDatabase';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { GROUP_KINDS } from './groups';
 import { adjustStockForm, conversionForm, groupForm, unitForm, type Form } from './masterData';
 
@@ -34,6 +35,28 @@ it('sets the exact stock although it moved while the dialog was open, and claims
   await host.writeElsewhere({ kind: 'deleteItem', id: soap.id });
   expect(await form.onSubmit?.({ mode: 'add', qty: '1' })).toBe(false);
   expect(toasts).toEqual(['Stock adjusted', 'Could not adjust stock']);
+});
+
+it('leaves the last tablets to be sold, when strips are counted as the screens show them', async () => {
+  const [strip, tablet] = [UNITS[0]?.id, UNITS[1]?.id];
+  const form = { name: 'Tablets', unitId: strip, secondaryUnitId: tablet, conversionRate: 14 };
+  await host.writeElsewhere({ kind: 'createItem', form: { ...form, stock: 2.357 } });
+  const tablets = () => (ITEMS.at(-1)?.stock ?? 0) * 14;
+  expect(tablets()).toBeCloseTo(33, 9);
+  for (const [mode, qty, left] of [
+    ['set', '2.357', 33],
+    ['reduce', '0.357', 28],
+    ['set', '1.071', 15],
+    ['set', '1.5', 21],
+    ['set', '1.05', 14.7],
+  ] as const) {
+    await adjustStockForm(ITEMS.at(-1)!).onSubmit?.({ mode, qty });
+    expect(tablets()).toBeCloseTo(left, 9);
+  }
+  // A list that is imported says it in this way.
+  await host.writeElsewhere({ kind: 'updateItem', ...itemEditOf(ITEMS.at(-1)!, { stock: 2.357 }) });
+  expect(tablets()).toBeCloseTo(33, 9);
+  expect(db.prepare('SELECT count(*) FROM adjustment_items WHERE quantity < 0.01').pluck().get()).toBe(0);
 });
 
 it('refuses a brand’s name in other letters, but not to the brand itself', async () => {

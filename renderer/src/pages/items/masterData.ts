@@ -24,6 +24,7 @@ import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { tidyName } from '#shared/rules/sameName';
+import { countedStock, typedStock } from '#shared/rules/stock';
 import { rateInWords } from '#shared/rules/rateInWords';
 import { itemsOf, type Group, type GroupKind } from './groups';
 
@@ -110,8 +111,9 @@ export function adjustStockForm(opened: ItemRow): Form {
     onSubmit({ mode, qty, reason }) {
       // The till may have sold some since the dialog opened.
       const stockNow = getItemById(id)?.stock ?? 0;
-      const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
-      return notifyWhenDone(adjustStockAction(id, delta, reason?.trim() || undefined), 'Stock adjusted');
+      const delta =
+        ADJUSTMENTS.find(({ value }) => value === mode)?.delta(typedStock(toNumber(qty), item), stockNow) ?? 0;
+      return notifyWhenDone(adjustStockAction(id, countedStock(delta), reason?.trim() || undefined), 'Stock adjusted');
     },
   };
 }

@@ -49,6 +49,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
     'categories',
     'brands',
     'units',
+    'itemNames',
     'roundOff',
   );
   // Only the open tab's list is filled, so the others cost nothing.

@@ -3,6 +3,7 @@ import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/it
 import { num, str } from '../../records/values';
 import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
+import { typedStock } from '../../rules/stock';
 import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -57,7 +58,8 @@ const editColumn = (itemId: number, values: { category_id: number | null } | { b
 /** Stores a new item with its stock and lists. */
 function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {
   const isService = form.kind === 'service';
-  const quantity = isService ? 0 : num(form.stock);
+  const { secondaryUnitId = null, conversionRate = null } = form;
+  const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
   const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
   return [
     insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), code, quantity, created_by: createdBy }),
@@ -145,7 +147,8 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   if (kind === undefined && stock === undefined) return [];
   if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
   const { inWarehouse, shown } = await storedStock(exec, id);
-  return setStock(id, inWarehouse, stockAfterEdit(stock, opened.stock, shown), createdBy);
+  const entered = stock && typedStock(stock, stored);
+  return setStock(id, inWarehouse, stockAfterEdit(entered, opened.stock, shown), createdBy);
 }
 
 /**

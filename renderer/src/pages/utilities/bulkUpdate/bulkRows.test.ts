@@ -66,3 +66,17 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   ]);
   expect(typedSince(saved, saved).size).toBe(0);
 });
+
+it('takes a second count for what is on the shelf then, though a till has sold since the first', async () => {
+  const { shop, writeElsewhere } = await openTestBooks();
+  const count = (edits: BulkEdits, text: string): BulkEdits => {
+    const shown = editedRows(buildRows(), edits).filter(({ id }) => id === SOAP);
+    return withTyped(edits, shown, 'stock', () => text);
+  };
+  const first = count(NO_EDITS, '90');
+  await writeElsewhere({ kind: 'adjustStock', itemId: SOAP, delta: -3 });
+  const second = count(first, '88');
+  await writeElsewhere({ kind: 'adjustStock', itemId: SOAP, delta: -1 });
+  await writeElsewhere({ kind: 'setItemFigures', items: changedFigures(second) });
+  expect(shop.stock(SOAP)).toBe(87);
+});

@@ -2,7 +2,7 @@ import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
 import { ITEMS, formatRs, getItemById, listedName, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
-import { shownStock } from '#shared/rules/stock';
+import { countedStock, shownStock, typedStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -58,7 +58,12 @@ export function withTyped(
   const next = new Map(edits);
   for (const row of shown) {
     const { typed, was } = edits.get(row.id) ?? { typed: {}, was: {} };
-    next.set(row.id, { typed: { ...typed, [field]: textFor(row) }, was: { [field]: row[field], ...was } });
+    // A count holds for the moment in which it is typed, also the second time. What is sold from then on goes off it.
+    const counted = field === 'stock' && { stock: String(getItemById(row.id)?.stock ?? '') };
+    next.set(row.id, {
+      typed: { ...typed, [field]: textFor(row) },
+      was: { [field]: row[field], ...was, ...counted },
+    });
   }
   return next;
 }
@@ -153,13 +158,18 @@ export function withoutOvertaken(
  * sold.
  */
 export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
-  [...edits]
-    .filter(([id, edit]) => isChange(edit) && getItemById(id))
-    .map(([id, { typed, was }]) => ({
+  [...edits].flatMap(([id, edit]) => {
+    const item = getItemById(id);
+    if (!item || !isChange(edit)) return [];
+    const { typed, was } = edit;
+    return {
       id,
       ...pricesIn(typed, was),
-      ...(typed.stock !== was.stock && { stockDelta: withoutDust(toNumber(typed.stock) - toNumber(was.stock)) }),
-    }));
+      ...(typed.stock !== was.stock && {
+        stockDelta: countedStock(typedStock(toNumber(typed.stock), item) - toNumber(was.stock)),
+      }),
+    };
+  });
 
 /** The prices that were changed, and what they were typed over. */
 function pricesIn(
