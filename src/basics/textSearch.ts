@@ -1,14 +1,19 @@
 import { comparable } from './comparable';
 
 const IN_WORD = /[\p{L}\p{M}\p{N}]/u;
+const LETTER = /[\p{L}\p{M}]/u;
 const DIGIT = /\d/;
 
-/** Whether some word of a text begins with what was typed. A number must be the whole number: "10" isn't in "Class 100". */
+/**
+ * Whether some word of a text begins with what was typed. A number must be the whole number: "10" isn't in "Class 100". A
+ * letter after a figure begins a word, too: "up" does in "7up".
+ */
 export function hasWord(text: string, typed: string): boolean {
+  const inWord = DIGIT.test(typed.charAt(0)) ? IN_WORD : LETTER;
   const endsInDigit = DIGIT.test(typed.slice(-1));
   for (let at = text.indexOf(typed); at >= 0; at = text.indexOf(typed, at + 1)) {
     const isCut = endsInDigit && DIGIT.test(text.charAt(at + typed.length));
-    if (!isCut && !IN_WORD.test(text.charAt(at - 1))) return true;
+    if (!isCut && !inWord.test(text.charAt(at - 1))) return true;
   }
   return false;
 }

@@ -13,8 +13,8 @@ import { packName, type Packing } from './itemUnits';
 import {
   findExactItemMatch,
   isBoxScan,
+  isInName,
   isOfSeveral,
-  itemsMatching,
   itemsNamed,
   matchedItems,
   qtyProblem,
@@ -133,7 +133,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** Takes what is typed into the search box. A figure before a star or a name counts the next item at once. */
   const typeSearch = (text: string): void => {
     const [, qty, search = ''] = COUNTED.exec(text) ?? [];
-    if (qty && itemsMatching(text).length === 0) letQtyWait(qty, type, { search });
+    if (qty && !isInName(text)) letQtyWait(qty, type, { search });
     else setSearch(text);
   };
 

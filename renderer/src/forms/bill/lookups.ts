@@ -1,4 +1,6 @@
 import { bestMatches } from '#basics/bestMatches';
+import { comparable } from '#basics/comparable';
+import { hasWord } from '#basics/textSearch';
 import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
@@ -135,6 +137,14 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   const found = bestMatches(ITEMS, text, listedName, codes);
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
+
+/** Whether some item's name or code has a figure and the words after it, as "7 up" stands in "7up" and in "Diet 7-Up". */
+export function isInName(text: string): boolean {
+  const sought = joined(text.trim());
+  return ITEMS.some((item) => hasWord(joined(`${listedName(item)}\n${codeTextOf(item)}`), sought));
+}
+
+const joined = (text: string): string => comparable(text).replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');
 
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();

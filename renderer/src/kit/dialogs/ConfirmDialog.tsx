@@ -1,5 +1,13 @@
 import type { ReactNode } from 'react';
-import { DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  makeStyles,
+  tokens,
+  useArrowNavigationGroup,
+} from '@fluentui/react-components';
 import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
 import { ActionButtons, ActionFrame, Failure, type ActionButtonsProps } from './ActionFrame';
 import type { Action, ActionOutcome } from './runAction';
@@ -58,6 +66,7 @@ export function ConfirmDialog({
   onStop,
 }: ConfirmDialogProps) {
   const styles = useStyles();
+  const arrowKeys = useArrowNavigationGroup({ axis: 'horizontal', tabbable: true });
   const close = (): void => onOpenChange(false);
   const confirm = async (run: Action['run']): Promise<void> => {
     const isDone = await run(() => onConfirm?.());
@@ -77,7 +86,7 @@ export function ConfirmDialog({
             {message}
             <Failure reason={failure} />
           </DialogContent>
-          <DialogActions className={styles.actions}>
+          <DialogActions className={styles.actions} {...arrowKeys}>
             <ActionButtons
               busy={busy}
               cancelLabel={cancelLabel}

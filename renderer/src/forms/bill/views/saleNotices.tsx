@@ -12,6 +12,8 @@ import {
   makeStyles,
   mergeClasses,
   tokens,
+  useArrowNavigationGroup,
+  type ButtonProps,
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
@@ -71,6 +73,7 @@ interface NoticeProps {
 /** A question or a notice during a sale. Enter gives the answer that changes nothing. */
 function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
+  const arrowKeys = useArrowNavigationGroup({ axis: 'horizontal', tabbable: true });
   const submit = (event: FormEvent): void => {
     event.preventDefault();
     onSubmit?.();
@@ -89,32 +92,25 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
             {title}
           </DialogTitle>
           <DialogContent className={styles.text}>{children}</DialogContent>
-          <DialogActions fluid>{buttons}</DialogActions>
+          <DialogActions fluid {...arrowKeys}>
+            {buttons}
+          </DialogActions>
         </DialogBody>
       </form>
     </DialogFrame>
   );
 }
 
-/** The button that has the focus at first: the only one, or the one that changes nothing. */
-function FirstButton({
-  children,
-  onClick,
-  primary = true,
-}: {
-  children: ReactNode;
-  onClick: () => void;
-  primary?: boolean;
-}) {
+/**
+ * The button that has the focus at first: the only one, or the one that changes nothing. The key for saving presses it only
+ * where it says so: a question what was meant isn't answered by a key that was pressed for something else.
+ */
+function FirstButton(props: ButtonProps) {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     queueMicrotask(() => focusOn(button.current));
   }, []);
-  return (
-    <Button {...FINISHES} ref={button} size="large" appearance={primary ? 'primary' : 'secondary'} onClick={onClick}>
-      {children}
-    </Button>
-  );
+  return <Button ref={button} size="large" appearance="primary" {...props} />;
 }
 
 interface PosOutOfStockDialogProps {
@@ -132,7 +128,11 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
       title="Stock is empty"
       look="error"
       icon={<DiamondDismissFilled />}
-      buttons={<FirstButton onClick={close}>OK</FirstButton>}
+      buttons={
+        <FirstButton {...FINISHES} onClick={close}>
+          OK
+        </FirstButton>
+      }
     >
       {itemName ? <b>{itemName}</b> : 'This item'} {OUT_OF_STOCK}
     </Notice>
@@ -351,7 +351,7 @@ export function PriceUpdateConfirmDialog({
       icon={<TagRegular />}
       buttons={
         <>
-          <FirstButton primary={false} onClick={onSkip}>
+          <FirstButton {...FINISHES} appearance="secondary" onClick={onSkip}>
             {texts.skip}
           </FirstButton>
           <ReasonButton

@@ -447,15 +447,18 @@ describe('rows', () => {
     expect(till.fault()).toContain('Press Enter');
   });
 
-  it('count what is named after a figure, unless an item is called so', async () => {
-    const till = await openTill(({ db }) => db.exec(`UPDATE products SET name = '7 Up' WHERE id = ${TEA}`));
-    for (const text of ['7 up', '2 soap', '3 x eggs', '2 x 7 up']) {
-      // The last key comes alone, as the box shows only the name by then.
-      for (const typed of text) till.checkout.setSearch(till.checkout.getState().search + typed);
-      till.checkout.enterSearch();
-    }
-    expect(till.rows()).toEqual(['3 Box 7 Up 20', '2 Piece Soap 10', '3 Piece Eggs 5']);
-  });
+  it.each(['7 Up', '7up', 'Soap 2 Diet 7-Up'])(
+    'count what is named after a figure, unless it is in "%s"',
+    async (name) => {
+      const till = await openTill(({ db }) => db.exec(`UPDATE products SET name = '${name}' WHERE id = ${TEA}`));
+      for (const text of ['7 up', '2 soap', '3 x eggs', '2 x 7 up']) {
+        // The last key comes alone, as the box shows only the name by then.
+        for (const typed of text) till.checkout.setSearch(till.checkout.getState().search + typed);
+        till.checkout.enterSearch();
+      }
+      expect(till.rows()).toEqual([`3 Box ${name} 20`, '2 Piece Soap 10', '3 Piece Eggs 5']);
+    },
+  );
 
   it('adds the phone whose serial number is scanned, once', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
