@@ -191,6 +191,16 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // Of "1 x" with a slip behind it, the x became a part of the name.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['says how many before the name', 'Sugar', 10],
+      ],
+      end: ['saves', 'Cola', 1],
+    },
+  ],
 ];
 
 let shop: Shop;

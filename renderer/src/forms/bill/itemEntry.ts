@@ -130,10 +130,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
   };
 
-  /** Takes what is typed into the search box. A figure before a star or a name counts the next item at once. */
-  const typeSearch = (text: string): void => {
+  /**
+   * Takes what is typed into the search box. A figure before a star or a name counts the next item at once. What no item is
+   * called may be a slip, which becomes a name only with Enter.
+   */
+  const typeSearch = (text: string, isEntered = false): void => {
     const [, qty, search = ''] = COUNTED.exec(text) ?? [];
-    if (qty && !isInName(text)) letQtyWait(qty, type, { search });
+    const isName = isEntered || search === '' || matchedItems(search, kind).length > 0;
+    if (qty && isName && !isInName(text)) letQtyWait(qty, type, { search });
     else setSearch(text);
   };
 
@@ -205,13 +209,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    setSearch: typeSearch,
+    setSearch: (text: string) => typeSearch(text),
     /**
      * Enter in the search box. Takes a short number for a quantity, and else adds the item that has exactly this name or code,
      * or the first one in the list. A text that means several items stays, until one is chosen. If there is no item, the form
      * for a new one opens, unless the list only leaves it out.
      */
     enterSearch(): void {
+      typeSearch(getState().search, true);
       const text = getState().search;
       if (text.trim() === '') return;
       if (qtyProblem(text)) return void markFault();

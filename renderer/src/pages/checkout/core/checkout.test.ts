@@ -485,7 +485,8 @@ describe('rows', () => {
     till.checkout.setSearch('2 eegs');
     till.checkout.enterSearch();
     await close(till.checkout.closeNewItem);
-    till.checkout.setSearch('eggs');
+    expect(till.checkout.getState().search).toBe('2 eegs');
+    till.checkout.setSearch('2 eggs');
     till.checkout.enterSearch();
     expect(till.rows()).toEqual(['2 Piece Eggs 5']);
   });
