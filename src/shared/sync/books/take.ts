@@ -2,7 +2,7 @@
 import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { keepOpening } from '../../erp/read/goneParties';
-import { encodePurchaseAllocations } from '../../erp/notes';
+import { encodePurchaseAllocations, purchasesNamedIn } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
@@ -147,12 +147,14 @@ async function store(
  * told, and doesn't save it over the correction.
  */
 function moveBill(table: RecordTable, from: number, to: number): SqlStatement[] {
+  /** The payments to the supplier say by its key what went to a purchase. */
+  const shares = {
+    sql: `UPDATE deposits SET note = replace(note, '"id":' || ? || ',', '"id":' || ? || ',')
+      WHERE type = 1 AND company_id = (SELECT supplier_id FROM purchases WHERE id = ?) AND ? IN (${purchasesNamedIn('note')})`,
+    params: [from, to, from, from],
+  };
   return [
-    {
-      sql: `UPDATE deposits SET note = replace(note, '"id":' || ? || ',', '"id":' || ? || ',')
-        WHERE company_id = (SELECT supplier_id FROM purchases WHERE id = ?) AND type = 1 AND note IS NOT NULL`,
-      params: [from, to, table === 'purchases' ? from : null],
-    },
+    ...(table === 'purchases' ? [shares] : []),
     { sql: `UPDATE ${table} SET id = ? WHERE id = ?`, params: [to, from] },
     { sql: 'UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = ?', params: [to, table] },
   ];
