@@ -4,7 +4,7 @@ import { TestTill, startTestService } from '#main/sync/testTills';
 import { openListPage } from './listPages';
 import { OWNER, passWelcome, startProgram } from './program';
 import { signInOwner } from './shop';
-import { scan } from './till';
+import { cartOf, scan } from './till';
 
 it('a till that was used alone brings its books along, and says what differed', { timeout: 240_000 }, async (test) => {
   const { cloud, openShop } = await startTestService();
@@ -79,4 +79,40 @@ it('a till that was used alone brings its books along, and says what differed', 
     ['INV-33', 250],
     [expect.stringMatching(/^INV-[A-Z]{2}1$/), 900],
   ]);
+
+  // This till is open all day, while the other one takes in a delivery and a new item.
+  const till = await program.openPage('/?view=tavo');
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  const syncs = () => till.evaluate(() => api!.sync.status());
+  const bringsSync = async (deed: () => Promise<void>): Promise<void> => {
+    await expect.poll(syncs).toMatchObject({ running: false, lastRunAt: expect.any(String) });
+    const { lastRunAt } = await syncs();
+    await deed();
+    await expect.poll(syncs).toMatchObject({ running: false, lastRunAt: expect.not.stringContaining(lastRunAt ?? '') });
+  };
+  await bringsSync(async () => {
+    const honeyId = (await first.books()).items.find(({ name }) => name === 'Honey')?.id ?? 0;
+    await first.write({ kind: 'adjustStock', itemId: honeyId, delta: 5 });
+    await first.sync();
+    await scan(till, '205');
+    await till.getByLabel('Qty').first().fill('20');
+    await till.keyboard.press('F2');
+    await till.getByText('Honey is out of stock.').waitFor();
+  });
+  await till.keyboard.press('Enter');
+  await till.keyboard.press('F2');
+  await till.getByText('Sale completed').last().waitFor();
+  await bringsSync(async () => {
+    await first.write({
+      kind: 'createItem',
+      form: { name: 'Dates', itemCode: '309', salePrice: 40, stock: 3, unitId },
+    });
+    await first.sync();
+    await scan(till, '309');
+    await till.getByRole('dialog', { name: 'Add Item' }).waitFor();
+  });
+  await till.keyboard.press('Escape');
+  await till.getByRole('dialog', { name: 'Add Item' }).waitFor({ state: 'detached' });
+  await scan(till, '309');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Dates 40']);
 });

@@ -491,6 +491,22 @@ it('tells of a payment and an expense that both tills have changed, with the sum
   ]);
 });
 
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'saves nothing over a correction of %s that another till has sent since the bill was opened',
+  async (docKey) => {
+    await post(front, docKey, { total: 300 });
+    await untilQuiet(front, back);
+    for (const total of [500, 700]) {
+      const opened = (await back.books()).ledger[0];
+      await post(front, docKey, { total }, (await front.books()).ledger[0]);
+      await untilQuiet(front, back);
+      await expect(post(back, docKey, { total: 200 }, opened)).rejects.toThrow('since you opened it');
+    }
+    expect((await shown(back)).ledger).toMatchObject([{ total: 700 }]);
+    expect(await shown(front)).toEqual(await shown(back));
+  },
+);
+
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
   ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],

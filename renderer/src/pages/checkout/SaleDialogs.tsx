@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { ITEMS, createItemAction, newestOf, type ItemRow } from '#data/books';
 import {
   BillDialogs,
@@ -7,6 +8,7 @@ import {
 } from '#forms/bill/views/BillDialogs';
 import { useBill } from '#forms/bill/views/useBill';
 import { onFirstUse } from '#kit';
+import { syncNow } from '#services/sync';
 import type { Checkout } from './core';
 
 const PosItemFormDialog = onFirstUse(
@@ -23,6 +25,10 @@ interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' |
 export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   const itemName = useBill((state) => state.outOfStockItemName);
   const outOfStockOpen = itemName !== null;
+  // The office may have entered a delivery since this till last synced. Saving again then works.
+  useEffect(() => {
+    if (outOfStockOpen) void syncNow();
+  }, [outOfStockOpen]);
   return (
     <>
       <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />

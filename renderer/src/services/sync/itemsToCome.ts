@@ -1,14 +1,16 @@
 import { notify } from '#kit/toasts/notify';
-import { syncEngine } from './syncNow';
+import { syncEngine, syncNow } from './syncNow';
 
 const LOOK_AGAIN_MS = 300;
 
 /**
  * After a sign-in on a new computer, the shop's items come only with the first sync. This waits for them, until `isHere`
- * finds the wanted one. It never fails.
+ * finds the wanted one. Later another till may have added it: nobody waits for that, but the next scan finds it. It never
+ * fails.
  */
 export async function untilItemsCame(isHere: () => boolean): Promise<void> {
-  if (isHere() || !(await areItemsComing())) return;
+  if (isHere()) return;
+  if (!(await areItemsComing())) return void syncNow();
   const wait = async (): Promise<void> => {
     do await new Promise((lookAgain) => setTimeout(lookAgain, LOOK_AGAIN_MS));
     while (!isHere() && (await areItemsComing()));

@@ -2,7 +2,7 @@
 import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { keepOpening } from '../../erp/read/goneParties';
-import { encodePurchaseAllocations } from '../../erp/notes';
+import { encodePurchaseAllocations, purchasesNamedIn } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
@@ -108,18 +108,20 @@ async function store(
 ): Promise<void> {
   if (!body) return;
   const names = new Keys(exec, uid);
-  const key = known?.key ?? (await names.newKey(table, uid));
   const isStored = known !== undefined && isAlive(known);
-  const room = await makeRoom(exec, table, key, body);
+  const was = known?.key ?? (await names.newKey(table, uid));
+  const room = await makeRoom(exec, table, was, body);
+  const key = isStored && (table === 'sales' || table === 'purchases') ? await names.newKey(table, uid, 0) : was;
   const row = await rowOf(names, table, FORM[table], body);
   const parts = await partsOf(names, table, FORM[table], body, key);
-  const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
+  const clear = isStored ? [...book(table, was, -1), ...clearParts(table, was)] : [];
   await exec.writeTx(
     quietly([
       ...names.reserved,
       ...along,
       ...room,
       ...clear,
+      ...(key === was ? [] : moveBill(table, was, key)),
       isStored ? updateRow(table, key, row) : insertRow(table, { [keyOf(table)]: key, ...row }),
       ...parts,
       ...book(table, key, 1),
@@ -138,6 +140,24 @@ async function store(
     ]),
   );
   for (const lost of names.missed) await bringBack(exec, lost);
+}
+
+/**
+ * A corrected sale or purchase stands in a new row, whichever till corrected it. So whoever still has the former one open is
+ * told, and doesn't save it over the correction.
+ */
+function moveBill(table: RecordTable, from: number, to: number): SqlStatement[] {
+  /** The payments to the supplier say by its key what went to a purchase. */
+  const shares = {
+    sql: `UPDATE deposits SET note = replace(note, '"id":' || ? || ',', '"id":' || ? || ',')
+      WHERE type = 1 AND company_id = (SELECT supplier_id FROM purchases WHERE id = ?) AND ? IN (${purchasesNamedIn('note')})`,
+    params: [from, to, from, from],
+  };
+  return [
+    ...(table === 'purchases' ? [shares] : []),
+    { sql: `UPDATE ${table} SET id = ? WHERE id = ?`, params: [to, from] },
+    { sql: 'UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = ?', params: [to, table] },
+  ];
 }
 
 /** Somebody has used a record since it was deleted here, where nobody knew. */
@@ -305,8 +325,7 @@ class Keys {
   }
 
   /** The one that its name ends in, if that is free: some are printed on receipts and labels. */
-  async newKey(table: RecordTable, uid: string): Promise<number> {
-    const first = Number(/\.(\d+)$/.exec(uid)?.[1] ?? 0);
+  async newKey(table: RecordTable, uid: string, first = Number(/\.(\d+)$/.exec(uid)?.[1] ?? 0)): Promise<number> {
     const [found] = await this.exec.query<{ last: number; taken: number }>(
       `SELECT max(coalesce((SELECT max(key) FROM records WHERE record_table = ?), 0),
           coalesce((SELECT seq FROM sqlite_sequence WHERE name = ?), 0)) AS last,
