@@ -1002,7 +1002,7 @@ it('takes over packets and strips of new medicines', () => {
   expect(shownOf('products', stock, { 'stock beside': 'all' }, columns)).toEqual([
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
-    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Box · 64 in stock · 1 Packet = 20 Strip',
+    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
     "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
   ]);
 });
