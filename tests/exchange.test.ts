@@ -70,7 +70,7 @@ it.skipIf(!findProgram('soffice'))(
     await chooseFile(join(folder, 'sales.xlsx'));
     const answer = (question: string, name: string): Promise<void> =>
       office.getByRole('radiogroup', { name: question }).getByRole('radio', { name }).check();
-    await answer('The date in row 1 is …', '5 March 2025');
+    await answer('The date in row 2 is …', '5 March 2025');
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
     await answer('Without a word on its payment, a bill was …', 'not paid yet');
@@ -78,9 +78,9 @@ it.skipIf(!findProgram('soffice'))(
       'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
     ]);
     const reasons = [
-      "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
-      "Row 3: party 'علی' not found — import Parties first",
-      expect.stringContaining("Row 4: quantity 'some' is not a plain number"),
+      "Row 3: date 'someday' is not valid. Write the day first, such as 31/12/2025",
+      "Row 4: party 'علی' not found — import Parties first",
+      expect.stringContaining("Row 5: quantity 'some' is not a plain number"),
     ];
     const leftOut = async () => (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(await leftOut()).toEqual(reasons);
@@ -136,12 +136,12 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   await press('Import 9 rows');
   await office.getByText('1 created · 1 updated · 6 skipped').waitFor();
   expect((await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n')).toEqual([
-    'Row 2: “Oil” already has the code oil-9. Give this item another code.',
-    'Row 3: “Oil” already has the code box-9. Give this item another code.',
-    expect.stringMatching(/^Row 4: the formula for Sale Price failed with #DIV\/0!/),
-    expect.stringMatching(/^Row 5: the formula for Item Name failed with #NAME\?/),
-    expect.stringMatching(/^Row 6: the formula for Barcode failed with #NAME\?/),
-    'Row 8: “Tea bags” in another row has 777 too',
+    'Row 3: “Oil” already has the code oil-9. Give this item another code.',
+    'Row 4: “Oil” already has the code box-9. Give this item another code.',
+    expect.stringMatching(/^Row 5: the formula for Sale Price failed with #DIV\/0!/),
+    expect.stringMatching(/^Row 6: the formula for Item Name failed with #NAME\?/),
+    expect.stringMatching(/^Row 7: the formula for Barcode failed with #NAME\?/),
+    'Row 9: “Tea bags” in another row has 777 too',
   ]);
   expect(
     shop.stored(`SELECT p.name, p.code, b.product_code, p.price, p.cost, w.quantity FROM products p
@@ -154,7 +154,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   ]);
   // The next file has reasons of its own.
   await chooseFile(writeList('next.csv', ['Name,Unit,Price', 'Salt,Pkt,x']));
-  await office.getByText(/^Row 1: sale price 'x' is not a plain number/).waitFor();
+  await office.getByText(/^Row 2: sale price 'x' is not a plain number/).waitFor();
   for (const name of ['Ghee', 'Oil', 'Tea bags']) {
     const [[id]] = shop.stored(`SELECT id FROM products WHERE name = '${name}'`) as [[number]];
     await shop.write({ kind: 'deleteItem', id });

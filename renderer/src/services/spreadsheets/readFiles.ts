@@ -7,7 +7,7 @@ import { distinctNames, type CellValue, type ParsedSheet, type ParsedWorkbook } 
 /** Reads a workbook or a CSV file. Its content tells which it is, not its name. */
 export function readWorkbook(base64Data: string, fileName: string): ParsedWorkbook {
   const { SheetNames: sheetNames, Sheets } = open(base64Data, fileName);
-  const sheets = sheetNames.map((name) => [name, parsedSheetOf(gridOf(Sheets[name]))] as const);
+  const sheets = sheetNames.map((name) => [name, parsedSheetOf(Sheets[name])] as const);
   return { fileName, sheetNames, sheets: Object.fromEntries(sheets), rows: sheets[0]?.[1].rows ?? [] };
 }
 
@@ -99,20 +99,22 @@ function fillMerged(sheet: WorkSheet | undefined): void {
  * The rows and columns that hold a value. A sheet may claim a million formatted, empty rows, or have one forgotten cell
  * in its last corner.
  */
-function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
+function gridOf(sheet: WorkSheet | undefined): Pick<ParsedSheet, 'grid' | 'lineNumbers'> {
   fillMerged(sheet);
-  const lines: CellObject[][] = [];
+  const lines = new Map<number, CellObject[]>();
   const used = new Set<number>();
-  sheet?.['!data']?.forEach((line) => {
-    const before = lines.length;
+  sheet?.['!data']?.forEach((line, place) =>
     line.forEach((cell, column) => {
       if (valueOf(cell) === null) return;
       used.add(column);
-      lines[before] = line;
-    });
-  });
+      lines.set(place + 1, line);
+    }),
+  );
   const columns = [...used].sort((a, b) => a - b);
-  return lines.map((line) => columns.map((column) => valueOf(line[column])));
+  return {
+    grid: [...lines.values()].map((line) => columns.map((column) => valueOf(line[column]))),
+    lineNumbers: [...lines.keys()],
+  };
 }
 
 /** Formats without which a number means something else: the "Cr" of a balance, the "Dzn" of a stock, and the zeros of 0012. */
@@ -135,7 +137,8 @@ function valueOf(cell: CellObject | undefined): CellValue {
   return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
 }
 
-function parsedSheetOf(grid: CellValue[][]): ParsedSheet {
+function parsedSheetOf(sheet: WorkSheet | undefined): ParsedSheet {
+  const { grid, lineNumbers } = gridOf(sheet);
   // A title above the headings fills one cell of its line.
   const isTable = (line: CellValue[]): boolean => line.filter((value) => value !== null).length > 1;
   const [first = [], ...rest] = grid.slice(Math.max(0, grid.findIndex(isTable)));
@@ -143,5 +146,5 @@ function parsedSheetOf(grid: CellValue[][]): ParsedSheet {
   const rows = rest
     .filter((line) => line.some((value) => value !== null))
     .map((line) => Object.fromEntries(names.map((name, place) => [name, line[place] ?? null])));
-  return { rows, grid };
+  return { rows, grid, lineNumbers };
 }

@@ -15,8 +15,10 @@ export type CellValue = string | number | boolean | null;
 export interface ParsedSheet {
   /** The rows after the first, whose texts name the fields. Rows without any value are left out. */
   rows: Record<string, CellValue>[];
-  /** Every row, the first one too. */
+  /** Every row that holds a value, the first one too. */
   grid: CellValue[][];
+  /** Which line of the file each of them is, as a spreadsheet program counts them. */
+  lineNumbers: number[];
 }
 
 export interface ParsedWorkbook {

@@ -213,6 +213,7 @@ describe('reading a workbook', () => {
         ['Name', null, 'Name', 'constructor', 2025, 'Less'],
         ['Tea', true, null, 45721, '#DIV/0!', '35%'],
       ],
+      lineNumbers: [3, 4],
     });
   });
 

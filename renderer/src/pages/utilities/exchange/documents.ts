@@ -353,7 +353,8 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const item = recordOf({ cells: { name: itemName, itemCode: cells.itemCode } }, ITEM_FINDER);
   if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
-  if (qty <= 0) throw new Refusal('quantity must be greater than zero');
+  if (qty <= 0)
+    throw new Refusal('quantity must be greater than zero. Enter returned goods under Sale Return or Purchase Return');
   const amount = listedFor({ cells });
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;

@@ -47,7 +47,7 @@ export type Cells = Readonly<Partial<Record<string, string>>>;
 
 /** A row of a list. */
 export interface ListRow {
-  /** Its place in the file, counted from 1. */
+  /** The line of the file that it is, as a spreadsheet program counts them. */
   number: number;
   cells: Cells;
   /** What it says in columns that feed no field, by their headings. */

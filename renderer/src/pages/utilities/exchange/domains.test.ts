@@ -89,6 +89,7 @@ it('imports every column that a heading can be matched to', async () => {
     const recordsWithout = (left?: string): string => {
       const table = {
         headers: dbColumns.map(({ label }) => label),
+        lineNumbers: [2],
         rows: [dbColumns.map((column) => (column.key === left ? null : (FULL_ROWS[key]?.[column.key] ?? null)))],
       };
       const { records } = planImport(domain, table, matchColumns(dbColumns, table), {

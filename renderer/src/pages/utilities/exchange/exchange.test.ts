@@ -76,7 +76,7 @@ describe('products', () => {
       expect(await imported('products', [HEAD, `Ghee,,,,,${barcode},`])).toMatchObject({ updated: 0, errors: [] });
     expect(item('ghee')).toMatchObject(relabelled);
     expect((await imported('products', [HEAD, 'Oil,,,,,Old-1,'])).errors).toEqual([
-      'Row 1: “Ghee” already has the code Old-1. Give this item another code.',
+      'Row 2: “Ghee” already has the code Old-1. Give this item another code.',
     ]);
   });
 
@@ -436,7 +436,7 @@ it('goes on after a refused row, and ends when the host is gone', async () => {
     created: 1,
     updated: 0,
     skipped: 3,
-    errors: ['Row 2: No B.', 'Row 3: No C.', 'Row 4: the import ended before it'],
+    errors: ['Row 3: No B.', 'Row 4: No C.', 'Row 5: the import ended before it'],
   });
 });
 
@@ -448,5 +448,5 @@ it('takes units by their full names, and the last way to write a category', asyn
       .map(({ cells }) => cells.name),
   ).toContain('DRINKS');
   const result = await imported('units', ['Full Name,Short Name', 'piece,pc', 'Packet,pc', 'Kilo,']);
-  expect(result).toMatchObject({ created: 1, updated: 1, errors: ['Row 3: full and short unit names are required'] });
+  expect(result).toMatchObject({ created: 1, updated: 1, errors: ['Row 4: full and short unit names are required'] });
 });

@@ -48,8 +48,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
       'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
-      'Row 2: it has nothing but a name, like the heading of a group',
-      'Row 4: it is a total of other rows',
+      'Row 6: it has nothing but a name, like the heading of a group',
+      'Row 8: it is a total of other rows',
     ],
     'products',
     workbookOf(
@@ -78,7 +78,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
       'create Lux: sells at Rs 120 a Pcs · 10 in stock',
       'create Colgate Total: sells at Rs 250 a Pcs · 5 in stock',
-      ...[3, 5, 6, 8].map((row) => `Row ${row}: it is a total of other rows`),
+      ...[4, 6, 7, 9].map((row) => `Row ${row}: it is a total of other rows`),
     ],
     'products',
     csvOf(
@@ -118,8 +118,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
-      "Row 4: stock '2 dozen' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 5: sale price '1.5k' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 5: stock '2 dozen' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 6: sale price '1.5k' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
     'products',
     csvOf(
@@ -166,8 +166,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 2: another row says something else about “Milk”. Give each its own name, or leave one out',
-      'Row 5: “Kurkure” in another row has 111 too',
+      'Row 3: another row says something else about “Milk”. Give each its own name, or leave one out',
+      'Row 6: “Kurkure” in another row has 111 too',
     ],
     'products',
     csvOf(
@@ -185,7 +185,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Augmentin” stands in 2 rows, which are? / [one product] / different products, such as “Augmentin 300” and “Augmentin 330”',
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
-      'Row 2: another row says something else about “Augmentin”. Give each its own name, or leave one out',
+      'Row 3: another row says something else about “Augmentin”. Give each its own name, or leave one out',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
@@ -196,13 +196,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
-      "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
-      "Row 5: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
-      'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
-      "Row 8: sale price '95,50' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 2: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 4: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
+      "Row 6: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
+      'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
+      "Row 9: sale price '95,50' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
     'products',
     csvOf(
@@ -226,7 +226,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
-      'Row 5: it is a total of other rows',
+      'Row 6: it is a total of other rows',
     ],
     'parties',
     csvOf(
@@ -248,7 +248,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Ali: owes Rs 500',
       'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
-      "Row 2: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      "Row 3: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
@@ -264,8 +264,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Asif: owes Rs 70',
       'keep Asif: owes nothing · Phone: 0300',
       'keep Rana: owes nothing · Phone: 03001111111',
-      'Row 3: another row says something else about “Ali”. Give each its own name, or leave one out',
-      'Row 6: 2 in the books are called “Rana”. Add a column with their phone number',
+      'Row 4: another row says something else about “Ali”. Give each its own name, or leave one out',
+      'Row 7: 2 in the books are called “Rana”. Add a column with their phone number',
     ],
     'parties',
     csvOf(
@@ -284,7 +284,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties of a name that the books have once',
     [
       '“Asif” stands in 2 rows, which are? / one party / [different parties of that name]',
-      '“Asif” has the phone 0300 in the books, and no phone in row 1. It is? / the same party / [another one of that name]',
+      '“Asif” has the phone 0300 in the books, and no phone in row 2. It is? / the same party / [another one of that name]',
       'create Asif: owes Rs 70',
       'create Asif: owes Rs 90',
     ],
@@ -296,7 +296,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what customers owe beside what is owed to suppliers',
     [
       'create Zain: owes Rs 300',
-      "Row 1: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
@@ -339,7 +339,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
-      'Row 2: “Sugar” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
+      'Row 3: “Sugar” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -360,7 +360,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'typed figures with commas',
     [
       'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
-      'Row 1: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
+      'Row 2: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
     ],
     'products',
     csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
@@ -418,7 +418,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Ali: owes Rs 500',
       'create Zain: is owed Rs 300',
       'create Omar: owes nothing',
-      "Row 4: balance '40 Lena' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      "Row 5: balance '40 Lena' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Name,Balance,Dr/Cr', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,0,Settled', 'Sana,40,Lena'),
@@ -433,7 +433,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'credit',
     [
       '500 for “Ali” (Credit) means that? / “Ali” owes the shop / the shop owes “Ali”',
-      "Row 1: balance '500 Credit' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      "Row 2: balance '500 Credit' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Name,Credit', 'Ali,500'),
@@ -441,13 +441,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'us dates',
     [
-      'The date in row 1 is? / 10 March 2026 / [3 October 2026]',
+      'The date in row 2 is? / 10 March 2026 / [3 October 2026]',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
       '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
-      "Row 1: 'udhar' is no way to pay that the shop knows",
+      "Row 2: 'udhar' is no way to pay that the shop knows",
     ],
     'sales',
     workbookOf([
@@ -468,7 +468,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Walk-in customer: Sale of 4 October 2026 · 1.5 Kg Sugar · Rs 240 · cash',
       'create Walk-in customer: Sale of 5 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 6 October 2026 · 1 Pcs Tea · Rs 250 · cash',
-      "Row 5: date 'someday' is not valid. Write the day first, such as 31/12/2025",
+      "Row 6: date 'someday' is not valid. Write the day first, such as 31/12/2025",
     ],
     'sales',
     csvOf(
@@ -486,8 +486,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
-      "Row 5: party 'Nobody' not found — import Parties first",
-      'Row 6: party is required',
+      "Row 6: party 'Nobody' not found — import Parties first",
+      'Row 7: party is required',
     ],
     'sales',
     csvOf(
@@ -508,10 +508,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'Row 4: 2 in the books are called “Rana”. Add a column with their phone number',
-      "Row 5: party 'Asif, 0333' not found — import Parties first",
-      "Row 6: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
-      'Row 7: it is a total of other rows',
+      'Row 5: 2 in the books are called “Rana”. Add a column with their phone number',
+      "Row 6: party 'Asif, 0333' not found — import Parties first",
+      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
+      'Row 8: it is a total of other rows',
     ],
     'sales',
     csvOf(
@@ -550,13 +550,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'discounts, taxes, and totals of several bills',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      '650 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
+      '650 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
       ),
-      ...['Row 5: its items, discount and tax come to Rs 400', 'Row 6: its items, discount and tax come to Rs 300'].map(
+      ...['Row 7: its items, discount and tax come to Rs 400', 'Row 8: its items, discount and tax come to Rs 300'].map(
         (sum) => `${sum}, and its total is Rs 650. Correct the list, or choose no column for one of these above`,
       ),
     ],
@@ -579,10 +579,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'columns for discount and tax',
     [
-      '40 for “GST” in row 1 means? / [Rs 40] / 40 %',
+      '40 for “GST” in row 2 means? / [Rs 40] / 40 %',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
-      'Row 3: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
+      'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
@@ -623,7 +623,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -646,7 +646,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows such as “Kul” are? / [totals of other rows] / items',
       ...WITH_THESE_BILLS,
       'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea · Rs 200 · cash',
-      'Row 2: it is a total of other rows',
+      'Row 3: it is a total of other rows',
     ],
     'sales',
     csvOf('Date,Item,Quantity,Price,Total,Moved in Stock', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
@@ -655,7 +655,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
-      `35 for “Discount” in row 1 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
+      `35 for “Discount” in row 2 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
@@ -671,11 +671,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two banks, a percentage for a whole bill, and a total that has more in it',
     [
-      '10% for “Disc %” in row 1, and in no other of its bill, is for? / “Tea” / [the whole bill]',
+      '10% for “Disc %” in row 2, and in no other of its bill, is for? / “Tea” / [the whole bill]',
       ...WITH_THESE_BILLS,
       '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
-      'Row 3: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
+      'Row 4: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
@@ -743,7 +743,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Ali: owes nothing · Phone: 03001234567',
       'create Zain: owes nothing — a spreadsheet program left only 3001200000 of a number. Type it in later',
       'create Omar: owes nothing — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
-      'Row 1: it has nothing but a name, like the heading of a group',
+      'Row 2: it has nothing but a name, like the heading of a group',
     ],
     'parties',
     workbookOf([
@@ -753,6 +753,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
+  ],
+  [
+    'a sum below the last bill, which has no word for it',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'Row 3: item is required',
+    ],
+    'sales',
+    csvOf('Date,Customer,Item,Qty,Rate,Total,Due', '25/10/2026,Asif,Tea,2,200,400,400', ',,,2,,400,400'),
+    { shelf: 'change', money: 'change' },
   ],
   [
     'what is due of a bill',
@@ -772,9 +783,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / [of that bill] / bills of their own',
-      '300 for “Received” in row 7, and in all others of its bill, is for? / each row / [the whole bill]',
-      '700 for “Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
+      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
+      '300 for “Received” in row 8, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -797,7 +808,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -823,7 +834,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      '700 for “Bill Total” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Bill Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -860,10 +871,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a day book with money that was received, and what was taken off in rupees',
     [
-      '140 for “Discount” in row 1, and in all others of its bill, is for? / each row / [the whole bill]',
+      '140 for “Discount” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
-      'Row 3: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
+      'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -875,7 +886,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'records without known headings, one of which says “In Stock”',
-    ['Row 1: item name is required', 'Row 2: item name is required'],
+    ['Row 2: item name is required', 'Row 3: item name is required'],
     'products',
     csvOf('Model,Colour,IMEI,Status', 'Hot 40,Gold,867400020316612,In Stock', 'Note 30,Blue,867400020316620,Sold'),
   ],
@@ -903,7 +914,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
-      "Row 3: stock '3 Ctn 5' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
     'products',
     csvOf('Item,Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -926,7 +937,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · cash',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · Rs 300 unpaid',
-      'Row 3: “Tea” is below zero. Write a discount in a column of its own',
+      'Row 4: “Tea” is below zero. Write a discount in a column of its own',
     ],
     'sales',
     csvOf(
@@ -954,7 +965,7 @@ it('imports one of two lists that stand side by side, as its columns are chosen'
   ]);
   expect(shownOf('parties', lists, {}, { name: 'Name (2)', openingBalance: 'Balance (2)' })).toEqual([
     'create Lever: is owed Rs 9,000',
-    'Row 2: party name is required',
+    'Row 3: party name is required',
   ]);
 });
 
@@ -991,7 +1002,7 @@ it('takes over packets and strips of new medicines', () => {
   expect(shownOf('products', stock, { 'stock beside': 'all' }, columns)).toEqual([
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
-    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Box · 64 in stock · 1 Packet = 20 Strip',
-    "Row 2: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
+    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
+    "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
   ]);
 });

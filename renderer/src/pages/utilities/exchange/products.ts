@@ -161,7 +161,13 @@ export const PRODUCTS: ImportExportDomain = {
       const before = second && item && secondUnitOf(item);
       return tell(
         {
-          ...factsOf({ ...after, boxPrice, itemCode: said.itemCode }, known?.short ?? unit, category),
+          ...factsOf(
+            { ...after, boxPrice, itemCode: said.itemCode },
+            known?.short ?? unit,
+            category,
+            // It may have to be stored first.
+            getUnitShort(after.secondaryUnitId) || second?.name,
+          ),
           ...(second && sizeFact(second, unit)),
         },
         item && {
@@ -338,12 +344,17 @@ const sizeFact = ({ name, size }: { name: string; size: number }, unit: string):
     ? { [`1 ${unit} = {}`]: `${formatNum(1 / size)} ${name}` }
     : { [`1 ${name} = {}`]: `${formatNum(size)} ${unit}` };
 
-function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {
-  const { salePrice = 0, boxPrice, purchasePrice, secondaryUnitId } = item;
+function factsOf(
+  item: Partial<ItemInput>,
+  unit: string,
+  category = getCategoryName(item.categoryId),
+  pack = getUnitShort(item.secondaryUnitId),
+): Facts {
+  const { salePrice = 0, boxPrice, purchasePrice } = item;
   const stock = item.kind === 'service' ? null : item.stock;
   return {
     'sells at {}': `${formatRs(salePrice)}${unit && ` a ${unit}`}`,
-    [`{} a ${getUnitShort(secondaryUnitId) || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',
+    [`{} a ${pack || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',
     'MRP {}': item.mrp ? formatRs(item.mrp) : '',
     [`{} from ${formatNum(item.minWholesaleQty)}`]:
       item.isWholesaleEnabled && item.wholesalePrice ? formatRs(item.wholesalePrice) : '',

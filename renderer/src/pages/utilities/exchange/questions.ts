@@ -314,6 +314,9 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     id: 'same name',
     doubts(rows) {
       const names = new Map<number, string>();
+      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
+        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
+      );
       const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
         const [first] = ofItem;
         const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
@@ -325,8 +328,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         });
         const columns = Object.keys(textsOf(first)).filter((column) => {
           const texts = ofItem.map((row) => textsOf(row)[column]?.trim());
-          const areRowNumbers = ofItem.every(({ number }, place) => texts[place] === `${number}`);
-          return !areRowNumbers && new Set(texts).size > 1 && texts.every(isFilled);
+          return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
         });
         // A size and a colour tell them apart, and figures only where no words do.
         const words = columns.filter((column) => ofItem.some((row) => figureIn(textsOf(row)[column]) === undefined));
@@ -513,7 +515,11 @@ const ABOUT_BILLS: readonly Question[] = [
       const days = new Map<number, string>();
       let day = '';
       for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
-      const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
+      const undated = billsIn(rows).flatMap((bill) => {
+        const { date, item } = billOf(bill);
+        // Without an item, it is the sum below a list.
+        return date || !item ? [] : bill.slice(0, 1);
+      });
       return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
     },
   },

@@ -13,6 +13,7 @@ describe('the columns of a file', () => {
     ['products', ['S#', 'Item Name', 'Retail', 'Qty'], { name: 'Item Name', salePrice: 'Retail', stock: 'Qty' }],
     ['products', ['Sr. No.', 'ID', 'No', 'Product', 'U'], { name: 'Product' }],
     ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price' }],
+    ['products', ['Name of Book', 'Author', 'Balance Qty'], { name: 'Name of Book', stock: 'Balance Qty' }],
     ['products', ['Item', 'Code'], { name: 'Item', itemCode: 'Code' }],
     ['products', ['#', 'نام', 'SALE-PRICE'], { name: 'نام', salePrice: 'SALE-PRICE' }],
     [
@@ -150,6 +151,7 @@ describe('the columns of a file', () => {
         ['5', 'Tea'],
         [null, 'Sugar'],
       ],
+      lineNumbers: [1, 2],
     });
   });
 
@@ -157,17 +159,21 @@ describe('the columns of a file', () => {
     [
       'below a title and a date',
       'Karachi Traders,,\n,,\nDate:,5/3/2026,\nItem Name,Price,\nTea,5,',
-      { headers: ['Item Name', 'Price'], rows: [['Tea', '5']] },
+      { headers: ['Item Name', 'Price'], rows: [['Tea', '5']], lineNumbers: [5] },
     ],
     [
       'over two lines',
       'Item,Price,,Stock\n,Purchase,Sale,\nTea,200,250,24',
-      { headers: ['Item', 'Price Purchase', 'Price Sale', 'Stock'], rows: [['Tea', '200', '250', '24']] },
+      {
+        headers: ['Item', 'Price Purchase', 'Price Sale', 'Stock'],
+        rows: [['Tea', '200', '250', '24']],
+        lineNumbers: [3],
+      },
     ],
     [
       'with the price that holds in the second line',
       'Item,Price,\n,Old,New\nTea,200,250',
-      { headers: ['Item', 'Price Old', 'Price New'], rows: [['Tea', '200', '250']] },
+      { headers: ['Item', 'Price Old', 'Price New'], rows: [['Tea', '200', '250']], lineNumbers: [3] },
     ],
     [
       'with a word over two lines each',
@@ -175,12 +181,13 @@ describe('the columns of a file', () => {
       {
         headers: ['Item Name', 'Purchase Qty', 'Purchase Rate', 'Sale Qty', 'Sale Rate'],
         rows: [['Tea', '5', '200', '2', '250']],
+        lineNumbers: [3],
       },
     ],
     [
       'above a first row without figures',
       'Item Name,,Category\nTea,Pcs,Drinks',
-      { headers: ['Item Name', 'Column B', 'Category'], rows: [['Tea', 'Pcs', 'Drinks']] },
+      { headers: ['Item Name', 'Column B', 'Category'], rows: [['Tea', 'Pcs', 'Drinks']], lineNumbers: [2] },
     ],
   ])('stand %s', (_where, csv, expected) =>
     expect(tableOf(readWorkbook(csvOf(csv), 'list.csv'), true, getDomain('products'))).toEqual(expected),

@@ -13,6 +13,8 @@ type Line = ParsedWorkbook['sheets'][string]['grid'][number];
 export interface FileTable {
   headers: readonly string[];
   rows: readonly Line[];
+  /** Which line of the file each row is. */
+  lineNumbers: readonly number[];
 }
 
 /** The header that feeds each import column, by its key. */
@@ -45,14 +47,17 @@ export function tableOf(
   { label, dbColumns: columns }: Pick<ImportExportDomain, 'label' | 'dbColumns'>,
   labels: readonly string[] = [],
 ): FileTable {
-  const grid = linesOf(label, labels, parsed.sheets[sheetWith(label, parsed)]?.grid ?? []);
+  const { grid: all = [], lineNumbers = [] } = parsed.sheets[sheetWith(label, parsed)] ?? {};
+  const grid = linesOf(label, labels, all);
   const width = Math.max(0, ...grid.slice(0, LAST_HEADING).map(({ length }) => length));
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
-  if (!hasHeader) return { headers: letters, rows: grid };
-  const { headings, end } = headingsIn(grid, columns);
+  const { headings, end } = hasHeader ? headingsIn(grid, columns) : { headings: [], end: 0 };
+  const rows = grid.slice(end);
+  const first = all.findIndex((line) => line === rows[0]);
   return {
     headers: distinctNames(letters.map((letter, place) => headings[place]?.trim() || letter)),
-    rows: grid.slice(end),
+    rows,
+    lineNumbers: lineNumbers.slice(first, first + rows.length),
   };
 }
 
@@ -141,6 +146,9 @@ function clearness(heading: string, column: ImportColumn): number {
     const words = wordsOf(text);
     if (!words) continue;
     if (names.includes(words)) return names.indexOf(words);
+    // Each word of "Book Title" names it. Beside "Title", that is another one.
+    const each = words.split(' ').map((word) => names.indexOf(word));
+    if (!each.includes(-1)) return names.length + Math.max(...each);
     // "Qeemat (Sale Price)" says the same twice. "Stock (Value)" doesn't.
     const parts = text.split(/[/|()[\]\r\n,;:،؛]| [-–—] /).map(wordsOf);
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
@@ -216,7 +224,7 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
 const IDLE_WORDS = new Set('rs pkr rupees pcs pc piece per the of new current available موجودہ'.split(' '));
 
 /** The rows of a file with the texts of the fields that its columns feed. */
-export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
+export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mapping): ListRow[] {
   const used = Object.values(mapping);
   const fields = Object.entries(mapping).map(([key, header]) => [key, headers.indexOf(header)] as const);
   const others = headers.flatMap((header, place) => (used.includes(header) ? [] : [[header, place] as const]));
@@ -228,7 +236,7 @@ export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[
     used.includes(header) || (areNamed ? !isLetter(header) : (rows[0]?.[place] ?? null) !== null);
   const last = headers.findLastIndex(isColumn);
   return rows.map((line, index) => ({
-    number: index + 1,
+    number: lineNumbers[index] ?? 0,
     beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
     cells: textsOf(line, fields),
     others: textsOf(line, others),

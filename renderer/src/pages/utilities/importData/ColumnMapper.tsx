@@ -116,7 +116,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
               validationState={isMissing(column) ? 'warning' : 'none'}
               validationMessage={
                 isMissing(column)
-                  ? `Choose the column that holds it${column.isAsked ? `, or “${NOT_MAPPED}” if none does` : ''}`
+                  ? `Choose the column that holds it, or ${column.isAsked ? `“${NOT_MAPPED}” if none does` : 'add one to the file'}`
                   : undefined
               }
             >
