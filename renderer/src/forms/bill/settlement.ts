@@ -48,6 +48,8 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
     notes.push(
       `${chargedRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
     );
+  const settled = Math.min(leftOver, Math.max(0, owed));
+  if (settled > 0) notes.push(`${chargedRs(settled)} of what was paid settle what else is owed.`);
   if (owedThen < 0 && grandTotal + leftOver > 0) {
     notes.push(`${chargedRs(-owedThen)} stay on the account.`);
     if (leftOver > 0) notes.push(`${isSale === isReturn ? '"Payment-In" takes' : '"Payment-Out" gives'} them back.`);

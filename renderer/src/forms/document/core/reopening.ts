@@ -18,7 +18,7 @@ import { chargedPercent, shownPercent, withoutDust } from '#shared/rules/amounts
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
-import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { billTaxRate } from '#shared/rules/prices';
 import { termsOf } from './changes';
 import { newDraft, type DocumentDraft } from './draft';
@@ -59,8 +59,9 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ...billTaxOf(doc, itemWise, kind),
     received: String(withoutDust(received) || ''),
     ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: { amount: received, paymentMethod, bankAccountId } }),
-    // What was paid in full follows a corrected total only where nobody is named who could owe the rest.
-    receivedTouched: doc.partyId !== 0 || openBalance(doc.total, received) > 0,
+    // What was paid in full follows a corrected total only where nobody is named who could owe the rest. What was on credit
+    // is paid in full, as a new bill is, once another way to pay is chosen.
+    receivedTouched: !isOnCredit(paymentMethod) && (doc.partyId !== 0 || openBalance(doc.total, received) > 0),
     roundOff: wasRoundedOff(doc),
     description: doc.note ?? '',
   };

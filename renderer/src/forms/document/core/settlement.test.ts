@@ -135,6 +135,35 @@ it.each([
   }
 });
 
+it.each([
+  [700, ['Rs 700 of what was paid settle what else is owed.', 'Rs 300 stay on the account.'], -300],
+  [4000, ['Rs 1,000 of what was paid settle what else is owed.'], 3000],
+])('says what becomes of the money above a corrected total when %d are owed beside it', async (other, notes, owes) => {
+  const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
+  await write(draftOf('sale-invoices', { partyId: CUSTOMER, ref: 'A', items, total: 5000 }));
+  const onCredit = { total: other, balance: other, paymentMethod: 'credit' } as const;
+  await write(draftOf('sale-invoices', { partyId: CUSTOMER, ref: 'B', ...onCredit }));
+  const editor = open('sale-invoices', 'A');
+  editor.setRow(editor.keyOf(SOAP), { qty: '4' });
+  const { shown, owed } = await shownAndStored('sale-invoices', CUSTOMER, editor);
+  expect([shown[2], owed]).toEqual([expect.stringContaining(notes.join(' ')), owes]);
+});
+
+it.each(['sale-invoices', 'purchase-bills'] as const)(
+  'takes %s on credit for paid once somebody says how, also after a slip',
+  async (docKey) => {
+    const [partyId, sign] = docKey === 'sale-invoices' ? [CUSTOMER, 1] : [SUPPLIER, -1];
+    for (const methods of [['cash'], ['cash', 'credit', 'cash']] as const) {
+      books = await openTestBooks();
+      await write(draftOf(docKey, { partyId, ref: 'A', total: 1000, balance: 1000, paymentMethod: 'credit' }));
+      const editor = open(docKey, 'A');
+      for (const method of methods) editor.choosePaymentMethod(method);
+      await editor.save(false);
+      expect([sign * books.shop.cash(), getPartyById(partyId)?.balance]).toEqual([1000, 0]);
+    }
+  },
+);
+
 it('keeps the cash of a part payment when the rest comes by bank, also when the bill is corrected later', async () => {
   for (const [docKey, partyId, sign] of [
     ['sale-invoices', CUSTOMER, 1],
