@@ -264,12 +264,12 @@ export async function passWelcome(page: Page): Promise<void> {
     return localStorage.getItem(key);
   }, WELCOME_DISMISSED);
   if (wasWelcomed) {
-    await page.getByRole('navigation').first().waitFor();
+    await goOn(page, page.getByRole('navigation').first());
     await stopTours(page);
     return page.getByText('Starting up…').waitFor({ state: 'detached' });
   }
   const welcome = page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
-  await welcome.waitFor();
+  await goOn(page, welcome);
   await stopTours(page);
   await welcome.getByRole('checkbox', { name: "Don't show this again" }).check();
   await welcome.getByRole('button', { name: "Let's get started" }).click();
