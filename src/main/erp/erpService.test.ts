@@ -307,6 +307,7 @@ it.each([
   ['is paid by money that reaches no bank', { ...ONE_SOLD, paymentMethod: 'bank' }],
   ['is paid by cash that is in no drawer', { ...ONE_SOLD, paymentMethod: 'cash (old books)' }],
   ['is on credit, and nobody owes it', { ...ONE_SOLD, balance: 250, paymentMethod: 'credit' }],
+  ['gives its party credit', { ...ONE_SOLD, partyId: 1, balance: -1000 }],
   ['pays a debt by no money', { docKey: 'payment-in', total: 250, partyId: 1, paymentMethod: 'cheque' }],
   [
     'is an offer paid by a cheque that would be cleared one day',

@@ -58,7 +58,9 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 export function isAccountedFor(draft: LedgerDraft, isOffered: boolean): boolean {
   const { paid, account } = settlementOf(draft);
   const hasDebtor = !!draft.partyId || isOffered;
-  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || balanceOrNothing(draft.total - paid) === 0);
+  // Money above the total would be credit that nobody has given.
+  if (openBalance(paid, draft.total) > 0) return false;
+  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
 }
 
 /**
