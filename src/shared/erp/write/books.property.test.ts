@@ -125,12 +125,11 @@ function afresh(shop: TestShop) {
       itemId,
     );
 
-  // What was traded, less what was paid for it. What a return left open on credit is still owed. A cheque can be larger
-  // than its document, from which rows were taken off.
+  // What was traded, less what was paid for it. What a return left open on credit is still owed.
   const paid = (key: string, status: string) =>
     `iif(${status} = 'returned',
       (SELECT total(amount) FROM payments WHERE ${key} AND paid_by <> 'credit'),
-      min(grand_total, (SELECT total(amount) FROM payments WHERE ${key})))`;
+      (SELECT total(amount) FROM payments WHERE ${key}))`;
   const owed = (id: number) =>
     shop.number(
       `SELECT total((grand_total - ${paid('payments.sale_id = sales.id', 'sale_status')}) * (${saleSign})) FROM sales WHERE customer_id = ?`,
@@ -198,9 +197,8 @@ function expectPricesOfBills(before: ReturnType<typeof purchasePrices>, after: R
 function expectSoundAllocations(shop: TestShop) {
   const shares =
     "SELECT share.value ->> 'id' AS id, share.value ->> 'amt' AS amt, deposits.id AS deposit FROM deposits, json_each(note, '$.alloc') AS share";
-  expect(shop.rows(`SELECT * FROM purchases WHERE paid > grand_total + 0.001`)).toEqual([]);
   expect(
-    shop.rows(`SELECT id FROM purchases WHERE abs(paid - min(grand_total, (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id))
+    shop.rows(`SELECT id FROM purchases WHERE abs(paid - (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id)
       - (SELECT total(amt) FROM (${shares}) AS share WHERE share.id = purchases.id)) > 0.001`),
   ).toEqual([]);
   expect(
