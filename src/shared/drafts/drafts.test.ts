@@ -74,7 +74,7 @@ test('unreadable drafts leave one without content, from which the checkout tells
     expect(readDrafts(damaged)).toMatchObject([{ place: 'checkout', content: null }]);
 });
 
-test('nobody stops the tills with drafts: a huge one is not kept, and of too many the latest are', () => {
+test('nobody stops the tills with drafts: a huge one is not kept, and of too many of one person the latest are', () => {
   const drafts = open([draft('old', 'amna')], { drafts: 40, lettersOfOne: 2000, letters: 20_000 });
   const page = { isOpen: true };
   drafts.keep(page, { ...draft('huge', 'bilal'), content: 'x'.repeat(3000) });
@@ -84,10 +84,10 @@ test('nobody stops the tills with drafts: a huge one is not kept, and of too man
     drafts.keep(page, { ...draft(`${place}`, 'bilal'), content: 'x'.repeat(1000) });
     drafts.keep(page, draft('open', 'amna'));
   }
-  expect([drafts.find('left'), drafts.find('0'), drafts.find('49')?.id, drafts.find('open')?.id]).toEqual([
-    ...[undefined, undefined, '49', 'open'],
+  expect([drafts.find('left')?.id, drafts.find('0'), drafts.find('49')?.id, drafts.find('open')?.id]).toEqual([
+    ...['left', undefined, '49', 'open'],
   ]);
   expect(JSON.stringify(drafts.saved()).length).toBeLessThan(21_000);
   for (let place = 50; place < 100; place++) drafts.keep(page, draft(`${place}`, 'bilal'));
-  expect([drafts.saved().length, drafts.find('open'), drafts.find('60')?.id]).toEqual([40, undefined, '60']);
+  expect([drafts.saved().length, drafts.find('open')?.id, drafts.find('60')?.id]).toEqual([43, 'open', '60']);
 });

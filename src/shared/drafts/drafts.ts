@@ -92,9 +92,11 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
       if (most && size > most.lettersOfOne) return;
       held.delete(draft.id);
       held.set(draft.id, { draft, page, isShown: true, size });
-      // Where there are too many, those stay that were changed last.
+      // Where somebody has too many, those stay that they changed last.
       let { drafts, letters } = most ?? { drafts: Infinity, letters: Infinity };
-      for (const [id, one] of [...held].reverse()) if (--drafts < 0 || (letters -= one.size ?? 0) < 0) held.delete(id);
+      for (const [id, one] of [...held].reverse())
+        if (one.draft.author.id === draft.author.id && (--drafts < 0 || (letters -= one.size ?? 0) < 0))
+          held.delete(id);
       saveAll();
     },
     drop(id) {
