@@ -21,21 +21,23 @@ export async function unconfirmedBytes({ localPort, remotePort, remoteFamily }: 
  * Whether the program that has connected to this one from the same computer runs for the same user, or for the system's
  * own. Without the table the answer is yes.
  */
-export async function isSameUser({ localPort = 0, remotePort = 0, remoteAddress = '' }: Socket): Promise<boolean> {
+export async function isSameUser(socket: Socket): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
-  // The address counts too, as another user may take the same port at 127.0.0.2.
-  const address = remoteAddress
-    .replace(/^::ffff:/, '')
-    .split('.')
-    .reverse();
-  const user = users.get(
-    `${address.map((part) => hex(Number(part), 2)).join('')}:${hex(remotePort)} ${hex(localPort)}`,
-  );
+  // The addresses count too, as another user may take the same ports at 127.0.0.2.
+  const { remoteAddress, remotePort, localAddress, localPort } = socket;
+  const user = users.get(`${endAt(remoteAddress, remotePort)} ${endAt(localAddress, localPort)}`);
   return user !== undefined && [0, process.getuid?.()].includes(user);
 }
 
-/** Who has which open connection, by the address and port of that end and the port of the other. */
+/** As the table writes it: the address backwards, and both as hexadecimal numbers. */
+function endAt(address = '', port = 0): string {
+  const parts = address.replace(/^::ffff:/, '').split('.');
+  const written = parts.reverse().map((part) => hex(Number(part), 2));
+  return `${written.join('')}:${hex(port)}`;
+}
+
+/** Who has which open connection, by the address and port of that end and of the other. */
 type Users = Map<string, number>;
 
 let reading: Promise<unknown> = Promise.resolve();
@@ -60,8 +62,8 @@ async function readTable(): Promise<Users | undefined> {
   const table = (await Promise.all(files)).join('');
   if (table === '') return undefined;
   // An end that has hung up has no user any more, and its state isn't 01.
-  const open = table.matchAll(/: (?:0{16}F{4}0{4})?(\w+:\w+) \w+:(\w+) 01 \S+ \S+ \S+ +(\d+)/g);
-  return new Map(Array.from(open, ([, end, port, user]) => [`${end} ${port}`, Number(user)]));
+  const open = table.matchAll(/: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(\w+:\w+) 01 \S+ \S+ \S+ +(\d+)/g);
+  return new Map(Array.from(open, ([, end, other, user]) => [`${end} ${other}`, Number(user)]));
 }
 
 const hex = (number: number, digits = 4): string => number.toString(16).toUpperCase().padStart(digits, '0');

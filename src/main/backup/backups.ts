@@ -9,6 +9,7 @@ import { allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/file
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
+import { isWithin } from '../files/ownFiles';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, openBackupList } from './backupList';
@@ -94,7 +95,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   /** Kept, as it takes a program of the system to tell. */
   const outside = new Map<string, boolean>();
   const isOutside = async (folder: string): Promise<boolean> => {
-    if (folder.startsWith(dataFolder)) return false;
+    if (await isWithin(dataFolder, folder)) return false;
     // One that is away was on a disk that is unplugged.
     if (!(await isThere(folder))) return true;
     const known = outside.get(folder) ?? (await areOnDifferentDisks(folder, dataFolder).catch(() => false));

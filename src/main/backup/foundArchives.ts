@@ -2,6 +2,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
+import { isWithin } from '../files/ownFiles';
 import { readShop } from '../shopHere';
 import { describeArchive } from './unpack';
 
@@ -14,7 +15,7 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   for (const folder of new Set(folders))
     for (const fileName of (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
       const archive = await describeFound(folder, fileName);
-      const isOwn = folder.startsWith(dataFolder) || (here !== undefined && archive?.shop === here.id);
+      const isOwn = (await isWithin(dataFolder, folder)) || (here !== undefined && archive?.shop === here.id);
       if (archive && isOwn) found.push(archive.entry);
     }
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));

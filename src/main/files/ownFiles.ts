@@ -49,8 +49,8 @@ export async function assertMayRestore(dataFolder: string, path: string): Promis
 
 const endingOf = (path: string): string => extname(path).slice(1).toLowerCase();
 
-async function isWithin(folder: string, place: string): Promise<boolean> {
-  const way = relative(await withoutLinks(resolve(folder)), place);
+export async function isWithin(folder: string, place: string): Promise<boolean> {
+  const way = relative(await withoutLinks(resolve(folder)), await withoutLinks(resolve(place)));
   return way.split(sep)[0] !== '..' && !isAbsolute(way);
 }
 

@@ -109,7 +109,7 @@ export async function startWebServer({
   const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
 
   const loadingOf = (url: string): string =>
-    `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(url)}`;
+    `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
@@ -152,7 +152,7 @@ export async function startWebServer({
     if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
       // tie only where one policy follows another, so each page comes by way of a second one.
-      if (loadings.redeem(loading) === undefined) {
+      if (loadings.redeem(loading) !== bridge.loadedFor) {
         response.setHeader('cross-origin-opener-policy', 'same-origin');
         // Nor does such a tab become the next person's by loading itself anew: that takes a click.
         const isByScript = headers['sec-fetch-user'] === undefined && headers.host === browserHost;
