@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { goOn } from './program';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -82,8 +83,8 @@ it.each([
   const startedAgain = office.waitForEvent('load');
   await office.keyboard.press('Enter');
   await startedAgain;
+  await goOn(office, office.getByRole('main'));
   await office.getByText('Starting up…').waitFor({ state: 'detached' });
-  await office.getByRole('main').waitFor();
   expect(shop.stored(SALES)).toEqual(sales);
   expect(shop.stored(PARTIES)).toEqual(parties);
   await office.evaluate(() => api!.erp.write({ kind: 'createParty', form: { name: 'Came after the damage' } }));

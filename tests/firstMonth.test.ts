@@ -8,7 +8,7 @@ import { printed } from '#shared/printing/escpos/testPrinter';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, openListPage, rowsInGrid } from './listPages';
 import { startNetworkPrinter, type NetworkPrinter } from './networkPrinter';
-import { OWNER, passWelcome, registerShop, startProgram, type Program } from './program';
+import { OWNER, goOn, passWelcome, registerShop, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
@@ -521,7 +521,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     const startedAgain = office.waitForEvent('load');
     await button('Restore', dialog()).click();
     await startedAgain;
-    await office.getByRole('dialog', { name: 'Your backup is restored' }).waitFor();
+    await goOn(office, office.getByRole('dialog', { name: 'Your backup is restored' }));
     await finish('OK');
     await passWelcome(office);
     await expectMonth(office);

@@ -250,7 +250,7 @@ export async function verifyShop(
 export async function goOn(page: Page, shown: Locator): Promise<void> {
   const link = page.getByText('Go on here');
   await link.or(shown).first().waitFor();
-  if (await link.isVisible()) await link.click();
+  if (await link.isVisible()) await page.keyboard.press('Enter');
   await shown.waitFor();
 }
 

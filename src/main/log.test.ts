@@ -34,6 +34,13 @@ test('secrets never reach the log, and a system error tells its reason', () => {
   expect(lines.join()).not.toContain('hunter2');
 });
 
+test('a text full of quotes holds nobody up', () => {
+  const log = createLog([{ stream: { write: () => undefined } }]);
+  const start = performance.now();
+  log.warn({ err: new Error('"'.repeat(100_000)) }, 'refused');
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 test.skipIf(process.platform === 'win32')(
   'the last line before the end is kept, and a full disk ends the log but not the program',
   () => {

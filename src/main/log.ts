@@ -69,9 +69,14 @@ function describeError(error: unknown): unknown {
   };
 }
 
-/** The JSON parser quotes the text that it can't read, which may hold a secret. */
-const withoutSource = (text: string): string =>
-  text.replace(/"[^]*"(\.\.\.)? is not valid JSON/, 'the text is not valid JSON');
+/**
+ * The JSON parser quotes the text that it can't read, which may hold a secret. Not found by a pattern: anybody can send a text
+ * with a million quotes, and it would try each of them with each.
+ */
+function withoutSource(text: string): string {
+  const [start, end] = [text.indexOf('"'), text.lastIndexOf(' is not valid JSON')];
+  return start < 0 || end < start ? text : `${text.slice(0, start)}the text${text.slice(end)}`;
+}
 
 interface Line {
   level: number;

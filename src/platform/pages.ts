@@ -218,7 +218,7 @@ function paperOf({ pageSize, landscape = false }: PageOptions): PaperSize | unde
 const inches = (micrometres: number): string => `${micrometres / 25_400}in`;
 
 const MICROMETRES: Record<string, number> = { mm: 1000, cm: 10_000, in: 25_400 };
-const ROLL = /@page[^{}]*\{[^}]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i;
+const ROLL = /@page[^{}@]*\{[^{}@]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i;
 
 /** Paper from a roll is as long as its page ("size: 80mm auto"), which the browser can't do by itself. */
 async function measureRoll(page: Page, html: string): Promise<PaperSize | undefined> {

@@ -37,7 +37,7 @@ export function showGoOn(response: ServerResponse, url: string, theme: string): 
   show(
     response,
     200,
-    sentence(`Somebody is signed in to TAVO in this browser. <a href="${address}">Go on here</a>`, theme),
+    sentence(`Somebody is signed in to TAVO in this browser. <a href="${address}" autofocus>Go on here</a>`, theme),
   );
 }
 
