@@ -57,7 +57,7 @@ import { openShortcuts } from './shortcuts/shortcuts';
 import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
-import { openSignedIn, type SignedIn } from './staff/signedIn';
+import { SOMEBODY_IS_IN, openSignedIn, type SignedIn } from './staff/signedIn';
 import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
@@ -130,18 +130,21 @@ export async function startHost(
   signedIn.onChange(({ shift, page, isSomebodyIn }) =>
     isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift),
   );
+  const isSomebodyIn = async (): Promise<boolean> => (await tokens.own().catch(() => undefined)) !== undefined;
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      async allow({ needs }, page) {
+      async allow({ needs, path }, page) {
         // A tab that was left open could sign its own person in again and again.
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
+        // It could take the place of their account, which the tills haven't sent anything to yet.
+        if (REGISTRATION.includes(path) && (await isSomebodyIn())) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
       },
-      isSomebodyIn: async () => ['owner', 'limited'].includes((await signedIn.rights()).kind),
+      isSomebodyIn,
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.
@@ -341,6 +344,8 @@ export async function startHost(
 
   return 'running';
 }
+
+const REGISTRATION: (string | RegExp)[] = ['/api/signup', '/api/validate-otp'];
 
 /** Answers by which name pages know the books. Damaged ones have none. */
 const nameBooks = (log: Log): Promise<string> =>

@@ -90,7 +90,13 @@ const MOST_IN_TERMINAL = 300;
 
 function writeToTerminal(line: string): void {
   const { level, time, msg, err } = JSON.parse(line) as Line;
-  const shortened = msg && msg.length > MOST_IN_TERMINAL ? `${msg.slice(0, MOST_IN_TERMINAL)}…` : msg;
-  const text = [new Date(time).toLocaleTimeString('en-GB'), shortened, err?.message].filter(Boolean).join('  ');
+  const shorten = (text = ''): string =>
+    text.length > MOST_IN_TERMINAL ? `${text.slice(0, MOST_IN_TERMINAL)}…` : text;
+  const told = [new Date(time).toLocaleTimeString('en-GB'), shorten(msg), shorten(err?.message)];
+  // What a page sends must not look like a line of the program, such as the address at which to sign in.
+  const text = told
+    .filter(Boolean)
+    .join('  ')
+    .replace(/\p{Cc}+/gu, ' ');
   (level >= 40 ? process.stderr : process.stdout).write(`${text}\n`);
 }

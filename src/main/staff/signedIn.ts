@@ -130,7 +130,7 @@ const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: n
 
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
-const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
+export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
 
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
