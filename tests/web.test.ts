@@ -51,6 +51,7 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   expect(await box('Address').inputValue()).toBe('7 Mall Road');
 
   await button('Items').click();
+  await button('Discard').click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');
   await page.getByRole('combobox', { name: 'Category' }).click();
