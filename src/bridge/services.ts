@@ -13,14 +13,16 @@ export interface PageCall {
   needs: CallNeed;
   /** Its answer signs somebody in. */
   signsIn?: true;
+  /** It makes a new account. */
+  registers?: true;
 }
 
 /** Every call that a page makes there, and who may make it. The host forwards no other: the sync is its own work. */
 export const PAGE_CALLS: readonly PageCall[] = [
   { method: 'POST', path: '/api/login', needs: 'anybody', signsIn: true },
   { method: 'POST', path: '/api/google-login', needs: 'anybody', signsIn: true },
-  { method: 'POST', path: '/api/signup', needs: 'anybody', signsIn: true },
-  { method: 'POST', path: '/api/validate-otp', needs: 'anybody', signsIn: true },
+  { method: 'POST', path: '/api/signup', needs: 'anybody', signsIn: true, registers: true },
+  { method: 'POST', path: '/api/validate-otp', needs: 'anybody', signsIn: true, registers: true },
   { method: 'POST', path: '/api/forgot-password', needs: 'anybody' },
   { method: 'GET', path: '/api/deploy-status/:order', needs: 'anybody' },
   { method: 'GET', path: '/api/identity', needs: 'anybody' },

@@ -111,9 +111,9 @@ export async function startCloud({
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       const allowed = (): Bearer => assertAllowed(store, endpoint, bearerOf(store, token));
       const body = await readBody(request, bodyLimitOf(allowed()));
-      // Asked again with the call below: somebody may have been dismissed while the body was on its way.
       const query = new URLSearchParams(search);
       const { localPort: port = 0 } = request.socket;
+      // Asked again: somebody may have been dismissed while the body was on its way.
       answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...allowed(), tellOwner }));
     } catch (error) {
       if (error instanceof Refusal)

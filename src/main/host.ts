@@ -137,11 +137,11 @@ export async function startHost(
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      async allow({ needs, path }, page) {
+      async allow({ needs, registers }, page) {
         // A tab that was left open could sign its own person in again and again.
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         // It could take the place of their account, which the tills haven't sent anything to yet.
-        if (REGISTRATION.includes(path) && (await isSomebodyIn())) throw new Error(SOMEBODY_IS_IN);
+        if (registers && (await isSomebodyIn())) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
       },
       isSomebodyIn,
@@ -344,8 +344,6 @@ export async function startHost(
 
   return 'running';
 }
-
-const REGISTRATION: (string | RegExp)[] = ['/api/signup', '/api/validate-otp'];
 
 /** Answers by which name pages know the books. Damaged ones have none. */
 const nameBooks = (log: Log): Promise<string> =>
