@@ -184,7 +184,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
   secrets.push(TAX_KEY);
   const backup = await page.evaluate(async (key) => {
     await globalThis.api!.secrets.set('taxIntegration.fbr.productionApiKey', key);
-    return globalThis.api!.backup.create('manual');
+    return globalThis.api!.backup.create();
   }, TAX_KEY);
   const till = await openTill();
   const row = till.getByRole('combobox', { name: 'Item', exact: true }).first();

@@ -302,6 +302,32 @@ test('of thousands of calls that a page sends, those that have not begun when it
   expect([answers.length, load.mock.calls.length, begun < 200]).toEqual([2000, begun, true]);
 });
 
+test('a page gets no more answers until it confirms a large one, but still hears what is pushed', async () => {
+  const load = vi.fn(() => ({ name: 'x'.repeat(51_000_000) }));
+  bridge.register('secrets', { load, set: () => undefined });
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/?session=greedy&seen=0&loadedFor=${bridge.loadedFor}`);
+  const heard: string[] = [];
+  socket.on('message', (data: Buffer) => heard.push(data.toString('utf8', 0, 30)));
+  const ask = (number: number, seen: number): void =>
+    socket.send(JSON.stringify({ call: { number, channel: 'secrets:load', args: [] }, seen }));
+  await once(socket, 'open');
+  ask(1, 0);
+  await expect.poll(() => heard.at(-1)).toContain('"answer":1');
+  ask(2, 0);
+  await new Promise((done) => setTimeout(done, 50));
+  bridge.push('shortcuts:trigger', 'till');
+  await expect.poll(() => heard.at(-1)).toContain('push');
+  expect(load).toHaveBeenCalledTimes(1);
+  socket.send(JSON.stringify({ seen: 1 }));
+  await expect.poll(() => heard.at(-1)).toContain('"answer":2');
+  // What still waits ends with the page, and holds nobody up.
+  ask(3, 1);
+  socket.close(1000);
+  await expect.poll(() => bridge.callers().length).toBe(0);
+  await bridge.othersAreDone(undefined as never);
+  expect(load).toHaveBeenCalledTimes(2);
+});
+
 test('the books that come next wait for what others have asked for', async () => {
   let finish = (): void => undefined;
   const asked = vi.fn(() => new Promise<void>((done) => (finish = done)));

@@ -1,6 +1,5 @@
 import type {
   BackupEntry,
-  BackupKind,
   BackupSource,
   DescribedBackup,
   HostBackupSettings,
@@ -170,7 +169,7 @@ export const CHANNELS = {
   'drafts:take': request<[wanted: WantedDraft], KeptDraft | null>('signedIn'),
   'drafts:waiting': request<[], KeptDraft[]>('signedIn'),
 
-  'backup:create': request<[kind?: BackupKind], BackupEntry>(BACK_UP),
+  'backup:create': request<[], BackupEntry>(BACK_UP),
   'backup:list': request<[], BackupEntry[]>(BACK_UP),
   /** What would be lost if the shop's computer broke now. Null when that is less than a day's work. */
   'backup:findMissingCopy': request<[], MissingCopy | null>('signedIn'),
@@ -179,14 +178,14 @@ export const CHANNELS = {
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(RESTORE),
   'backup:describe': request<[source: BackupSource], DescribedBackup>(RESTORE),
   /**
-   * Call `backup:relaunch` after it: until then nothing can be stored. Where the cloud holds later changes, the first
-   * answer is a question; then call it again with the user's answer.
+   * The program then starts again by itself. Where the cloud holds later changes, the first answer is a question; then
+   * call it again with the user's answer.
    */
   'backup:restore': request<
     [source: BackupSource, laterChanges?: LaterChanges],
     { restarting: true } | LaterChangesQuestion
   >(RESTORE),
-  /** Replaces damaged books by empty ones. Call `backup:relaunch` after it. */
+  /** Replaces damaged books by empty ones. The program then starts again by itself. */
   'backup:startAfresh': request<[], void>(RESTORE),
   /** A note to whoever may restore, given once after a restore. The main window asks for it when it starts. */
   'backup:takeNotice': request<[], string | null>(RESTORE),
@@ -195,7 +194,6 @@ export const CHANNELS = {
   'backup:pickFolder': request<[], SaveDialogAnswer>(RESTORE),
   'backup:pickFile': request<[], SaveDialogAnswer>(RESTORE),
   'backup:revealFolder': request<[path: string], void>(BACK_UP),
-  'backup:relaunch': request<[], void>(RESTORE),
 
   'googleAuth:signIn': request<[], { idToken: string }>('anybody'),
   'googleAuth:cancel': request<[], void>('anybody'),
@@ -227,7 +225,8 @@ export const CHANNELS = {
 
   'autoUpdate:check': request<[], AutoUpdateStatus>('anybody'),
   'autoUpdate:download': request<[], AutoUpdateStatus>('anybody'),
-  'autoUpdate:checkTarget': request<[feedUrl: string, version: string], AutoUpdateStatus>('anybody'),
+  /** Changes where updates come from until the program ends. */
+  'autoUpdate:checkTarget': request<[feedUrl: string, version: string], AutoUpdateStatus>('owner'),
   'autoUpdate:versionInfo': request<[], VersionInfo>('anybody'),
   'autoUpdate:status': request<[], AutoUpdateStatus>('anybody'),
   'autoUpdate:install': request<[force?: boolean], { installed: boolean; blockedByActiveSale: boolean }>('anybody'),

@@ -44,6 +44,11 @@ type CallCheck = (page: Caller, channel: string, args: unknown[]) => Promise<voi
 const LINGER_MS = 60_000;
 /** More calls than any page has at once. A script that sends thousands must not keep the host from all others. */
 const MOST_AT_ONCE = 50;
+/**
+ * No call begins while a page has more characters than these to confirm: answers that it never confirms would fill the
+ * host's memory. Pages of the program confirm within a second.
+ */
+const MOST_UNCONFIRMED = 50_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -229,11 +234,13 @@ class Page implements Caller {
   private lastCall = 0;
   /** Messages that the page hasn't confirmed. */
   private waiting: { number: number; text: string }[] = [];
+  /** Their length in all. */
+  private unconfirmed = 0;
   private readonly goneListeners: (() => void)[] = [];
   /** Resolves when all its one-way calls so far are done. */
   told: Promise<void> = Promise.resolve();
   private linger: NodeJS.Timeout | undefined;
-  private free = MOST_AT_ONCE;
+  private underWay = 0;
   private readonly line: (() => void)[] = [];
   private isGone = false;
 
@@ -273,20 +280,35 @@ class Page implements Caller {
     return true;
   }
 
-  /** Runs a call of the page once it has few enough under way. Those that wait when the page goes are dropped. */
+  /**
+   * Runs a call of the page once it has few enough under way and unconfirmed. Those that wait when the page goes are
+   * dropped.
+   */
   async inTurn(work: () => Promise<void>): Promise<void> {
-    const waits = this.free === 0;
+    const waits = this.isBusy();
     if (waits) await new Promise<void>((next) => this.line.push(next));
-    else this.free--;
+    else this.underWay++;
     if (!waits || !this.isGone) await work();
-    const next = this.line.shift();
-    if (next) next();
-    else this.free++;
+    this.underWay--;
+    this.beginNext();
+  }
+
+  private isBusy(): boolean {
+    return !this.isGone && (this.underWay >= MOST_AT_ONCE || this.unconfirmed > MOST_UNCONFIRMED);
+  }
+
+  private beginNext(): void {
+    while (this.line.length > 0 && !this.isBusy()) {
+      this.underWay++;
+      this.line.shift()?.();
+    }
   }
 
   /** Drops the messages that have arrived. */
   forget(seen: number): void {
-    while (this.waiting[0] && this.waiting[0].number <= seen) this.waiting.shift();
+    while (this.waiting[0] && this.waiting[0].number <= seen)
+      this.unconfirmed -= this.waiting.shift()?.text.length ?? 0;
+    this.beginNext();
   }
 
   /** Continues over a new connection, and sends again what was lost with the last one. */
@@ -319,12 +341,14 @@ class Page implements Caller {
 
   private post(number: number, text: string): void {
     this.waiting.push({ number, text });
+    this.unconfirmed += text.length;
     this.socket?.send(text);
   }
 
   private end(): void {
     clearTimeout(this.linger);
     this.isGone = true;
+    this.beginNext();
     this.leave();
     for (const listener of this.goneListeners) listener();
   }

@@ -70,6 +70,8 @@ const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
 /** A restore can do without, but then knows less of what other tills have changed. */
 const SYNC_BEFORE_RESTORE_MS = 20_000;
+/** The page that has replaced the books is told before its connection ends. */
+const UNTIL_ANSWERED_MS = 500;
 
 /**
  * Starts the program on a data folder. "elsewhere" means that the program already runs on that folder; its window comes
@@ -192,7 +194,7 @@ export async function startHost(
     log,
   });
   const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
-  const uploads = openUploads();
+  const uploads = openUploads(dataFolder);
   const updates = openUpdates({
     client: createUpdateClient({
       currentVersion: version,
@@ -310,7 +312,10 @@ export async function startHost(
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openLink, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
-    backup: { backups, schedule: backupSchedule, restore, uploads, findMissingCopy, relaunch: () => void relaunch() },
+    backup: {
+      ...{ backups, schedule: backupSchedule, restore, uploads, findMissingCopy },
+      relaunch: () => void systemClock.after(UNTIL_ANSWERED_MS, relaunch),
+    },
   });
 
   onQuit(missingReceipts.finish);

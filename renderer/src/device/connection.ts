@@ -37,7 +37,10 @@ export function connectToHost(): BridgeConnection {
 const LOADED_ANEW = 'tavo.loadedAnew';
 let isRestartAwaited = false;
 
-/** For the page whose user has just replaced the books. It shows them as soon as the host has started again. */
+/**
+ * For the page whose user has just replaced the books. The program's own windows close with the host. A browser tab stays
+ * open, and shows the new books as soon as the host has started again.
+ */
 export function loadAnewAfterRestart(): void {
   isRestartAwaited = true;
   onHostRestarted(() => location.reload());

@@ -22,7 +22,7 @@ export interface BackupServices {
   restore: Restore;
   uploads: Uploads;
   findMissingCopy(): Promise<MissingCopy | null>;
-  /** Ends the program and starts it again. */
+  /** Soon ends the program and starts it again. Until then nothing can be stored in a restored shop. */
   relaunch(): void;
 }
 
@@ -51,7 +51,7 @@ export function registerBackupIpc(
   };
 
   bridge.register('backup', {
-    create: (_caller, kind) => backups.createBackup(kind ?? 'manual'),
+    create: () => backups.createBackup('manual'),
     list: backups.listBackups,
     findMissingCopy,
     delete: (_caller, id) => backups.deleteBackup(id),
@@ -61,8 +61,12 @@ export function registerBackupIpc(
         const { shopName, createdAt, sales } = await describeArchive(await backups.findArchive(archive));
         return { shopName, madeAt: createdAt, sales };
       }),
-    restore: (_caller, source, laterChanges) => withArchive(source, (archive) => restore(archive, laterChanges)),
-    startAfresh: () => startAfresh({ dataFolder, backups, settings }),
+    async restore(_caller, source, laterChanges) {
+      const answer = await withArchive(source, (archive) => restore(archive, laterChanges));
+      if ('restarting' in answer) relaunch();
+      return answer;
+    },
+    startAfresh: () => startAfresh({ dataFolder, backups, settings }).then(relaunch),
     takeNotice: () => takeNotice(exec),
     getSettings: () => shown(backups.getBackupSettings()),
     setSettings: async (_caller, patch) => {
@@ -81,6 +85,5 @@ export function registerBackupIpc(
         // The folder doesn't exist before the first backup.
         if (!isMissing(error)) throw error;
       }),
-    relaunch,
   });
 }

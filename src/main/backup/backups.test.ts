@@ -13,7 +13,9 @@ import {
   symlinkSync,
   utimesSync,
   writeFileSync,
+  type StatsFs,
 } from 'node:fs';
+import { statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -30,6 +32,7 @@ import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
+import { openUploads } from './uploads';
 
 // Runs the jobs in the test's own thread, which saves the time to start workers. The test of the database uses real
 // ones.
@@ -37,6 +40,7 @@ vi.mock('./workerThread', async () => {
   const { runJob } = await import('./jobs');
   return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
 });
+vi.mock('node:fs/promises', { spy: true });
 vi.mock('node:fs', async (load) => {
   const real = await load<typeof import('node:fs')>();
   return { ...real, createWriteStream: vi.fn(real.createWriteStream) };
@@ -313,6 +317,15 @@ test.skipIf(!existsSync('/dev/full'))(
     expect(readdirSync(stick)).toEqual([]);
   },
 );
+
+test('what pages ask for leaves sales their room on the disk, and the daily backup is made all the same', async () => {
+  vi.mocked(statfs).mockResolvedValue({ bavail: 400, bsize: 1024 * 1024 } as StatsFs);
+  const caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
+  await expect(shop.backups.createBackup('manual')).rejects.toThrow('nearly full');
+  await expect(openUploads(folder).receive(caller, null, Uint8Array.of(1))).rejects.toThrow('nearly full');
+  expect((await shop.backups.createBackup('auto')).kind).toBe('auto');
+  vi.mocked(statfs).mockReset();
+});
 
 const isRootOfUnix = process.getuid?.() === 0;
 

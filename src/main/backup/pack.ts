@@ -12,6 +12,7 @@ import { flush, moveIntoPlace } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
+import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
 import { copyDatabase, isSound } from './checkedCopy';
 import {
@@ -58,6 +59,11 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   await mkdir(backupFolder, { recursive: true }).catch((cause: unknown) => {
     throw new Error(`The backup folder ${backupFolder} can't be used. ${CHOOSE_FOLDER}`, { cause });
   });
+  // Pages can ask for one after the other. The rest are few, and the latest sales need a copy more than room for more.
+  if (kind === 'manual') {
+    const size = await sizeOf([order.database, ...(await filesIn(imagesDir(dataFolder)))]);
+    await assertRoomFor(size, backupFolder, dataFolder);
+  }
   // The settings are read before the books. They say how far the sync has read, which must never be more than the books
   // hold.
   const config = await readConfig(dataFolder);
@@ -165,6 +171,12 @@ async function filesIn(folder: string): Promise<string[]> {
   if (!existsSync(folder)) return [];
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+async function sizeOf(paths: string[]): Promise<number> {
+  const sizes = paths.map((path) => stat(path).then(({ size }) => size));
+  // A picture may have been removed meanwhile.
+  return (await Promise.allSettled(sizes)).reduce((sum, one) => sum + (one.status === 'fulfilled' ? one.value : 0), 0);
 }
 
 function readFrom<T>(path: string, read: (db: Database.Database) => T): T {

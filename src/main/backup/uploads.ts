@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { appendFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import type { Caller } from '#bridge/server';
+import { assertRoomFor } from '../files/receivedFiles';
 import { temporaryPath } from './backups';
 
 /** Files that were dropped on a page. Each is kept until it has been used or the page is closed. */
@@ -11,7 +13,7 @@ export interface Uploads {
   removeAll(): Promise<void>;
 }
 
-export function openUploads(): Uploads {
+export function openUploads(dataFolder: string): Uploads {
   const uploads = new Map<string, { path: string; written: Promise<void> }>();
 
   const begin = (caller: Caller): string => {
@@ -32,7 +34,9 @@ export function openUploads(): Uploads {
       const id = uploadId ?? begin(caller);
       const upload = uploads.get(id);
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
-      upload.written = upload.written.then(() => appendFile(upload.path, chunk));
+      upload.written = upload.written
+        .then(() => assertRoomFor(chunk.length, tmpdir(), dataFolder))
+        .then(() => appendFile(upload.path, chunk));
       try {
         await upload.written;
       } catch (error) {

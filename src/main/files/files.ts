@@ -55,7 +55,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
     const place = await placeToSave(dataFolder, path);
     const bytes = bytesIn(base64);
-    await assertRoomFor(bytes, dirname(place), dataFolder);
+    await assertRoomFor(bytes.length, dirname(place), dataFolder);
     await writeFileWhole(place, bytes, usualRights());
     return { path };
   };

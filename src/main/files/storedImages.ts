@@ -31,7 +31,7 @@ export async function saveUploadedImage(
     throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
   const bytes = bytesIn(base64);
-  await assertRoomFor(bytes, folder, folder);
+  await assertRoomFor(bytes.length, folder, folder);
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), bytes);
   const fileName = category === 'product' ? `/products/${name}` : name;
   log.info({ fileName }, `upload: saved ${category} image`);

@@ -9,6 +9,7 @@ let google: OAuth2Server;
 let logged = '';
 const clock = createTestClock(0);
 const refocus = vi.fn();
+const caller = {};
 
 beforeAll(async () => {
   google = new OAuth2Server();
@@ -53,7 +54,7 @@ test('brings back the token that Google gave for this very request', async () =>
     expect(await isClosed(redirect.replace('127.0.0.1', '127.0.0.2'))).toBe(true);
     for (const path of ['/favicon.ico', '//']) expect((await fetch(new URL(redirect).origin + path)).status).toBe(404);
     page = read(url);
-  }).signInWithGoogle(refocus);
+  }).signInWithGoogle(caller, refocus);
   expect(idToken.split('.')).toHaveLength(3);
   expect(createHash('sha256').update(verifier).digest('base64url')).toBe(challenge);
   expect(await page).toContain('Signed in with Google');
@@ -66,31 +67,33 @@ test.each([
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page: Promise<string> | undefined;
-  await expect(auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(refocus)).rejects.toThrow(
-    message,
-  );
+  await expect(
+    auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(caller, refocus),
+  ).rejects.toThrow(message);
   expect(await page).toContain(shown);
 });
 
 test('a network that is lost after the callback ends it with a sentence', async () => {
-  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle(refocus)).rejects.toThrow(
+  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle(caller, refocus)).rejects.toThrow(
     'Google sign-in isn’t available right now.',
   );
   expect(refocus).toHaveBeenCalledOnce();
 });
 
-test('a cancel or too long a wait ends it, and nothing listens any more', async () => {
+test('a cancel by its own page or too long a wait ends it, and nothing listens any more', async () => {
   let redirect = '';
   const cancelled = auth(async (url) => {
     redirect = redirectOf(url);
-    cancelled.cancelSignInWithGoogle();
+    cancelled.cancelSignInWithGoogle({});
+    expect(await isClosed(new URL(redirect).origin)).toBe(false);
+    cancelled.cancelSignInWithGoogle(caller);
   });
-  await expect(cancelled.signInWithGoogle(refocus)).rejects.toThrow('Google sign-in was cancelled.');
+  await expect(cancelled.signInWithGoogle(caller, refocus)).rejects.toThrow('Google sign-in was cancelled.');
   expect(await isClosed(redirect)).toBe(true);
   const forgotten = auth(async (url) => {
     redirect = redirectOf(url);
     await clock.advance(180_000);
   });
-  await expect(forgotten.signInWithGoogle(refocus)).rejects.toThrow('timed out');
+  await expect(forgotten.signInWithGoogle(caller, refocus)).rejects.toThrow('timed out');
   expect(await isClosed(redirect)).toBe(true);
 });

@@ -37,7 +37,8 @@ export function openGoogleAuth({
   authEndpoint = GOOGLE_AUTH_ENDPOINT,
   tokenEndpoint = GOOGLE_TOKEN_ENDPOINT,
 }: GoogleAuthOptions) {
-  let cancelPending: (() => void) | undefined;
+  /** A page ends only what it has asked for itself. */
+  const cancels = new WeakMap<object, () => void>();
 
   const signInAddress = (redirectUri: string, challenge: string, state: string): string => {
     const address = new URL(authEndpoint);
@@ -56,7 +57,12 @@ export function openGoogleAuth({
     return address.href;
   };
 
-  const waitForCallback = (challenge: string, state: string, say: (words: string) => void): Promise<Callback> =>
+  const waitForCallback = (
+    page: object,
+    challenge: string,
+    state: string,
+    say: (words: string) => void,
+  ): Promise<Callback> =>
     new Promise((resolve, reject) => {
       const server = createServer();
       let ended = false;
@@ -65,16 +71,14 @@ export function openGoogleAuth({
         ended = true;
         cancelTimeout();
         server.close();
-        if (cancelPending === cancel) cancelPending = undefined;
         settle();
       };
       const fail = (message: string): void => end(() => reject(new Error(message)));
-      const cancel = (): void => fail('Google sign-in was cancelled.');
       const cancelTimeout = clock.after(CALLBACK_TIMEOUT_MS, () => {
         log.warn('[googleAuth] no callback arrived in time');
         fail('Google sign-in timed out. Please try again.');
       });
-      cancelPending = cancel;
+      cancels.set(page, () => fail('Google sign-in was cancelled.'));
 
       let redirectUri = '';
       server.on('error', (error) => end(() => reject(error)));
@@ -135,7 +139,7 @@ export function openGoogleAuth({
 
   return {
     /** `refocus` brings the window that asked back to the front, as soon as the user is done in their browser. */
-    async signInWithGoogle(refocus: () => void): Promise<{ idToken: string }> {
+    async signInWithGoogle(page: object, refocus: () => void): Promise<{ idToken: string }> {
       if (!clientId || !clientSecret)
         throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
       const started = clock.now();
@@ -143,13 +147,15 @@ export function openGoogleAuth({
       say('signIn() called');
       say('client id and secret are present');
       const { verifier, challenge } = createPkcePair();
-      const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say).finally(refocus);
+      const callback = await waitForCallback(page, challenge, randomBytes(16).toString('base64url'), say).finally(
+        refocus,
+      );
       say('exchanging the code');
       const idToken = await exchange(callback, verifier);
       say('signed in');
       return { idToken };
     },
-    cancelSignInWithGoogle: (): void => cancelPending?.(),
+    cancelSignInWithGoogle: (page: object): void => cancels.get(page)?.(),
   };
 }
 
@@ -164,8 +170,8 @@ export function registerGoogleAuthIpc(
   refocus: (caller: Caller) => void,
 ): void {
   bridge.register('googleAuth', {
-    signIn: (caller) => auth.signInWithGoogle(() => refocus(caller)),
-    cancel: () => auth.cancelSignInWithGoogle(),
+    signIn: (caller) => auth.signInWithGoogle(caller, () => refocus(caller)),
+    cancel: auth.cancelSignInWithGoogle,
   });
 }
 

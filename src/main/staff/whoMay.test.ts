@@ -280,7 +280,7 @@ const BRIDGE: Outcome = {
   'nobody, salesman, owner': `
     account: takeOver
     analytics: flush, status, track
-    autoUpdate: check, checkTarget, download, install, reportActiveSale, status, versionInfo
+    autoUpdate: check, download, install, reportActiveSale, status, versionInfo
     device: describe
     drafts: release
     fileDialog: answer, listFolder
@@ -295,7 +295,8 @@ const BRIDGE: Outcome = {
     window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
   `,
   owner: `
-    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh, takeNotice
+    autoUpdate: checkTarget
+    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, restore, revealFolder, setSettings, startAfresh, takeNotice
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number

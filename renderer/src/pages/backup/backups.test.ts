@@ -18,13 +18,12 @@ beforeEach(() => {
       if (refusal) throw new Error(refusal);
       return { restarting: true };
     },
-    relaunch: async () => void calls.push(['relaunch']),
   };
   vi.stubGlobal('api', { backup });
 });
 afterEach(() => vi.unstubAllGlobals());
 
-it('hands a dropped file over in pieces, and starts the program again once it is restored', async () => {
+it('hands a dropped file over in pieces', async () => {
   const file = new Uint8Array(2.5 * MEGABYTE);
   [0, 1, 2].forEach((piece) => (file[piece * MEGABYTE] = piece + 1));
   await restoreBackup({ dropped: new Blob([file]) });
@@ -33,11 +32,10 @@ it('hands a dropped file over in pieces, and starts the program again once it is
     ['receive', 'upload-1', MEGABYTE, 2],
     ['receive', 'upload-1', MEGABYTE / 2, 3],
     ['restore', { uploadId: 'upload-1' }],
-    ['relaunch'],
   ]);
 });
 
-it('leaves the program running when the restore is refused', async () => {
+it('says why a restore is refused', async () => {
   refusal = 'This backup file is corrupted and cannot be read.';
   await expect(restoreBackup({ dropped: new Blob([]) })).rejects.toThrow(refusal);
   expect(calls).toEqual([

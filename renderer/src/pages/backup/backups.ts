@@ -1,13 +1,11 @@
 // All calls from the backup pages to the host. Without a host no backup can be made.
 import type { HostApi } from '#bridge/channels';
 import { loadAnewAfterRestart } from '#device/connection';
-import { UnansweredError } from '#bridge/client';
 import { ensureInit, getSettings, setSettings } from '#data/settings/settingsStore';
-import { notify, notifyFailure, reasonOf } from '#kit';
+import { notifyFailure } from '#kit';
 import { pickFileWeb } from '#services/files';
 import type {
   BackupEntry,
-  BackupKind,
   BackupSource,
   DescribedBackup,
   HostBackupSettings,
@@ -50,9 +48,9 @@ async function localBackupSettings(): Promise<ShownBackupSettings> {
 /** Newest first. */
 export const listBackups = async (): Promise<BackupEntry[]> => globalThis.api?.backup.list() ?? [];
 
-export async function createBackup(kind: BackupKind = 'manual'): Promise<BackupEntry> {
+export async function createBackup(): Promise<BackupEntry> {
   if (!globalThis.api) throw onlyOnTheDesktop('A backup can only be made', COPIES_WITHOUT_HOST);
-  return globalThis.api.backup.create(kind);
+  return globalThis.api.backup.create();
 }
 
 export const deleteBackup = async (id: string): Promise<boolean> =>
@@ -102,7 +100,7 @@ export async function restoreBackup(
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
   const answer = await api.backup.restore(await archiveOf(api, source), laterChanges);
   if ('asksAbout' in answer) return answer;
-  startAgain(api);
+  loadAnewAfterRestart();
   return undefined;
 }
 
@@ -114,17 +112,7 @@ export async function startAfresh(): Promise<void> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('Books can only be replaced');
   await api.backup.startAfresh();
-  startAgain(api);
-}
-
-function startAgain(api: HostApi): void {
-  // The program's own windows close with the host. A browser tab stays open, and has to load the restored shop.
   loadAnewAfterRestart();
-  api.backup.relaunch().catch((error: unknown) => {
-    // The host may well end before it can answer.
-    if (error instanceof UnansweredError) return;
-    notify({ title: 'Close TAVO and start it again', body: reasonOf(error), intent: 'warning' });
-  });
 }
 
 /** Hands the file over in pieces, as one message can't hold a large shop. */
