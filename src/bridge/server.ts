@@ -281,12 +281,12 @@ class Page implements Caller {
   }
 
   /**
-   * Runs a call of the page once it has few enough under way and unconfirmed. Those that wait when the page goes are
-   * dropped.
+   * Runs a call of the page once it has few enough under way, and little to confirm. Those that wait when the page goes
+   * are dropped.
    */
   async inTurn(work: () => Promise<void>): Promise<void> {
     const waits = this.isBusy();
-    if (waits) await new Promise<void>((next) => this.line.push(next));
+    if (waits && !this.isGone) await new Promise<void>((next) => this.line.push(next));
     else this.underWay++;
     if (!waits || !this.isGone) await work();
     this.underWay--;
@@ -294,11 +294,11 @@ class Page implements Caller {
   }
 
   private isBusy(): boolean {
-    return !this.isGone && (this.underWay >= MOST_AT_ONCE || this.unconfirmed > MOST_UNCONFIRMED);
+    return this.underWay >= MOST_AT_ONCE || this.unconfirmed > MOST_UNCONFIRMED;
   }
 
   private beginNext(): void {
-    while (this.line.length > 0 && !this.isBusy()) {
+    while (this.line.length > 0 && (this.isGone || !this.isBusy())) {
       this.underWay++;
       this.line.shift()?.();
     }
