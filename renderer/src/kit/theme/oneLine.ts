@@ -1,3 +1,5 @@
+import { tokens } from '@fluentui/react-components';
+
 /**
  * Cuts a text at its end where it is too long for its line. It has the direction of its own letters: with that of an
  * English page, a long Urdu name would lose its beginning.
@@ -19,3 +21,6 @@ export const TWO_LINES = {
   WebkitLineClamp: 2,
   lineHeight: 1.2,
 } as const;
+
+/** A name in a list whose rows grow with it. Only a text that was never a name is cut. */
+export const LISTED_NAME = { ...TWO_LINES, WebkitLineClamp: 6, marginBlock: tokens.spacingVerticalXS } as const;

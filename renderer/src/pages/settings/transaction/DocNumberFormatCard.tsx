@@ -26,6 +26,7 @@ const useStyles = makeStyles({
       paddingInline: `0 ${tokens.spacingHorizontalS}`,
       textAlign: 'start',
       verticalAlign: 'top',
+      lineHeight: tokens.lineHeightBase400,
     },
   },
   header: {
