@@ -24,7 +24,7 @@ import { RowMenu } from './RowMenu';
 import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
-import { LISTED_NAME, ONE_LINE } from '../theme/oneLine';
+import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 
 /** A row with a long name is higher. */
 export const ROW_HEIGHT = 36;
@@ -63,10 +63,10 @@ const useStyles = makeStyles({
   cell: { minHeight: 0, minWidth: 0 },
   text: {
     ...ONE_LINE,
-    lineHeight: LISTED_NAME.lineHeight,
+    lineHeight: WHOLE_NAME.lineHeight,
     fontVariantNumeric: 'tabular-nums',
   },
-  name: LISTED_NAME,
+  name: { ...WHOLE_NAME, marginBlock: tokens.spacingVerticalXS },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   // The bar with what can be done to the ticked rows covers the other headings, in this colour.
   besideBar: { backgroundColor: tokens.colorBrandBackground2 },

@@ -16,12 +16,11 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
 import { goToFound, placeOf, useRowFocus } from '../grid/rowFocus';
-import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
-import { LISTED_NAME } from '../theme/oneLine';
+import { WHOLE_NAME } from '../theme/oneLine';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -94,7 +93,7 @@ const useStyles = makeStyles({
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
     minHeight: `${ROW_HEIGHT}px`,
-    padding: `0 ${tokens.spacingHorizontalM}`,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     border: 'none',
     backgroundColor: 'transparent',
     color: tokens.colorNeutralForeground1,
@@ -122,7 +121,7 @@ const useStyles = makeStyles({
   },
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
   name: {
-    ...LISTED_NAME,
+    ...WHOLE_NAME,
     flex: '1 1 0',
     minWidth: 0,
     fontWeight: tokens.fontWeightSemibold,
@@ -335,7 +334,7 @@ function ListRow({ item, index, measure, tabbable, onFocused, variant, widest, m
       {marks && (
         <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />
       )}
-      <span className={styles.name} style={{ color: nameColor }} onPointerEnter={showWhole}>
+      <span className={styles.name} style={{ color: nameColor }}>
         {name}
       </span>
       {right !== null && right !== undefined && (

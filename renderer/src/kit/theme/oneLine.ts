@@ -1,5 +1,3 @@
-import { tokens } from '@fluentui/react-components';
-
 /**
  * Cuts a text at its end where it is too long for its line. It has the direction of its own letters: with that of an
  * English page, a long Urdu name would lose its beginning.
@@ -11,16 +9,17 @@ export const ONE_LINE = {
   unicodeBidi: 'plaintext',
 } as const;
 
-/** The same for two lines. What tells a thing from its neighbours, as its colour or size, often comes last in its name. */
-export const TWO_LINES = {
+/**
+ * A name in a place that grows with it. What tells a thing from its neighbours, as its colour or size, often comes last.
+ * Only a text that is no name is so long that it gets cut.
+ */
+export const WHOLE_NAME = {
   display: '-webkit-box',
   overflow: 'hidden',
   overflowWrap: 'anywhere',
   unicodeBidi: 'plaintext',
   WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 2,
-  lineHeight: 1.2,
+  WebkitLineClamp: 8,
+  // Whole pixels, or the next row would cover the line between them.
+  lineHeight: 'round(up, 1.2em, 1px)',
 } as const;
-
-/** A name in a list whose rows grow with it. Only a text that was never a name is cut. */
-export const LISTED_NAME = { ...TWO_LINES, WebkitLineClamp: 6, marginBlock: tokens.spacingVerticalXS } as const;
