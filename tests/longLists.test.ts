@@ -86,6 +86,9 @@ describe('a list of documents', () => {
     expect(await lines()).toBeCloseTo(1, 0);
     await page.setViewportSize({ width: 800, height: 768 });
     await eventually(lines).toBeCloseTo(2, 0);
+    const heightOver = async (next: number) =>
+      ((await row(next).boundingBox())?.y ?? 0) - ((await row(next - 1).boundingBox())?.y ?? 0);
+    expect(await heightOver(4)).toBeGreaterThan(await heightOver(3));
     expect(await cutOff(page.locator('[data-tour=data-grid]'))).toBe(0);
   });
 

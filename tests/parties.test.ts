@@ -107,7 +107,7 @@ it('shows a sale of the till in the open statement, and its points', async () =>
   await expect.poll(() => rowsInGrid(office)).toEqual(['Bilal Mills | 0 | 0 | 0', 'Asif 24 | 25 | 0 | 25']);
 });
 
-it('cuts a long Urdu name at its end', async () => {
+it('shows a long Urdu name whole, from its first letter', async () => {
   const name = 'حاجی محمد عبدالرحمٰن اینڈ سنز ہول سیل ڈیلر رجسٹرڈ لاہور کینٹ نزد جامع مسجد '.repeat(2).trim();
   await shop.write({ kind: 'createParty', form: { name } });
   await openListPage(office, 'Parties', 'Party Details');
@@ -118,7 +118,7 @@ it('cuts a long Urdu name at its end', async () => {
       letter.setStart(element.firstChild!, 0);
       letter.setEnd(element.firstChild!, 1);
       const [shown, box] = [letter.getBoundingClientRect(), element.getBoundingClientRect()];
-      return element.scrollHeight > element.clientHeight && shown.left >= box.left && shown.right <= box.right + 1;
+      return element.scrollHeight <= element.clientHeight && shown.left >= box.left && shown.right <= box.right + 1;
     });
   expect(await showsFirstLetter).toBe(true);
 });

@@ -90,7 +90,7 @@ export { useToday } from './page/useToday';
 
 // Colours
 export { MARKED } from './theme/marked';
-export { ONE_LINE, TWO_LINES } from './theme/oneLine';
+export { ONE_LINE, WHOLE_NAME } from './theme/oneLine';
 export { BARE_BUTTON } from './theme/bareButton';
 export { withText } from './theme/textSize';
 export { FIGURE_COLUMN, afterSign } from './theme/figures';

@@ -1,7 +1,7 @@
 import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
 import { SearchRegular } from '@fluentui/react-icons';
-import { EmptyState, MARKED, ONE_LINE } from '#kit';
+import { EmptyState, MARKED, ONE_LINE, WHOLE_NAME } from '#kit';
 
 export interface PanelRow {
   key: string;
@@ -35,7 +35,7 @@ const useStyles = makeStyles({
   },
   marked: MARKED,
   label: {
-    ...ONE_LINE,
+    ...WHOLE_NAME,
     ...typographyStyles.body1,
   },
   sub: {

@@ -24,9 +24,9 @@ import { RowMenu } from './RowMenu';
 import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
-import { ONE_LINE, TWO_LINES } from '../theme/oneLine';
+import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 
-/** Two lines of a name fit into it. */
+/** A row with a long name is higher. */
 export const ROW_HEIGHT = 36;
 
 interface GridTableProps {
@@ -47,7 +47,7 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'var(--grid-columns)',
     alignItems: 'stretch',
-    height: `${ROW_HEIGHT}px`,
+    minHeight: `${ROW_HEIGHT}px`,
     fontSize: tokens.fontSizeBase300,
   },
   bodyRow: {
@@ -63,10 +63,10 @@ const useStyles = makeStyles({
   cell: { minHeight: 0, minWidth: 0 },
   text: {
     ...ONE_LINE,
-    lineHeight: TWO_LINES.lineHeight,
+    lineHeight: WHOLE_NAME.lineHeight,
     fontVariantNumeric: 'tabular-nums',
   },
-  name: TWO_LINES,
+  name: { ...WHOLE_NAME, marginBlock: tokens.spacingVerticalXS },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   // The bar with what can be done to the ticked rows covers the other headings, in this colour.
   besideBar: { backgroundColor: tokens.colorBrandBackground2 },
@@ -83,6 +83,7 @@ const useStyles = makeStyles({
   center: { justifyContent: 'center', textAlign: 'center' },
   // Figures are read from left to right in every language, so their units stand below each other only on the right.
   right: { justifyContent: 'right /* @noflip */' },
+  muted: { color: tokens.colorNeutralForeground4 },
   bold: { fontWeight: tokens.fontWeightSemibold },
   strike: { textDecorationLine: 'line-through' },
 });
@@ -104,7 +105,7 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
     scroller.current?.scrollTo({ top: 0 });
   };
 
-  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, sorted.length, ROW_HEIGHT);
+  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, sorted.length);
   const virtualizer = useVirtualizer({
     count: sorted.length,
     getScrollElement: () => scroller.current,
@@ -228,6 +229,7 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
               key={row.id}
               row={row}
               index={index}
+              measure={virtualizer.measureElement}
               top={start - ROW_HEIGHT}
               columns={columns}
               hasActions={hasActions}
@@ -255,6 +257,7 @@ function moveFocusInRow(row: HTMLElement, from: HTMLElement, steps: number): voi
 interface RowProps {
   row: GridRow;
   index: number;
+  measure: (row: HTMLElement | null) => void;
   top: number;
   columns: readonly GridColumn[];
   hasActions: boolean;
@@ -268,6 +271,7 @@ interface RowProps {
 const Row = memo(function Row({
   row,
   index,
+  measure,
   top,
   columns,
   hasActions,
@@ -281,6 +285,8 @@ const Row = memo(function Row({
   const { id, cells, colors, warnings, boldKeys, strike, opacity, menuItems } = row;
   return (
     <TableRow
+      // Anew at each drawing, as the row may have another place.
+      ref={(element: HTMLElement | null) => measure(element)}
       className={mergeClasses(styles.row, styles.bodyRow, onRowClick && styles.pressable, selected && styles.selected)}
       style={{ transform: `translateY(${top}px)`, opacity }}
       aria-rowindex={index + 2}
@@ -300,13 +306,14 @@ const Row = memo(function Row({
           />
         </TableCell>
       )}
-      {columns.map(({ key, align = 'left', sortType }) => (
+      {columns.map(({ key, align = 'left', sortType, muted }) => (
         <TableCell
           key={key}
           role="gridcell"
           className={mergeClasses(
             styles.cell,
             styles[align],
+            muted && styles.muted,
             boldKeys?.includes(key) && styles.bold,
             strike && styles.strike,
           )}

@@ -15,6 +15,8 @@ export interface GridColumn {
   sortable?: boolean;
   /** The column's share of spare width (not pixels). Absent counts as 130. */
   width?: number;
+  /** Shows its cells pale, as they don't count here. */
+  muted?: boolean;
 }
 
 /** An entry of a row's actions menu. */

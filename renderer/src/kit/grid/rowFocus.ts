@@ -16,7 +16,7 @@ interface RowFocus {
 }
 
 /** The keyboard in a list that draws only the rows in view. Each row carries its place as `data-index`. */
-export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: number, rowHeight: number): RowFocus {
+export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: number): RowFocus {
   const [focused, setActive] = useState(0);
   const active = Math.max(0, Math.min(focused, count - 1));
   const rangeExtractor = useCallback(
@@ -27,7 +27,8 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
   useFocusAfterDeletion(scroller, count);
 
   const step = (key: string, from: number): number | undefined => {
-    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 2);
+    const { clientHeight = 0, scrollHeight = 1 } = scroller.current ?? {};
+    const page = Math.max(1, Math.floor((count * clientHeight) / scrollHeight) - 2);
     const wanted = {
       ArrowDown: from + 1,
       ArrowUp: from - 1,

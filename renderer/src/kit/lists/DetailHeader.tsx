@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
-import { TWO_LINES } from '../theme/oneLine';
+import { WHOLE_NAME } from '../theme/oneLine';
 
 interface DetailHeaderProps {
   title: string;
@@ -28,7 +28,7 @@ const useStyles = makeStyles({
     // Where less than this is left for the name, the figures go to a line of their own.
     flex: '1 1 6em',
     minWidth: 0,
-    ...TWO_LINES,
+    ...WHOLE_NAME,
     ...typographyStyles.subtitle2,
   },
   group: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },

@@ -16,12 +16,11 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
 import { goToFound, placeOf, useRowFocus } from '../grid/rowFocus';
-import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
-import { TWO_LINES } from '../theme/oneLine';
+import { WHOLE_NAME } from '../theme/oneLine';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -93,8 +92,8 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
-    height: `${ROW_HEIGHT}px`,
-    padding: `0 ${tokens.spacingHorizontalM}`,
+    minHeight: `${ROW_HEIGHT}px`,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     border: 'none',
     backgroundColor: 'transparent',
     color: tokens.colorNeutralForeground1,
@@ -122,10 +121,9 @@ const useStyles = makeStyles({
   },
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
   name: {
-    ...TWO_LINES,
+    ...WHOLE_NAME,
     flex: '1 1 0',
     minWidth: 0,
-    maxHeight: '100%',
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {
@@ -174,7 +172,7 @@ export function MasterListPane<Filter extends string>({
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
   useScrollToTop(scroller, search);
-  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length, ROW_HEIGHT);
+  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length);
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller.current,
@@ -193,9 +191,9 @@ export function MasterListPane<Filter extends string>({
 
   const bringIntoView = useEffectEvent((id: MasterListItem['id']) => {
     const index = indexOfItem(items, id);
-    if (index === undefined || !scroller.current) return;
+    if (index === undefined) return;
     setActive(index);
-    scroller.current.scrollTo({ top: (index + 0.5) * ROW_HEIGHT - scroller.current.clientHeight / 2 });
+    virtualizer.scrollToIndex(index, { align: 'center' });
   });
   useLayoutEffect(() => reveal && bringIntoView(reveal.id), [reveal]);
 
@@ -273,6 +271,7 @@ export function MasterListPane<Filter extends string>({
                     key={item.id}
                     item={item}
                     index={index}
+                    measure={virtualizer.measureElement}
                     tabbable={index === active}
                     onFocused={setActive}
                     variant={variant}
@@ -299,6 +298,7 @@ function indexOfItem(items: Windowed<MasterListItem>, id: MasterListItem['id']):
 interface ListRowProps {
   item: MasterListItem;
   index: number;
+  measure: (row: HTMLElement | null) => void;
   tabbable: boolean;
   onFocused: (index: number) => void;
   variant: 'amount' | 'pill';
@@ -309,12 +309,14 @@ interface ListRowProps {
   style: { transform: string; insetInline: number };
 }
 
-function ListRow({ item, index, tabbable, onFocused, variant, widest, marks, divided, style }: ListRowProps) {
+function ListRow({ item, index, measure, tabbable, onFocused, variant, widest, marks, divided, style }: ListRowProps) {
   const styles = useStyles();
   const { name, right, rightColor, nameColor, barColor, selected = false, onClick } = item;
   const marked = marks && selected;
   return (
     <button
+      // Anew at each drawing, as the row may have another place.
+      ref={(element) => measure(element)}
       type="button"
       className={mergeClasses(
         styles.row,
@@ -332,7 +334,7 @@ function ListRow({ item, index, tabbable, onFocused, variant, widest, marks, div
       {marks && (
         <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />
       )}
-      <span className={styles.name} style={{ color: nameColor }} onPointerEnter={showWhole}>
+      <span className={styles.name} style={{ color: nameColor }}>
         {name}
       </span>
       {right !== null && right !== undefined && (

@@ -5,7 +5,7 @@ import type { PageMenuItem } from '../page/pageMenu';
 import { ActionMenu } from '../controls/ActionMenu';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
-import { ONE_LINE, TWO_LINES } from '../theme/oneLine';
+import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 import { useBack } from '../window/backButton';
 
 interface MobileDetailOverlayProps {
@@ -39,9 +39,8 @@ const useStyles = makeStyles({
   },
   names: { flex: '1 1 0', minWidth: 0 },
   line: ONE_LINE,
-  // The list has cut a long name. Here it shows whole, as far as two lines go.
   title: {
-    ...TWO_LINES,
+    ...WHOLE_NAME,
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,

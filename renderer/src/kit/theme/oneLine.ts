@@ -9,13 +9,17 @@ export const ONE_LINE = {
   unicodeBidi: 'plaintext',
 } as const;
 
-/** The same for two lines. What tells a thing from its neighbours, as its colour or size, often comes last in its name. */
-export const TWO_LINES = {
+/**
+ * A name in a place that grows with it. What tells a thing from its neighbours, as its colour or size, often comes last.
+ * Only a text that is no name is so long that it gets cut.
+ */
+export const WHOLE_NAME = {
   display: '-webkit-box',
   overflow: 'hidden',
   overflowWrap: 'anywhere',
   unicodeBidi: 'plaintext',
   WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 2,
-  lineHeight: 1.2,
+  WebkitLineClamp: 8,
+  // Whole pixels, or the next row would cover the line between them.
+  lineHeight: 'round(up, 1.2em, 1px)',
 } as const;

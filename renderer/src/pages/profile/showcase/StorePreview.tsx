@@ -13,8 +13,7 @@ import { openLink } from './openLink';
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 
 const useStyles = makeStyles({
-  card: { flexGrow: 1, gap: 0, padding: 0, overflow: 'hidden' },
-  withSite: { minHeight: '420px' },
+  card: { flexGrow: 1, gap: 0, minHeight: '420px', padding: 0, overflow: 'hidden' },
   toolbar: {
     gap: tokens.spacingHorizontalS,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
@@ -35,19 +34,17 @@ export function StorePreview({ url }: { url: string }) {
   const [reloads, setReloads] = useState(0);
   if (!url) {
     return (
-      <Panel aria-label="Preview" className={styles.card}>
-        <div className={styles.centre}>
-          <EmptyState
-            icon={<GlobeRegular />}
-            text="No example to show"
-            hint="The example page isn't set up in this copy of TAVO."
-          />
-        </div>
+      <Panel aria-label="Preview">
+        <EmptyState
+          icon={<GlobeRegular />}
+          text="No example to show"
+          hint="The example page isn't set up in this copy of TAVO."
+        />
       </Panel>
     );
   }
   return (
-    <Panel aria-label="Preview" className={mergeClasses(styles.card, styles.withSite)}>
+    <Panel aria-label="Preview" className={styles.card}>
       <Row className={styles.toolbar}>
         <GlobeRegular fontSize={18} />
         <Text size={200} truncate block wrap={false} dir="ltr" className={styles.address}>

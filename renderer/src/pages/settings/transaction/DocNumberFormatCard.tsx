@@ -26,6 +26,7 @@ const useStyles = makeStyles({
       paddingInline: `0 ${tokens.spacingHorizontalS}`,
       textAlign: 'start',
       verticalAlign: 'top',
+      lineHeight: tokens.lineHeightBase400,
     },
   },
   header: {
@@ -35,7 +36,7 @@ const useStyles = makeStyles({
     whiteSpace: 'nowrap',
   },
   title: { fontWeight: tokens.fontWeightSemibold, [windowUpTo(600)]: { fontSize: tokens.fontSizeBase200 } },
-  input: { width: '100%' },
+  input: { display: 'flex' },
   preview: {
     color: tokens.colorNeutralForeground2,
     fontFamily: tokens.fontFamilyMonospace,

@@ -9,7 +9,7 @@ import {
   EmptyState,
   afterSign,
   useResponsiveLayout,
-  TWO_LINES,
+  WHOLE_NAME,
   type FirstRecord,
 } from '#kit';
 import { reasonAgainst, textIn, type BulkField, type BulkRow } from './bulkRows';
@@ -66,7 +66,7 @@ const useStyles = makeStyles({
     columnGap: tokens.spacingHorizontalSNudge,
   },
   phoneName: { gridColumn: '1 / -1', WebkitLineClamp: 1 },
-  name: { ...TWO_LINES, fontWeight: tokens.fontWeightSemibold },
+  name: { ...WHOLE_NAME, WebkitLineClamp: 2, fontWeight: tokens.fontWeightSemibold },
   // As far from the cell's edge as the figures in the boxes.
   figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },

@@ -89,7 +89,12 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
           <GridVisualizeButton title={label} columns={exportColumns} rows={all} />
         </Row>
         <div className={styles.grid}>
-          <TavoDataGrid name={`${label} — Preview`} columns={exportColumns} rows={rows} emptyText="Nothing to export" />
+          <TavoDataGrid
+            name={`${label} — Preview`}
+            columns={exportColumns.map((column) => ({ ...column, muted: !columns.includes(column) }))}
+            rows={rows}
+            emptyText="Nothing to export"
+          />
         </div>
       </Panel>
     </div>
