@@ -36,7 +36,7 @@ it(
             const delta = shelf - (soap?.stock ?? 0);
             await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta, isCount: true });
             // A count that agrees with the books isn't stored.
-          if (delta !== 0) missing = 0;
+            if (delta !== 0) missing = 0;
           } else {
             shelf += does === 'buys' ? packets : -packets;
             if (does === 'steals') missing += packets;
