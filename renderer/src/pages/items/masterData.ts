@@ -113,7 +113,8 @@ export function adjustStockForm(opened: ItemRow): Form {
       const stockNow = getItemById(id)?.stock ?? 0;
       const delta =
         ADJUSTMENTS.find(({ value }) => value === mode)?.delta(typedStock(toNumber(qty), item), stockNow) ?? 0;
-      return notifyWhenDone(adjustStockAction(id, countedStock(delta), reason?.trim() || undefined), 'Stock adjusted');
+      const stored = adjustStockAction(id, countedStock(delta), reason?.trim() || undefined, mode === 'set');
+      return notifyWhenDone(stored, 'Stock adjusted');
     },
   };
 }

@@ -197,6 +197,7 @@ ALTER TABLE quotes DROP COLUMN converted_to;`,
   { name: '0066_cleared_cheques.sqm' },
   { name: '0067_heard_versions.sqm', after: HEED_OTHERS },
   { name: '0068_versions_by_chance.sqm', after: PART_BY_CHANCE },
+  { name: '0069_counts.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

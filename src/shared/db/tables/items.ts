@@ -302,7 +302,15 @@ export const items = tables({
         kitchen_requisit_id INTEGER, is_voided INTEGER, is_approved INTEGER, rooms_id INTEGER`),
     },
     indexed: 'warehouse_id',
-    later: { '0021_adjustment_sync_flags.sqm': SYNCED },
+    later: {
+      '0021_adjustment_sync_flags.sqm': SYNCED,
+      '0069_counts.sqm': {
+        columns: {
+          /** 1 where somebody said how much there is, and not how much came or went. */
+          is_count: 'INTEGER NOT NULL DEFAULT 0',
+        },
+      },
+    },
   },
 
   /** The item, size and direction of a stock adjustment. */

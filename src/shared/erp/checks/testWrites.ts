@@ -152,7 +152,7 @@ export async function openBusyShop() {
     createItem: { form: item },
     updateItem: { id: SOAP, changes: item, opened },
     deleteItem: { id: SOAP },
-    adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
+    adjustStock: { itemId: SOAP, delta: 3, isCount: false, reason: 'Found' },
     setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stockDelta: -3 }] },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
     setItemPrice: { itemId: SOAP, price: 12, boxPrice: 140 },

@@ -112,7 +112,12 @@ export const WRITE_CHECKS = {
   },
   deleteItem: { fields: { id: id('item') } },
   adjustStock: {
-    fields: { itemId: id('item'), delta: signed('quantity'), reason: optionalText('reason') },
+    fields: {
+      itemId: id('item'),
+      delta: signed('quantity'),
+      isCount: flag('kind of adjustment'),
+      reason: optionalText('reason'),
+    },
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemFigures: {

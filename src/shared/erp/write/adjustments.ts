@@ -2,11 +2,14 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import type { ErpWriteOp } from '../writeOp';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 import { moveStock, type StockChanges } from './stock';
 
+type How = Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'>;
+
 /** Changes the stock of items, also below zero. */
-export function buildAdjustStock(changes: StockChanges, createdBy: number, reason?: string): SqlStatement[] {
+export function buildAdjustStock(changes: StockChanges, createdBy: number, how?: How): SqlStatement[] {
   return [
     ...moveStock(changes),
     {
@@ -14,7 +17,7 @@ export function buildAdjustStock(changes: StockChanges, createdBy: number, reaso
         FROM (SELECT value ->> 0 AS item_id, value ->> 1 AS delta FROM json_each(?)) WHERE products.id = item_id`,
       params: [new Date().toISOString(), JSON.stringify([...changes])],
     },
-    ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, reason),
+    ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, how),
   ];
 }
 
@@ -64,7 +67,7 @@ function buildAdjustmentRecords(
   changes: StockChanges,
   note: string,
   createdBy: number,
-  reason?: string,
+  { reason, isCount = false }: How = {},
 ): SqlStatement[] {
   const moved = [...changes].filter(([, delta]) => delta !== 0);
   if (moved.length === 0) return [];
@@ -72,9 +75,18 @@ function buildAdjustmentRecords(
   const [list, warehouse] = [JSON.stringify(moved), DEFAULT_WAREHOUSE_ID];
   return [
     {
-      sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, reason, created_by, department_id)
-        SELECT ?, ?, ?, ?, ?, ?, 1 FROM json_each(?)`,
-      params: [now.toISOString(), `ADJ-${now.getTime()}`, warehouse, note, reason || null, createdBy, list],
+      sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, reason, created_by, department_id, is_count)
+        SELECT ?, ?, ?, ?, ?, ?, 1, ? FROM json_each(?)`,
+      params: [
+        now.toISOString(),
+        `ADJ-${now.getTime()}`,
+        warehouse,
+        note,
+        reason || null,
+        createdBy,
+        Number(isCount),
+        list,
+      ],
     },
     {
       // The adjustments that were just written have the highest ids, without a gap.

@@ -38,8 +38,8 @@ export const itemWrites = {
     ...(await deleteRecord(exec, 'product', id, createdBy)),
   ],
 
-  adjustStock: ({ itemId, delta, reason }, { createdBy }) =>
-    buildAdjustStock(new Map([[itemId, delta]]), createdBy, reason),
+  adjustStock: ({ itemId, delta, ...how }, { createdBy }) =>
+    buildAdjustStock(new Map([[itemId, delta]]), createdBy, how),
 
   setItemFigures: ({ items }, { exec, createdBy }) => buildFigures(exec, items, createdBy),
 

@@ -7,6 +7,7 @@ import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
+import { keepCounts, newAmong } from './counts';
 import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
 import { IN_TURN, isRecordTable } from './forms';
@@ -59,6 +60,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
+    const news = isCompared ? [] : await run.inTurn((exec) => newAmong(exec, later.records));
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
@@ -68,6 +70,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     }
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
+      if (news.length > 0) await keepCounts(exec, news);
       if (!later.more && hasCome) await settle(exec);
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [

@@ -41,12 +41,14 @@ const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
 const movements = (where: string): string[] =>
   Object.entries(MOVEMENTS).map(
     ([table, { lines, of, added }]) =>
-      `SELECT line.product_id AS item, ${added} AS added FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${where}`,
+      `SELECT '${table}' AS made_by, ${table}.id AS made_in, ${added} AS added
+        FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${where}`,
   );
 
-/** SQL for what all documents have added to the stock of one item. */
-const addedToItem = (item: string): string =>
-  `(SELECT total(added) FROM (${movements(`line.product_id = ${item}`).join(' UNION ALL ')}))`;
+/** SQL for what documents have added to the stock of one item: all of them, or those whose `records` are so. */
+export const addedToItem = (item: string, records?: string): string =>
+  `(SELECT total(added) FROM (${movements(`line.product_id = ${item}`).join(' UNION ALL ')})
+    ${records ? `CROSS JOIN records ON record_table = made_by AND key = made_in WHERE ${records}` : ''})`;
 
 /**
  * What an item's new documents and adjustments have moved, in parts. Another service hasn't heard of it. `walk` tells which of

@@ -104,7 +104,7 @@ export const ADJUSTMENTS = creates({
       type: line.type || (line.quantity >= 0 ? 'addition' : 'subtraction'),
     });
     return {
-      ...stripLocalCols(adjustment),
+      ...stripLocalCols(adjustment, 'is_count'),
       updated_at: cloudTime(adjustment.updated_at),
       adjustment_items: await Promise.all(lines.map(lineRecord)),
     };
