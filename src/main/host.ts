@@ -14,7 +14,7 @@ import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance'
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
-import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -60,7 +60,7 @@ import { followRole } from './staff/readableBooks';
 import { SOMEBODY_IS_IN, openSignedIn, type SignedIn } from './staff/signedIn';
 import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
-import { openTokens, type Tokens } from './staff/tokens';
+import { openTokens, tokenIn, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
 import { readTillKey } from './sync/tillKeys';
 import { openUpdates } from './updates/updates';
@@ -132,7 +132,9 @@ export async function startHost(
   signedIn.onChange(({ shift, page, isSomebodyIn }) =>
     isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift),
   );
-  const isSomebodyIn = async (): Promise<boolean> => (await tokens.own().catch(() => undefined)) !== undefined;
+  // Before a page has stored the session, the sign-in screen shows to whoever comes.
+  const isSomebodyIn = async (): Promise<boolean> =>
+    signedIn.isOwnToken(tokenIn((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? ''));
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
