@@ -23,11 +23,10 @@ export { useTarget, type DialogState } from './dialogs/useTarget';
 export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
 // Boxes to type in and to pick from
-export { PickBox, type PickOption } from './fields/PickBox';
+export { PickBox } from './fields/PickBox';
+export { type PickOption } from './fields/pickList';
 export { ChoiceBox, type Choice } from './fields/ChoiceBox';
 export { Dropdown } from './fields/Dropdown';
-export { OptionDropdown } from './fields/OptionDropdown';
-export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { SpinButton } from './fields/SpinButton';
 export { DecimalBox } from './fields/DecimalBox';
@@ -42,7 +41,6 @@ export { DOUBTFUL, focusFault, showFaults } from './fields/faults';
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';
 export { NumberStepper } from './controls/NumberStepper';
 export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
-export { ShownChoice } from './fields/ShownChoice';
 export { TabList } from './controls/TabList';
 export { PersonAvatar } from './controls/PersonAvatar';
 export { Tip } from './controls/Tip';
