@@ -14,6 +14,7 @@ export { FormDialog } from './dialogs/FormDialog';
 export { PlainDialog } from './dialogs/PlainDialog';
 export { AskBeforeDiscarding, useDiscardQuestion, useFormClosing } from './dialogs/discarding';
 export { DialogFrame } from './dialogs/DialogFrame';
+export { ButtonRow } from './dialogs/ButtonRow';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
 export { notifyFailure, notifyWhenFailed, reasonOf, useAction } from './dialogs/runAction';
 export { FINISHES, ReturnFocus, finishDialog, isDialogOpen, useOpener } from './dialogs/dialogFocus';
