@@ -3,6 +3,7 @@ import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentu
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
+import { hasWord } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -94,8 +95,7 @@ export function PartyAndPayment({
           : [];
         if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
-        // A part of a name can mean that party, or a new one who is called so. Neither gets the bill unasked: the arrow keys
-        // lead to one or the other.
+        // It can mean several parties. None gets the bill unasked: the arrow keys lead to one, or to a new one who is called so.
         const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
         return [...add, ask, ...found];
       };
@@ -190,10 +190,11 @@ export function PartyAndPayment({
   );
 }
 
-/** Whether only one party has the typed word in its name, or that number. */
-function isCalledAlone([party, other]: readonly PartyRow[], typed: string): boolean {
-  if (!party || other) return false;
-  return !/\p{L}/u.test(typed) || ` ${comparable(party.name)} `.includes(` ${comparable(typed)} `);
+/** Whether the first party is the only one with a word that begins with what was typed, or with that number. */
+function isCalledAlone([first, ...others]: readonly PartyRow[], typed: string): boolean {
+  const hasLetter = /\p{L}/u.test(typed);
+  const isCalled = ({ name }: PartyRow): boolean => !hasLetter || hasWord(comparable(name), comparable(typed));
+  return first !== undefined && isCalled(first) && !others.some(isCalled);
 }
 
 interface PartyOption extends PickOption {
