@@ -13,7 +13,7 @@ interface RecordPickerProps<Row extends { id: number }> {
   add?: { value: string; label: string; open: () => void };
   offersNone?: boolean;
   disabled?: boolean;
-  /** Where Enter goes on to. Without it Enter opens the list. */
+  /** Where Enter goes on to, if not to the next field of the dialog. */
   onEnter?: () => void;
   ref?: Ref<HTMLButtonElement>;
 }
