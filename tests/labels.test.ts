@@ -127,6 +127,25 @@ it('warns of a code that scans as another than the stored one', async () => {
   ).toBe(0);
 });
 
+/** Types into a box, and tries to go to another page. */
+async function expectKept(box: Locator, text: string): Promise<void> {
+  await box.fill(text);
+  await office.keyboard.press('Alt+1');
+  await office.getByRole('dialog', { name: 'Discard your changes?' }).waitFor();
+  await press('Keep Editing');
+  expect(await box.inputValue()).toBe(text);
+}
+
+it('asks before a typed box size goes with the page', async () => {
+  await shop.write({ kind: 'createItem', form: { name: 'Candles', itemCode: 'CANDLE', boxBarcode: 'CRATE' } });
+  await settings().getByRole('combobox', { name: 'Item' }).fill('candles');
+  await office.getByRole('option', { name: 'Candles' }).click();
+  await choose('Barcode to print', 'Box · CRATE');
+  await expectKept(settings().getByRole('textbox', { name: /in the Box/ }), '12');
+  await press('Save');
+  await office.getByText('Candles · 12 in the box').first().waitFor();
+});
+
 it('gives an item without a code one of its own, and changes nothing else', async () => {
   await shop.write({ kind: 'createBrand', name: 'Acme' });
   const brandId = Number((shop.stored('SELECT max(id) FROM brands')[0] as number[])[0]);
@@ -150,6 +169,7 @@ it('gives an item without a code one of its own, and changes nothing else', asyn
   await settings().getByText('using an auto-generated code').waitFor();
   const box = settings().getByRole('textbox', { name: 'New barcode' });
   const proposed = await box.inputValue();
+  await expectKept(box, 'HONEY-1');
   await box.fill(' ');
   expect(await office.getByRole('button', { name: 'Generate & Save' }).isDisabled()).toBe(true);
   await press('Regenerate');

@@ -129,8 +129,10 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await box('Full Name').fill('Bilal Ahmed');
   await box('Phone Number').fill('3001112223');
   await box('Password').fill(PASSWORD);
-  await dialog().getByRole('combobox', { name: 'Role' }).click();
-  await office.getByRole('option', { name: 'Rider' }).click();
+  // Enter goes on to the role instead of saving without it.
+  await box('Password').press('Enter');
+  await office.keyboard.type('rider');
+  await office.keyboard.press('Enter');
   const usernames = box('Username').evaluate(textsUntilGone);
   await confirm('Add User');
   // The suggested username must not change while the dialog closes, because the owner passes it on to the new user.

@@ -16,7 +16,7 @@ const listen = (server: BridgeServer): void => {
   sockets.removeAllListeners('connection');
   sockets.on('connection', (socket, request) => {
     const query = new URL(request.url ?? '', 'http://host').searchParams;
-    const loadedFor = query.get('loadedFor') ?? undefined;
+    const loadedFor = query.get('loadedFor') ?? '';
     server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')), loadedFor });
   });
 };
@@ -211,10 +211,13 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   bridge.push('secrets:changed', { name: "Amna's", value: 'secret' });
   await signInPage.api.secrets.set('by Amna', null);
   await expect(leftOpen.api.secrets.set('by Bilal', null)).rejects.toThrow('Load it anew');
-  const anew = new WebSocket(`ws://127.0.0.1:${port}/?session=anew&seen=0&loadedFor=${former}`);
-  anew.on('message', (data) => heard.push(String(data)));
-  await once(anew, 'message');
-  anew.send(call('by Bilal'));
+  for (const told of [`&loadedFor=${former}`, '']) {
+    const anew = new WebSocket(`ws://127.0.0.1:${port}/?session=anew&seen=0${told}`);
+    anew.on('message', (data) => heard.push(String(data)));
+    await once(anew, 'message');
+    anew.send(call('by Bilal'));
+    expect(heard.at(-1)).toContain('isOver');
+  }
   expect([stored, heard.join().includes('secret')]).toEqual([['by Amna'], false]);
   await openPage().api.secrets.set('loaded anew', null);
   expect(stored).toEqual(['by Amna', 'loaded anew']);

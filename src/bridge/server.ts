@@ -33,7 +33,7 @@ interface PageInfo {
   /** The newest host message that the page has. */
   seen: number;
   /** What the page was loaded for, as `BridgeServer.loadedFor` told it then. */
-  loadedFor?: string | undefined;
+  loadedFor: string;
 }
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
@@ -56,7 +56,8 @@ export class BridgeServer {
   private readonly underWay = new Map<Promise<void>, Page>();
   private check: CallCheck | undefined;
   private books = '';
-  private shift = '';
+  /** Names the latest sign-in or sign-out. */
+  shift = '';
   /** What those pages were loaded for whose person has signed out since. */
   private left: string | undefined;
 
@@ -171,7 +172,7 @@ export class BridgeServer {
     if (known?.isConnected()) return socket.close();
     if (this.isOver(info)) return dismiss(socket);
     const page =
-      known ?? new Page(info.session, info.windowId, info.loadedFor ?? '', () => this.pages.delete(info.session));
+      known ?? new Page(info.session, info.windowId, info.loadedFor, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {

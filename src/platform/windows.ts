@@ -94,6 +94,8 @@ export function openWindows({
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
+    // A line that somebody types there would wait for the next one's password. Closing them takes a moment.
+    ...(mayInspect ? [] : ['--custom-devtools-frontend=file:///nowhere/']),
     // Other users of the computer can read this command line, so the window gets its real address over the pipe.
     `--app=${origin}${emptyPage}`,
   ];

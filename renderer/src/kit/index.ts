@@ -32,6 +32,7 @@ export { RevealButton } from './fields/RevealButton';
 export { SpinButton } from './fields/SpinButton';
 export { DecimalBox } from './fields/DecimalBox';
 export { StoredFigure } from './fields/StoredFigure';
+export { goToNextField } from './fields/goOn';
 export { focusOn, focusRefused, refusesFigure, writeAnew } from './fields/figureBoxes';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
 export { DateBox, DateField, dateProblem } from './fields/DateBox';

@@ -19,7 +19,10 @@ export function showEmpty(response: ServerResponse, theme: string): void {
 }
 
 const NEW_ADDRESS = 'For a new one, start TAVO once more and look in the terminal that it runs in.';
+/** Not an address: it's shown in place of the screens. */
+export const ELSEWHERE = 'elsewhere';
 const REFUSALS = {
+  [ELSEWHERE]: `Somebody is signed in to TAVO in another browser. Sign out there first. ${NEW_ADDRESS}`,
   [PAGE_KEY.outsidePath]: `This browser hasn't been let in. An address works once, and only for a short while. ${NEW_ADDRESS}`,
   [PAGE_KEY.hidingPath]:
     "This browser's protection against tracking hides how a page was loaded, so TAVO can't tell for whom it opens. " +

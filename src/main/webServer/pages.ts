@@ -1,4 +1,5 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import sirv from 'sirv';
 
@@ -43,7 +44,14 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
  */
 export function builtPages(folder: string) {
   const files = sirv(folder, {
-    single: true,
+    // All screens are one page. sirv could find that by itself, but the way in which it tells their addresses from those of
+    // files takes hours for an address with many dots.
+    onNoMatch(request, response) {
+      const [path = ''] = (request.url ?? '').split('?');
+      if (path === '/' || basename(path).includes('.')) return void response.writeHead(404).end();
+      request.url = '/';
+      files(request, response);
+    },
     // Makes sirv look at the disk for each request. A build beside a running program replaces the files, and a list
     // made at the start would be wrong.
     dev: true,

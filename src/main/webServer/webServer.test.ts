@@ -1,9 +1,10 @@
 import { once } from 'node:events';
-import { createServer, request, type IncomingHttpHeaders, type Server } from 'node:http';
+import { createServer, request, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
@@ -107,6 +108,33 @@ describe('over HTTP', () => {
     expect(headers['cache-control']).toBe('no-store');
     expect(headers['set-cookie']).toBeUndefined();
     expect(await keyFrom(address)).toBeUndefined();
+  });
+
+  test('while somebody is in, only the browser where they signed in opens the screens, and only by a click', async () => {
+    const refuse = (): Promise<never> => Promise.reject(new Error());
+    const guard = { allow: refuse, check: refuse, tillKey: refuse, takeAnswer: refuse, tokenOf: refuse };
+    const opened = await startWebServer({
+      ...{ ...options(1), dataFolder: join(folder, 'busy') },
+      guard: { ...guard, isSomebodyIn: () => Promise.resolve(true) },
+    });
+    const address = opened.inviteBrowser();
+    const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
+    const load = async (headers: Record<string, string>): Promise<string> => {
+      const { port, host } = new URL(address);
+      const asked = {
+        host: '127.0.0.1',
+        port,
+        agent: false as const,
+        headers: { host, 'sec-fetch-dest': 'document', ...headers },
+      };
+      const [answer] = (await once(request(asked).end(), 'response')) as [IncomingMessage];
+      return answer.headers.location ? 'let in' : text(answer);
+    };
+    const byClick = { 'sec-fetch-user': '?1' };
+    expect(await load(byClick)).toContain('signed in to TAVO in another browser');
+    expect(await load({ cookie })).toContain('Go on here');
+    expect(await load({ cookie, ...byClick })).toBe('let in');
+    await opened.close();
   });
 
   test('an invitation that nobody used ends', async () => {

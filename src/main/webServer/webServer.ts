@@ -12,7 +12,7 @@ import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { showEmpty, showEntrance, showGoOn, showRefusal } from './accessPages';
+import { ELSEWHERE, showEmpty, showEntrance, showGoOn, showRefusal } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type PageGuard } from './passThrough';
@@ -111,6 +111,16 @@ export async function startWebServer({
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
+  /** A cookie for the browser in which somebody has signed in. No script can read it. */
+  const markOfShift = (): string => {
+    const mark = createHmac('sha256', browserDoor.key).update(bridge.shift).digest('base64url');
+    return `signedIn${browserDoor.port}=${mark}`;
+  };
+  const mark = (response: ServerResponse): void => {
+    if (response.req.headers.host !== browserHost) return;
+    response.setHeader('set-cookie', `${markOfShift()}; Path=/; HttpOnly; SameSite=Strict`);
+  };
+
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     keys.has(host) && (origin === undefined || origin === `http://${host}`);
@@ -129,7 +139,10 @@ export async function startWebServer({
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
     const key = keyFor(request);
-    if (path !== undefined && key) return showEntrance(response, key, loadingOf(path), colours());
+    if (path !== undefined && key) {
+      mark(response);
+      return showEntrance(response, key, loadingOf(path), colours());
+    }
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
@@ -154,9 +167,11 @@ export async function startWebServer({
       // tie only where one policy follows another, so each page comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
         response.setHeader('cross-origin-opener-policy', 'same-origin');
-        // Nor does such a tab become the next person's by loading itself anew: that takes a click.
-        const isByScript = headers['sec-fetch-user'] === undefined && headers.host === browserHost;
-        if (isByScript && (await guard?.isSomebodyIn())) return showGoOn(response, url, colours());
+        // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
+        if (headers.host === browserHost && (await guard?.isSomebodyIn())) {
+          if (!headers.cookie?.split('; ').includes(markOfShift())) return showRefusal(response, ELSEWHERE, colours());
+          if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
+        }
         return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
       }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
@@ -185,7 +200,15 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return showScreens(request, response, url, loading);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
-    if (!passThrough(cloud, request, response, guard)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    const marking = guard && {
+      ...guard,
+      async takeAnswer(answer: string, page: string | undefined) {
+        const taken = await guard.takeAnswer(answer, page);
+        mark(response);
+        return taken;
+      },
+    };
+    if (!passThrough(cloud, request, response, marking)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   };
   server.on('request', (request, response) => void answer(request, response));
 
@@ -209,7 +232,7 @@ export async function startWebServer({
         session,
         windowId: query.get('window') ?? undefined,
         seen: Number(query.get('seen')) || 0,
-        loadedFor: query.get('loadedFor') ?? undefined,
+        loadedFor: query.get('loadedFor') ?? '',
       });
     });
   };

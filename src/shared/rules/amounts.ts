@@ -33,6 +33,13 @@ export function priceOfOne(price: number): number {
   return typed === withoutDust(price) ? typed : roundToPaisas(price);
 }
 
+/** The shortest price at which a quantity costs just this much: 1.15625 where 1,000 cost 1,156.25, not 1.16. */
+export function priceThatMakes(cost: number, qty: number): number {
+  const exact = cost / qty;
+  const shorter = [2, 3, 4, 5, 6].map((decimals) => Number(exact.toFixed(decimals)));
+  return shorter.find((price) => costOf(qty, price) === cost) ?? exact;
+}
+
 /** A price in whole paisas. What costs less than one keeps its decimals. */
 const inPaisas = (price: number): number => roundToCents(price) || price;
 

@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { chargedPercent, roundToCents, roundToPaisas } from './amounts';
+import { chargedPercent, costOf, roundToCents, roundToPaisas } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
@@ -47,16 +47,15 @@ export function lastPricedLine(
 }
 
 /**
- * The line by which a party last got an item, the part of its price that was paid after discounts, and the tax on that.
- * Who bought in the unit that is asked for most likely brings that back, and what was paid for rather than what came free
- * with it.
+ * The line by which a party last got an item, what was paid for it after discounts, and the tax on that. Who bought in the
+ * unit that is asked for most likely brings that back, and what was paid for rather than what came free with it.
  */
 export function lastPaidLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
   docKey: LedgerDocKey,
   isInUnit: (line: MovedLine) => boolean,
-): { line: MovedLine; paidPart: number; taxRate: number } | undefined {
+): { line: MovedLine; paid: number; taxRate: number } | undefined {
   const newestThat = (counts: (line: MovedLine) => boolean) =>
     newestLine(documents, (document) =>
       document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
@@ -64,16 +63,26 @@ export function lastPaidLine(
   const newest = newestThat((line) => isPaid(line) && isInUnit(line)) ?? newestThat(isPaid) ?? newestThat(() => true);
   if (!newest) return undefined;
   const { line, document } = newest;
-  return { line, paidPart: 1 - discountOn(line, document) / 100, taxRate: taxOn(line, document) };
+  return { line, paid: paidFor(line, document), taxRate: taxOn(line, document) };
 }
 
 const isPaid = ({ price }: MovedLine): boolean => price > 0;
 
-/** The discount of a stored line in percent: its own, or that of the whole document. */
-function discountOn({ discountPct = 0 }: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
-  if (items.some((line) => line.discountPct)) return discountPct;
-  const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
-  return subtotal > 0 ? (discount * 100) / subtotal : 0;
+/**
+ * What was paid for a stored line, after its own discount or its part of that of the whole document. It is what the lines up
+ * to it come to, less those before it. So all lines together are worth what the document charged, to the paisa.
+ */
+function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
+  const sumOf = (lines: readonly LedgerLine[], part: (line: LedgerLine) => number = () => 1): number =>
+    lines.reduce((sum, one) => sum + costOf(one.qty, one.price) * part(one), 0);
+  const haveOwn = items.some(({ discountPct }) => discountPct);
+  const ofBill = haveOwn ? 0 : discount / (sumOf(items) || 1);
+  const paidUpTo = (end: number): number => {
+    const lines = items.slice(0, end);
+    return sumOf(lines) - roundToCents(sumOf(lines, ({ discountPct = 0 }) => ofBill + discountPct / 100));
+  };
+  const place = items.indexOf(line);
+  return roundToCents(paidUpTo(place + 1) - paidUpTo(place));
 }
 
 /** The tax of a stored line in percent: its own, or that of the whole document. */

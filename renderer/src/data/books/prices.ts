@@ -6,7 +6,7 @@ import {
   type StoredDoc,
 } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { priceOfOne, roundToPaisas, withoutDust } from '#shared/rules/amounts';
+import { priceOfOne, priceThatMakes, roundToPaisas, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
@@ -98,8 +98,8 @@ export function getPaid(
   const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
   const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
   if (!last) return undefined;
-  const { line, paidPart, taxRate } = last;
-  return { price: priceOfOne((soldOf(line).price * paidPart * size) / sizeSold(item, line)), taxRate };
+  const { line, paid, taxRate } = last;
+  return { price: priceThatMakes(paid, (soldOf(line).qty * sizeSold(item, line)) / size), taxRate };
 }
 
 /** The documents of a party, or those that are older than one of them. */

@@ -1,6 +1,6 @@
 import { Field, Input } from '@fluentui/react-components';
 import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
-import { FormDialog, Dropdown, RevealButton, useFreshForm, type DialogState } from '#kit';
+import { FormDialog, Dropdown, RevealButton, goToNextField, useFreshForm, type DialogState } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
@@ -127,6 +127,13 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
           spellCheck={false}
           value={draft.password}
           onChange={(_, { value }) => type('password', { password: value })}
+          onKeyDown={(event) => {
+            // Elsewhere Enter passes lists by. Here it would save before anybody has chosen what the user may do.
+            if (event.key !== 'Enter') return;
+            event.preventDefault();
+            event.stopPropagation();
+            goToNextField();
+          }}
           contentAfter={
             <RevealButton
               label={draft.isPasswordShown ? 'Hide password' : 'Show password'}

@@ -170,8 +170,8 @@ const pricesOf = (shop: TestShop, itemId: number, inBase: string) => ({
   price: shop.number('SELECT cost FROM products WHERE id = ?', itemId),
   billed: shop
     .rows(
-      `SELECT unit_cost / ${inBase} AS price FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id
-        WHERE product_id = ? AND purchases.status <> 'returned' AND unit_cost > 0`,
+      `SELECT sum(unit_cost * quantity) / sum(quantity * ${inBase}) AS price FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id
+        WHERE product_id = ? AND purchases.status <> 'returned' GROUP BY purchases.id HAVING price > 0`,
       itemId,
     )
     .map(({ price }) => Number(price)),

@@ -220,9 +220,10 @@ describe('documents that move stock and money', () => {
       await shop.post(draftOf(docKey, { items: bought(600) }));
     expect(priced()).toEqual(before);
 
-    for (const price of [1100, 1200]) {
+    // Of three boxes of 12, one was free.
+    for (const price of [1080, 1200]) {
       await shop.post(draftOf('purchase-bills', { items: bought(price) }));
-      expect(priced()).toEqual([{ cost: 91.6666666667, pack_cost: null }, before[1], { cost: 7, pack_cost: null }]);
+      expect(priced()).toEqual([{ cost: 60, pack_cost: null }, before[1], { cost: 7, pack_cost: null }]);
     }
   });
 

@@ -10,8 +10,9 @@ import { changedColumns, updateRow } from './rowStatements';
 
 /**
  * Gives the products of a purchase bill that have no purchase price yet what was paid for one, since profit and stock value
- * count by it. A discount on the bill makes each of its lines cheaper. If `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price
- * is the owner's to change. `baseQtys` are the lines' quantities in base units.
+ * count by it. Free goods make each cheaper: 10 at 120 and 2 at 0 cost 100 apiece. So does a discount on the bill. If
+ * `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price is the owner's to
+ * change. `baseQtys` are the lines' quantities in base units.
  */
 export async function pricesFromBill(
   exec: ErpExecutor,
@@ -19,20 +20,23 @@ export async function pricesFromBill(
   baseQtys: readonly number[],
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const paid = new Map<number, number[]>();
+  const costs = new Map<number, number>();
+  const counts = new Map<number, number>();
   items.forEach(({ itemId, qty, price }, i) => {
-    const ofOne = withoutDust(((qty * price) / (baseQtys[i] || Infinity)) * (1 - discount / (subtotal || Infinity)));
-    if (ofOne > 0) paid.set(itemId, [...(paid.get(itemId) ?? []), ofOne]);
+    costs.set(itemId, (costs.get(itemId) ?? 0) + qty * price * (1 - discount / (subtotal || Infinity)));
+    counts.set(itemId, (counts.get(itemId) ?? 0) + (baseQtys[i] ?? 0));
   });
+  const ofOne = [...costs].map(([id, cost]) => [id, withoutDust(cost / (counts.get(id) || Infinity))] as const);
+  const paid = new Map(ofOne.filter(([, price]) => price > 0));
   const unpriced = await exec.query<{ id: number }>(
     `SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))
       AND coalesce(cost, 0) = 0 AND lower(coalesce(type, '')) <> 'service'`,
     [JSON.stringify([...paid.keys()])],
   );
   const given = edited ? await pricesGivenBy(exec, edited) : [];
-  const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id)?.[0] ?? 0]));
+  const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id) ?? 0]));
   for (const { id, cost, elsewhere } of given)
-    if (!paid.get(id)?.some((ofOne) => isSamePrice(ofOne, cost))) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
+    if (!isSamePrice(paid.get(id) ?? 0, cost)) prices.set(id, paid.get(id) ?? elsewhere);
   return setPrices(exec, prices);
 }
 
@@ -61,7 +65,11 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
     .filter(({ cost, elsewhere }) => !isSamePrice(elsewhere, cost));
 }
 
-export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity
+/** What one of a line's item cost in all of its bill. */
+export const paidForOne = (
+  line: string,
+): string => `((SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items
+    WHERE purchase_id = ${line}.purchase_id AND product_id = ${line}.product_id)
   * (SELECT 1 - coalesce(total_discount / nullif(total, 0), 0) FROM purchases WHERE id = ${line}.purchase_id))`;
 /** Older costs are stored in whole paisas. */
 export const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;

@@ -42,7 +42,7 @@ it.each<[bought: string, docKey: LedgerDocKey, items: LedgerLine[], discount: nu
   ],
   ['12 at the wholesale price', 'sale-invoices', [soap(12, 90)], 0, '1', '1 Piece Soap 90'],
   ['single ones, of which many come back', 'sale-invoices', [soap(20, 95)], 0, '12', '12 Piece Soap 95'],
-  ['a box, of which one comes back', 'sale-invoices', [BOX_OF_SOAP], 0, '1', '1 Piece Soap 91.67'],
+  ['a box, of which one comes back', 'sale-invoices', [BOX_OF_SOAP], 0, '1', '1 Piece Soap 91.667'],
   ['tablets at 1.455, not 1.46', 'sale-invoices', [soap(1000, 1.455)], 0, '1000', '1000 Piece Soap 1.455'],
   ['ten, where two more came free', 'sale-invoices', [soap(2, 0), soap(10, 95)], 0, '1', '1 Piece Soap 95'],
   ['5 from a supplier, less 10 %', 'purchase-bills', [soap(5, 70)], 35, '1', '1 Piece Soap 63'],
@@ -104,6 +104,23 @@ it('leaves the tax of a return to whoever chooses one, and to what was stored', 
   expect(stored).toMatchObject({ total: 59, tax: 9, taxRate: 18 });
   editor = openEditor('sale-return', stored);
   expect(editor.total()).toBe(59);
+});
+
+it.each([
+  ['sale-invoices', 'sale-return'],
+  ['purchase-bills', 'purchase-return'],
+] as const)('leaves nothing on the account when all of a discounted bill comes back: %s', async (docKey, returnKey) => {
+  const items = [soap(1000, 1.25), { itemId: TEA, unitId: 0, qty: 3, price: 18.17 }];
+  const charges = { subtotal: 1304.51, discount: 97.84, tax: 205.13, taxRate: 17, total: 1411.8 };
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf(docKey, { partyId: CUSTOMER, items, ...charges }),
+  });
+  editor = openEditor(returnKey);
+  editor.enter(SOAP, { qty: '1000' });
+  editor.enter(TEA, { qty: '3' });
+  editor.pick(CUSTOMER);
+  expect(editor.total()).toBe(charges.total);
 });
 
 it('gives back for a whole box what was paid for it', async () => {

@@ -548,6 +548,22 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'two bills of two items, which somebody has sorted by item',
+    [
+      'The list is sorted by item. Rows that name no bill, such as “Sugar” in row 2, are? / of the bill above them / [of other bills]',
+      ...[2, 3, 4, 5].map(
+        (row) =>
+          `Row ${row}: the list was sorted by item, so nobody can tell this row's bill. Import it as it was before, or with the bill's number in each row`,
+      ),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate',
+      ...[',,,Sugar,1,150', '26/10/2026,B-2,Asif,Sugar,2,150', '25/10/2026,B-1,Asif,Tea,2,200', ',,,Tea,3,200'],
+    ),
+    { sorted: 'sorted' },
+  ],
+  [
     'discounts, taxes, and totals of several bills',
     [
       'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',

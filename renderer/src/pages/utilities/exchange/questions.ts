@@ -507,6 +507,26 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
+  {
+    // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
+    // that names no bill stands first of all, or below its like. As they were written, bills hardly have an item twice.
+    id: 'sorted',
+    doubts(rows) {
+      const items = rows.map((row) => normLower(textIn([row], 'item')));
+      const isFirstOfItem = (item = '', at: number): boolean => item !== items[at - 1];
+      const astray = rows.filter((row, at) => !namesBill(row) && (at === 0 || !isFirstOfItem(items[at], at)));
+      const kinds = new Set(items).size;
+      const isSorted = astray.length > 0 && kinds > 1 && items.filter(isFirstOfItem).length === kinds;
+      const leftOut =
+        "the list was sorted by item, so nobody can tell this row's bill. Import it as it was before, or with the bill's number in each row";
+      const answers = [
+        { id: 'above', label: 'of the bill above them' },
+        { id: 'sorted', label: 'of other bills', leftOut },
+      ];
+      const text = `The list is sorted by item. Rows that name no bill, such as “${textIn(astray, 'item')}” in row ${astray[0]?.number}, are`;
+      return [{ rows: isSorted ? rows : [], text, answers }];
+    },
+  },
   ...UNITS_IN_HEADINGS,
   {
     id: 'no date',
@@ -559,7 +579,7 @@ const ABOUT_BILLS: readonly Question[] = [
       let bill: ListRow[] = [];
       const unclear = rows.filter((row) => {
         const isUnclear = mayGoOn(bill, row);
-        if (isUnclear || !['date', 'party', 'ref'].some((key) => textIn([row], key))) bill.push(row);
+        if (isUnclear || !namesBill(row)) bill.push(row);
         else bill = [row];
         days.set(row.number, textIn(bill, 'date'));
         return isUnclear;
@@ -677,6 +697,8 @@ const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+const namesBill = (row: ListRow): boolean => ['date', 'party', 'ref'].some((key) => textIn([row], key));
 
 /** What a row calls itself, in whichever column it does. */
 const subjectOf = (row: ListRow): string =>

@@ -5,6 +5,7 @@ import { takenCode, updateItemAction, useFromBooks, type ItemRow } from '#data/b
 import { usePermissions } from '#data/rights/usePermissions';
 import { ReasonButton, notifyWhenDone, useAction } from '#kit';
 import { Row } from '#kit/page/cards';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { proposedCode } from './labelCodes';
 
 const useStyles = makeStyles({
@@ -24,6 +25,7 @@ export function NewBarcode({ item }: { item: ItemRow }) {
   const styles = useStyles();
   const { can } = usePermissions();
   const [code, setCode] = useState(() => proposedCode(item.id));
+  useUnsavedPage(code !== proposedCode(item.id));
   const { busy, run } = useAction();
   const barcode = code.trim();
   const taken = useFromBooks(() => takenCode({ ...item, barcode }, item)?.message, [item, barcode], 'items');

@@ -4,12 +4,14 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { BoxSize } from '#forms/item/parts/BoxSize';
 import { ReasonButton, notifyWhenDone, useAction } from '#kit';
 import { Row } from '#kit/page/cards';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { itemEditOf } from '#shared/rules/itemEdits';
 
 /** Asks how many an item's box holds, without which nobody knows what it costs. */
 export function NewBoxSize({ item }: { item: ItemRow }) {
   const { can } = usePermissions();
   const [size, setSize] = useState('');
+  useUnsavedPage(size !== '');
   const { busy, run } = useAction();
   const save = async (): Promise<void> => {
     await notifyWhenDone(updateItemAction(itemEditOf(item, { packQty: Number(size) })), {
