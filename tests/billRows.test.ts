@@ -155,7 +155,7 @@ it.each(places)(
     const party = page.getByLabel(PARTY);
     await party.focus();
     await type(page, 'raz');
-    await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
+    await press(page, 'Enter');
     await type(page, 'tea');
     await press(page, 'Enter');
     await cartIs(page, ['1 Soap 100', '1 Tea 30']);

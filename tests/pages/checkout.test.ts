@@ -197,17 +197,20 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await party.focus();
   await scan('BILAL');
   await eventually(() => party.inputValue()).toBe('Bilal');
-  // A new customer may be called so, too. Whoever means this one goes on to him.
+  // The others have an "a", too, but don't begin with it.
   await party.focus();
-  await scan('bil');
-  await page.getByRole('option', { name: 'Which party is "bil"?', selected: true }).waitFor();
+  await scan('a');
+  await eventually(() => party.inputValue()).toBe('Asif');
+  await party.focus();
+  await scan('il');
+  await page.getByRole('option', { name: 'Which party is "il"?', selected: true }).waitFor();
   await press('Enter', 'ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
 
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
-  await party.fill('ch');
-  await page.getByRole('option', { name: 'Which party is "ch"?', selected: true }).waitFor();
+  await party.fill('ha');
+  await page.getByRole('option', { name: 'Which party is "ha"?', selected: true }).waitFor();
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 

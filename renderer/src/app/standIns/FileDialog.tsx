@@ -2,7 +2,6 @@ import {
   Breadcrumb,
   BreadcrumbItem,
   Button,
-  DialogActions,
   DialogBody,
   DialogContent,
   DialogTitle,
@@ -20,7 +19,7 @@ import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-
 import { useCallback, useEffect, useState } from 'react';
 import { lastSegment } from '#basics/lastSegment';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
-import { DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
+import { ButtonRow, DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -162,7 +161,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
             </Field>
           )}
         </DialogContent>
-        <DialogActions>
+        <ButtonRow>
           <Button onClick={() => onAnswer([])}>Cancel</Button>
           <ReasonButton
             appearance="primary"
@@ -174,7 +173,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
           >
             {ACTIONS[mode]}
           </ReasonButton>
-        </DialogActions>
+        </ButtonRow>
       </DialogBody>
     </DialogFrame>
   );

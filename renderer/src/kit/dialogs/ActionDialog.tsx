@@ -3,7 +3,7 @@ import { Field, Input, Textarea, ToggleButton, makeStyles, mergeClasses, tokens 
 import { ChoiceBox, optOf } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
 import { DecimalBox } from '../fields/DecimalBox';
-import { OptionDropdown } from '../fields/OptionDropdown';
+import { Dropdown } from '../fields/Dropdown';
 import { checkFields, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
@@ -208,7 +208,7 @@ function Select({ field: { options, placeholder }, value, onChange }: ControlPro
     return <ChoiceBox choices={choices} placeholder={placeholder} value={value} onChange={onChange} />;
   }
   return (
-    <OptionDropdown
+    <Dropdown
       className={styles.control}
       options={choices}
       placeholder={placeholder}

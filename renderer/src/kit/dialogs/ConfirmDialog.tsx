@@ -1,15 +1,8 @@
 import type { ReactNode } from 'react';
-import {
-  DialogActions,
-  DialogBody,
-  DialogContent,
-  DialogTitle,
-  makeStyles,
-  tokens,
-  useArrowNavigationGroup,
-} from '@fluentui/react-components';
+import { DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
 import { ActionButtons, ActionFrame, Failure, type ActionButtonsProps } from './ActionFrame';
+import { ButtonRow } from './ButtonRow';
 import type { Action, ActionOutcome } from './runAction';
 import type { DialogState } from './useTarget';
 
@@ -66,7 +59,6 @@ export function ConfirmDialog({
   onStop,
 }: ConfirmDialogProps) {
   const styles = useStyles();
-  const arrowKeys = useArrowNavigationGroup({ axis: 'horizontal', tabbable: true });
   const close = (): void => onOpenChange(false);
   const confirm = async (run: Action['run']): Promise<void> => {
     const isDone = await run(() => onConfirm?.());
@@ -86,7 +78,7 @@ export function ConfirmDialog({
             {message}
             <Failure reason={failure} />
           </DialogContent>
-          <DialogActions className={styles.actions} {...arrowKeys}>
+          <ButtonRow className={styles.actions}>
             <ActionButtons
               busy={busy}
               cancelLabel={cancelLabel}
@@ -94,7 +86,7 @@ export function ConfirmDialog({
               onStop={onStop}
               primary={{ label: busy ? busyLabel : confirmLabel, danger, run: () => void confirm(run) }}
             />
-          </DialogActions>
+          </ButtonRow>
         </DialogBody>
       )}
     </ActionFrame>

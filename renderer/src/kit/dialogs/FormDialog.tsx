@@ -2,7 +2,6 @@ import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
-  DialogActions,
   DialogBody,
   DialogContent,
   DialogTitle,
@@ -16,6 +15,7 @@ import {
 import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import { ButtonRow } from './ButtonRow';
 import { focusFault } from '../fields/faults';
 import { refusesFigure } from '../fields/figureBoxes';
 import { useFormClosing } from './discarding';
@@ -195,11 +195,11 @@ function FormPane({
           <span className={styles.successTitle}>{success.title}</span>
           {success.message && <span className={styles.muted}>{success.message}</span>}
         </DialogContent>
-        <DialogActions className={styles.actions}>
+        <ButtonRow className={styles.actions}>
           <Button ref={doneButton} appearance="primary" onClick={onClose}>
             Done
           </Button>
-        </DialogActions>
+        </ButtonRow>
       </DialogBody>
     );
   }
@@ -230,7 +230,7 @@ function FormPane({
         )}
         <Failure reason={failure} />
       </DialogContent>
-      <DialogActions
+      <ButtonRow
         className={mergeClasses(
           styles.actions,
           !extraActions && !readOnly && (layout === 'phone' ? styles.halves : styles.narrowHalves),
@@ -243,7 +243,7 @@ function FormPane({
           onCancel={onClose}
           primary={readOnly ? undefined : { label: primaryLabel, danger, run: () => void submit() }}
         />
-      </DialogActions>
+      </ButtonRow>
     </DialogBody>
   );
 }

@@ -1,16 +1,9 @@
 import { focusOn } from '../fields/figureBoxes';
 import type { KeyboardEventHandler, ReactNode } from 'react';
-import {
-  Button,
-  DialogActions,
-  DialogBody,
-  DialogContent,
-  DialogTitle,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular } from '@fluentui/react-icons';
 import { ActionFrame } from './ActionFrame';
+import { ButtonRow } from './ButtonRow';
 import { firstField } from './dialogFocus';
 import type { DialogState } from './useTarget';
 
@@ -64,7 +57,7 @@ export function PlainDialog({
           <DialogContent ref={startInFirstField} className={styles.content} onKeyDown={onKeyDown}>
             {children}
           </DialogContent>
-          <DialogActions>{actions}</DialogActions>
+          <ButtonRow>{actions}</ButtonRow>
         </DialogBody>
       )}
     </ActionFrame>

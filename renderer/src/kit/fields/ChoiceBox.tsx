@@ -1,6 +1,7 @@
 import { comparable } from '#basics/comparable';
 import { useCallback, useMemo, useState } from 'react';
 import { bestMatches } from '#basics/bestMatches';
+import { goToNextField } from './goOn';
 import { PickBox } from './PickBox';
 
 /** A stored value and the text that shows for it. */
@@ -47,7 +48,7 @@ export function ChoiceBox({ choices, value, onChange, ...field }: ChoiceBoxProps
   return (
     <PickBox
       {...field}
-      asDropdown
+      onTaken={goToNextField}
       value={typed ?? lines.find(({ key }) => key === value)?.text ?? value}
       pickedKey={isTyping ? undefined : value}
       options={options}

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Button, Field, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { EmptyState } from '../controls/EmptyState';
-import { OptionDropdown } from '../fields/OptionDropdown';
+import { Dropdown } from '../fields/Dropdown';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { DialogFrame } from '../dialogs/DialogFrame';
@@ -116,7 +116,7 @@ interface ColumnChoiceProps {
 function ColumnChoice({ label, columns, chosen, onChoose }: ColumnChoiceProps) {
   return (
     <Field label={label}>
-      <OptionDropdown
+      <Dropdown
         className={useStyles().dropdown}
         options={columns.map((column) => ({ value: column.key, label: labelText(column) }))}
         value={chosen.key}

@@ -3,7 +3,7 @@ import { Badge, Field, Switch, makeStyles, tokens } from '@fluentui/react-compon
 import { CheckmarkRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { EditGate } from '#forms/rights/EditGate';
-import { OptionDropdown, SpinButton, SummaryCard, TONES, formatDateTime, notify } from '#kit';
+import { Dropdown, SpinButton, SummaryCard, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -91,7 +91,7 @@ export function AutoBackup() {
           </Row>
           <div className={styles.fields}>
             <Field label="Backup Frequency">
-              <OptionDropdown
+              <Dropdown
                 options={FREQUENCIES}
                 value={settings?.frequency === 'weekly' ? 'weekly' : 'daily'}
                 disabled={!settings?.autoEnabled}

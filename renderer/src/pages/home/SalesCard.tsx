@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Badge, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { ArrowDownRegular, ArrowUpRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
-import { OptionDropdown, useResponsiveLayout } from '#kit';
+import { Dropdown, useResponsiveLayout } from '#kit';
 import { SalesTrendChart } from '#kit/charts';
 import { Panel, Row } from '#kit/page/cards';
 import { formatRsCompact, exactRs } from './amounts';
@@ -43,7 +43,7 @@ export function SalesCard() {
             {delta && <DeltaBadge {...delta} />}
           </Row>
         </div>
-        <OptionDropdown aria-label="Period" options={SALES_RANGE_OPTIONS} value={range} onChange={setRange} />
+        <Dropdown aria-label="Period" options={SALES_RANGE_OPTIONS} value={range} onChange={setRange} />
       </Row>
       <div
         className={mergeClasses(

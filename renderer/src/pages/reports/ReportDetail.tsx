@@ -8,7 +8,7 @@ import { useStoredDocuments } from '#forms/storedDocuments';
 import {
   DateField,
   MobileDetailOverlay,
-  OptionDropdown,
+  Dropdown,
   Page,
   SummaryCard,
   TavoDataGrid,
@@ -116,7 +116,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             {def.isAllTime ? (
               ALL_TIME
             ) : (
-              <OptionDropdown
+              <Dropdown
                 aria-label="Period"
                 className={mergeClasses(isPhone && styles.wide)}
                 options={DATE_RANGE_OPTIONS}

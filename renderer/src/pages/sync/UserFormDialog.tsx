@@ -1,6 +1,6 @@
 import { Field, Input } from '@fluentui/react-components';
 import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
-import { FormDialog, OptionDropdown, RevealButton, goToNextField, useFreshForm, type DialogState } from '#kit';
+import { FormDialog, Dropdown, RevealButton, goToNextField, useFreshForm, type DialogState } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
@@ -144,7 +144,7 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
         />
       </Field>
       <Field label="Role" hint={offered.find(({ id }) => id === role)?.description || undefined}>
-        <OptionDropdown
+        <Dropdown
           options={offered.map(({ id, name }) => ({ value: id, label: name }))}
           value={role}
           onChange={(chosen) => change({ role: chosen })}

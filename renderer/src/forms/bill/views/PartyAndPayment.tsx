@@ -1,10 +1,11 @@
 import { useRef, type KeyboardEvent, type ReactNode, type Ref } from 'react';
-import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
+import { hasWord } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
-import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
+import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
@@ -76,7 +77,6 @@ export function PartyAndPayment({
   const bankLine = usePhoneMessage('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
-  const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
   const { kind, isCreditOnlyDoc } = entry.kind;
   const methods = methodsFor(kind);
   const mayAddParty = onAddParty !== undefined;
@@ -95,8 +95,7 @@ export function PartyAndPayment({
           : [];
         if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
-        // A part of a name can mean that party, or a new one who is called so. Neither gets the bill unasked: the arrow keys
-        // lead to one or the other.
+        // It can mean several parties. None gets the bill unasked: the arrow keys lead to one, or to a new one who is called so.
         const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
         return [...add, ask, ...found];
       };
@@ -153,24 +152,16 @@ export function PartyAndPayment({
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
-            value={
+            options={methods.map(({ method, label }) => ({ value: method, label }))}
+            text={
               methods.find(({ method }) => method === draft.paymentMethod)?.label ??
               paymentLabel(draft.paymentMethod) ??
               'Credit'
             }
-            selectedOptions={[draft.paymentMethod]}
-            onOptionSelect={(_, { optionValue }) => {
-              const chosen = methods.find(({ method }) => method === optionValue);
-              if (chosen) entry.choosePaymentMethod(chosen.method);
-            }}
+            value={draft.paymentMethod}
+            onChange={entry.choosePaymentMethod}
             onTaken={() => (bank.current ? focusOn(bank.current) : onPartyPicked())}
-          >
-            {methods.map(({ method, label }) => (
-              <Option key={method} value={method}>
-                {label}
-              </Option>
-            ))}
-          </Dropdown>
+          />
         </Field>
         {goesThroughBank(draft.paymentMethod) && (
           <Field
@@ -184,21 +175,12 @@ export function PartyAndPayment({
               ref={bank}
               className={styles.control}
               placeholder="Bank Selection"
-              button={<ShownChoice>{bankName || 'Bank Selection'}</ShownChoice>}
-              value={bankName}
-              selectedOptions={[String(draft.bankAccountId ?? '')]}
-              onOptionSelect={(_, { optionValue }) =>
-                optionValue === ADD_BANK ? onAddBank?.() : entry.chooseBankAccount(Number(optionValue))
-              }
+              add={onAddBank && { value: ADD_BANK, label: '+ Add Bank Account', open: onAddBank }}
+              options={bankAccounts.map(({ id, name }) => ({ value: String(id), label: name }))}
+              value={String(draft.bankAccountId ?? '')}
+              onChange={(id) => entry.chooseBankAccount(Number(id))}
               onTaken={onPartyPicked}
-            >
-              {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
-              {bankAccounts.map(({ id, name }) => (
-                <Option key={id} value={String(id)}>
-                  {name}
-                </Option>
-              ))}
-            </Dropdown>
+            />
           </Field>
         )}
         {children}
@@ -208,10 +190,11 @@ export function PartyAndPayment({
   );
 }
 
-/** Whether only one party has the typed word in its name, or that number. */
-function isCalledAlone([party, other]: readonly PartyRow[], typed: string): boolean {
-  if (!party || other) return false;
-  return !/\p{L}/u.test(typed) || ` ${comparable(party.name)} `.includes(` ${comparable(typed)} `);
+/** Whether the first party is the only one with a word that begins with what was typed, or with that number. */
+function isCalledAlone([first, ...others]: readonly PartyRow[], typed: string): boolean {
+  const hasLetter = /\p{L}/u.test(typed);
+  const isCalled = ({ name }: PartyRow): boolean => !hasLetter || hasWord(comparable(name), comparable(typed));
+  return first !== undefined && isCalled(first) && !others.some(isCalled);
 }
 
 interface PartyOption extends PickOption {

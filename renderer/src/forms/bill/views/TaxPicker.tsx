@@ -1,7 +1,7 @@
-import { Option, makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { formatNum } from '#data/books';
-import { AddOption, Dropdown, ShownChoice } from '#kit';
+import { Dropdown } from '#kit';
 
 interface TaxPickerProps {
   taxId: string;
@@ -18,7 +18,6 @@ const ADD_TAX = '__add_tax__';
 
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: '120px' },
-  button: { columnGap: 0, paddingInlineStart: tokens.spacingHorizontalS, paddingInlineEnd: tokens.spacingHorizontalXS },
 });
 
 export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');
@@ -28,24 +27,17 @@ export function TaxPicker({ taxId, storedRate, onChoose, onAdd, onTaken }: TaxPi
   const styles = useStyles();
   const { taxRates } = useSettings();
   const chosen = taxRates.find(({ id, rate }) => id === taxId && rate === (storedRate ?? rate));
-  const name = chosen?.name ?? storedTaxLabel(storedRate);
   return (
     <Dropdown
       aria-label="Tax"
-      onTaken={onTaken}
+      isTight
       className={styles.box}
-      button={{ className: styles.button, children: <ShownChoice>{name}</ShownChoice> }}
-      value={name}
-      selectedOptions={chosen ? [chosen.id] : storedRate ? [] : ['none']}
-      onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd?.() : onChoose(optionValue ?? 'none'))}
-    >
-      {onAdd && <AddOption value={ADD_TAX}>+ Add Tax</AddOption>}
-      <Option value="none">None</Option>
-      {taxRates.map(({ id, name }) => (
-        <Option key={id} value={id}>
-          {name}
-        </Option>
-      ))}
-    </Dropdown>
+      add={onAdd && { value: ADD_TAX, label: '+ Add Tax', open: onAdd }}
+      options={[{ value: 'none', label: 'None' }, ...taxRates.map(({ id, name }) => ({ value: id, label: name }))]}
+      text={chosen?.name ?? storedTaxLabel(storedRate)}
+      value={chosen?.id ?? (storedRate ? '' : 'none')}
+      onChange={onChoose}
+      onTaken={onTaken}
+    />
   );
 }

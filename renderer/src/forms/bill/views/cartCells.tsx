@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react';
-import { Button, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, chargedRs } from '#data/books';
-import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip, focusOn } from '#kit';
+import { DecimalBox, Dropdown, PickBox, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
@@ -65,7 +65,6 @@ const useStyles = makeStyles({
   // Boxes that can't be changed have no frame, so that they don't look like those that can.
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
-  choice: { columnGap: 0, paddingInlineStart: tokens.spacingHorizontalS, paddingInlineEnd: tokens.spacingHorizontalXS },
 });
 
 export function PlaceCell({ place }: CellProps) {
@@ -114,14 +113,16 @@ export function ItemCell(cell: CellProps) {
 }
 
 export function BatchCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
+  const styles = useStyles();
   if (!hasBatchChoice(item)) return <Shown label="Batch" text={row.batch} />;
   return (
-    <Choice
-      label="Batch"
+    <Dropdown
+      aria-label="Batch"
+      isTight
+      className={styles.control}
+      options={item.batches.map(({ batchNo }) => batchNo)}
       value={row.batch}
-      text={row.batch}
-      options={item.batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
-      onChoose={(batch) => entry.setRow(row.key, { batch })}
+      onChange={(batch) => entry.setRow(row.key, { batch })}
       onTaken={onRowDone}
     />
   );
@@ -166,6 +167,7 @@ export function QtyCell(cell: CellProps) {
 }
 
 export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
+  const styles = useStyles();
   const units = entry.getRowUnitOptions(row);
   if (units.length === 0) return <Shown label="Unit" text={unitNameOf(row)} whenEmpty="" />;
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
@@ -179,12 +181,14 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
   };
   return (
     <span onKeyDownCapture={takeFigure}>
-      <Choice
-        label="Unit"
-        value={String(current?.id ?? '')}
+      <Dropdown
+        aria-label="Unit"
+        isTight
+        className={styles.control}
+        options={units.map(({ id, label }) => ({ value: String(id), label }))}
         text={(!isBoxRow(row) && current?.label) || unitNameOf(row)}
-        options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
-        onChoose={(id) => {
+        value={String(current?.id ?? '')}
+        onChange={(id) => {
           const unit = units.find((one) => String(one.id) === id);
           if (unit) entry.setRowUnit(row.key, unit);
         }}
@@ -295,35 +299,5 @@ export function Shown({
       value={text || whenEmpty}
       contentAfter={button}
     />
-  );
-}
-
-interface ChoiceProps {
-  label: string;
-  value: string;
-  text: string;
-  options: readonly { value: string; text: string }[];
-  onChoose: (value: string) => void;
-  onTaken: () => void;
-}
-
-function Choice({ label, value, text, options, onChoose, onTaken }: ChoiceProps) {
-  const styles = useStyles();
-  return (
-    <Dropdown
-      aria-label={label}
-      className={styles.control}
-      button={{ className: styles.choice, children: <ShownChoice>{text}</ShownChoice> }}
-      value={text}
-      selectedOptions={[value]}
-      onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}
-      onTaken={onTaken}
-    >
-      {options.map((option) => (
-        <Option key={option.value} value={option.value}>
-          {option.text}
-        </Option>
-      ))}
-    </Dropdown>
   );
 }

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState, type FormEvent, type ReactElement, type Re
 import {
   Button,
   Checkbox,
-  DialogActions,
   DialogBody,
   DialogContent,
   DialogTitle,
@@ -12,12 +11,11 @@ import {
   makeStyles,
   mergeClasses,
   tokens,
-  useArrowNavigationGroup,
   type ButtonProps,
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { ActionDialog, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
+import { ActionDialog, ButtonRow, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import type { EntryState } from '../billState';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
@@ -73,7 +71,6 @@ interface NoticeProps {
 /** A question or a notice during a sale. Enter gives the answer that changes nothing. */
 function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
-  const arrowKeys = useArrowNavigationGroup({ axis: 'horizontal', tabbable: true });
   const submit = (event: FormEvent): void => {
     event.preventDefault();
     onSubmit?.();
@@ -92,9 +89,7 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
             {title}
           </DialogTitle>
           <DialogContent className={styles.text}>{children}</DialogContent>
-          <DialogActions fluid {...arrowKeys}>
-            {buttons}
-          </DialogActions>
+          <ButtonRow fluid>{buttons}</ButtonRow>
         </DialogBody>
       </form>
     </DialogFrame>

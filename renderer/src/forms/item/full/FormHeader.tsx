@@ -3,7 +3,7 @@ import { Field, makeStyles, mergeClasses, tokens } from '@fluentui/react-compone
 import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
-import { focusOn, useResponsiveLayout, OptionDropdown } from '#kit';
+import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
 import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { boxChange } from '../parts/boxes';
@@ -230,7 +230,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
       )}
       {checks.it_barcode && (
         <Field label="Symbology" className={shortBox}>
-          <OptionDropdown
+          <Dropdown
             className={styles.symbology}
             options={SYMBOLOGIES}
             value={form.barcodeSymbology}

@@ -1,4 +1,4 @@
-import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, itemChoice, useFromBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
@@ -137,16 +137,11 @@ function MaterialCells({ row, onChange, materials }: CellsProps & { materials: r
           className={styles.box}
           placeholder="Unit"
           disabled={!material}
-          value={material ? unitName || '—' : ''}
-          selectedOptions={[String(unitId)]}
-          onOptionSelect={(_, { optionValue }) => onChange({ unitId: Number(optionValue) })}
-        >
-          {units.map(({ id, short }) => (
-            <Option key={id} value={String(id)}>
-              {short}
-            </Option>
-          ))}
-        </Dropdown>
+          options={units.map(({ id, short }) => ({ value: String(id), label: short }))}
+          text={material ? unitName || '—' : ''}
+          value={String(unitId ?? '')}
+          onChange={(id) => onChange({ unitId: Number(id) })}
+        />
       </Field>
       <Field label="Price/unit" className={styles.cell}>
         <span className={styles.figure}>{unitPrice(bomMaterialPricePerUnit(row))}</span>

@@ -13,7 +13,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
 import { DateField, dateProblem, focusFault, useAction, windowUpTo } from '#kit';
-import { OptionDropdown } from '#kit/fields/OptionDropdown';
+import { Dropdown } from '#kit/fields/Dropdown';
 import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
 import {
@@ -124,10 +124,10 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
       </Columns>
       <Columns least={200} className={styles.fields}>
         <Field label="Business Type">
-          <OptionDropdown {...chosen('businessType')} options={BUSINESS_TYPES} placeholder="Select Business Type" />
+          <Dropdown {...chosen('businessType')} options={BUSINESS_TYPES} placeholder="Select Business Type" />
         </Field>
         <Field label="Business Category">
-          <OptionDropdown
+          <Dropdown
             {...chosen('businessCategory')}
             options={BUSINESS_CATEGORIES}
             placeholder="Select Business Category"

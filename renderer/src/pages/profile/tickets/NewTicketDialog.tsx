@@ -1,9 +1,14 @@
 import { useState } from 'react';
-import { Field, Input, Option, Textarea } from '@fluentui/react-components';
+import { Field, Input, Textarea } from '@fluentui/react-components';
 import { Dropdown, FormDialog, notify, useFreshForm, notifyFailure, type DialogState } from '#kit';
 import type { TicketId } from '#services/support/conversations';
 import { createTicket, type NewTicket } from '#services/support/tickets';
 import { TYPE_LABEL } from './labels';
+
+const TYPES: { value: NewTicket['type']; label: string }[] = [
+  { value: 'issue', label: 'Issue / something is not working' },
+  { value: 'feature', label: 'Feature request' },
+];
 
 const EXAMPLES: Record<NewTicket['type'], string> = {
   issue: 'e.g. Sale does not save',
@@ -52,13 +57,11 @@ export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDial
     >
       <Field label="What is this about?">
         <Dropdown
-          value={TYPE_LABEL[typed.type]}
-          selectedOptions={[typed.type]}
-          onOptionSelect={(_, { optionValue }) => change({ type: optionValue === 'feature' ? 'feature' : 'issue' })}
-        >
-          <Option value="issue">Issue / something is not working</Option>
-          <Option value="feature">Feature request</Option>
-        </Dropdown>
+          options={TYPES}
+          text={TYPE_LABEL[typed.type]}
+          value={typed.type}
+          onChange={(type) => change({ type })}
+        />
       </Field>
       <Field label="Subject" required validationMessage={faults.subject}>
         <Input

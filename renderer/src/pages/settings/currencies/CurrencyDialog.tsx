@@ -1,5 +1,5 @@
 import { Field, Input } from '@fluentui/react-components';
-import { DecimalBox, FormDialog, OptionDropdown, useFreshForm, type DialogState } from '#kit';
+import { DecimalBox, FormDialog, Dropdown, useFreshForm, type DialogState } from '#kit';
 import { CURRENCY_CATALOG } from './catalog';
 import { recordOf, type CurrencyFault, type CurrencyRecord } from './currencies';
 
@@ -36,7 +36,7 @@ export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: C
       onSubmit={save}
     >
       <Field label="Currency Code" required validationMessage={problemOf('code')}>
-        <OptionDropdown
+        <Dropdown
           placeholder="Select currency code"
           disabled={initial !== undefined}
           options={CODES}

@@ -1,4 +1,4 @@
-import { Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
 import { LANGUAGES, languageInfo, type Language } from '#data/translations/languages';
 import { useT } from '#data/translations/useT';
@@ -67,18 +67,11 @@ export function AppearanceCard() {
         <Dropdown
           className={styles.language}
           aria-label={t('Language')}
-          value={language.code === 'en' ? language.native : bothNames(language)}
-          selectedOptions={[language.code]}
-          onOptionSelect={(_, { optionValue }) =>
-            optionValue && setAppearance({ language: languageInfo(optionValue).code })
-          }
-        >
-          {LANGUAGES.map((each) => (
-            <Option key={each.code} value={each.code}>
-              {bothNames(each)}
-            </Option>
-          ))}
-        </Dropdown>
+          options={LANGUAGES.map((each) => ({ value: each.code, label: bothNames(each) }))}
+          text={language.code === 'en' ? language.native : undefined}
+          value={language.code}
+          onChange={(code) => setAppearance({ language: code })}
+        />
       </SettingRow>
     </Card>
   );

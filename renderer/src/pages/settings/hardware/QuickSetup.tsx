@@ -1,7 +1,7 @@
 import { makeStyles } from '@fluentui/react-components';
 import { setDefaultTemplate, useSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
-import { OptionDropdown } from '#kit';
+import { Dropdown } from '#kit';
 import { pagePrinterOf } from '#services/printing';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import { Card, Entries, Entry } from '../parts/layout';
@@ -95,12 +95,6 @@ interface PrintedProps {
 
 const Printed = ({ what, when, choices, value, onChoose }: PrintedProps) => (
   <Entry name={what} sub={when}>
-    <OptionDropdown
-      aria-label={what}
-      className={useStyles().choice}
-      options={choices}
-      value={value}
-      onChange={onChoose}
-    />
+    <Dropdown aria-label={what} className={useStyles().choice} options={choices} value={value} onChange={onChoose} />
   </Entry>
 );

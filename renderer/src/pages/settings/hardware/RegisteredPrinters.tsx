@@ -1,7 +1,7 @@
 import { useState, type RefObject } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { OptionDropdown, showFaults, notifyWhenFailed, notifyFailure, useAction } from '#kit';
+import { Dropdown, showFaults, notifyWhenFailed, notifyFailure, useAction } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import {
@@ -134,7 +134,7 @@ function AddPrinterForm({ name, onChange }: { name: RegisteredPrintersProps['new
         />
       </Field>
       <Field label="Connection">
-        <OptionDropdown
+        <Dropdown
           options={CONNECTION_TYPES}
           value={printer.connectionType}
           onChange={(connectionType) => change({ connectionType, address: '' })}
@@ -177,7 +177,7 @@ function UsbPrinterField({ address, problem, onChoose }: UsbPrinterFieldProps) {
   const hint = 'Plug the printer in and switch it on.';
   return (
     <Field label="Plugged in" validationMessage={problem} hint={!isLoading && found.length === 0 ? hint : undefined}>
-      <OptionDropdown
+      <Dropdown
         aria-label="Plugged in"
         placeholder={isLoading ? 'Looking…' : found.length > 0 ? 'Choose' : 'None found'}
         options={[...found.map((printer) => ({ value: printer.address, label: printer.name })), LOOK_AGAIN]}

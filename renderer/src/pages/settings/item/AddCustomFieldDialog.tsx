@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, Input } from '@fluentui/react-components';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
-import { FormDialog, OptionDropdown, type DialogState } from '#kit';
+import { FormDialog, Dropdown, type DialogState } from '#kit';
 import { CUSTOM_FIELD_TYPES, type CustomField, type ScreenSettings } from '#shared/settings/settings';
 
 const EMPTY: Omit<CustomField, 'id'> & { error?: string } = { label: '', type: 'Text' };
@@ -37,11 +37,7 @@ export function AddCustomFieldDialog({
         />
       </Field>
       <Field label="Field type">
-        <OptionDropdown
-          options={CUSTOM_FIELD_TYPES}
-          value={form.type}
-          onChange={(type) => setForm({ ...form, type })}
-        />
+        <Dropdown options={CUSTOM_FIELD_TYPES} value={form.type} onChange={(type) => setForm({ ...form, type })} />
       </Field>
     </FormDialog>
   );

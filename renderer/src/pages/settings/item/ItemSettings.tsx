@@ -1,6 +1,6 @@
 import { Button } from '@fluentui/react-components';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
-import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
+import { Chevron, InfoTip, NumberStepper, Dropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DeleteButton } from '../parts/fields';
 import { Card, CardColumns, Entries, Entry, Line } from '../parts/layout';
@@ -22,7 +22,7 @@ export function ItemSettings() {
         <Line>
           <span>What do you sell?</span>
           <InfoTip content="Changes labels across the app (e.g. Items vs Services)" />
-          <OptionDropdown
+          <Dropdown
             size="small"
             aria-label="What do you sell?"
             options={WHAT_SELL_OPTIONS}

@@ -1,7 +1,7 @@
 import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AttachRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
+import { Dropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
 import { Card, CardColumns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { CONTENT, RECIPIENTS } from './switches';
@@ -97,7 +97,7 @@ export function TransactionMessageSettings() {
           <div className={styles.message}>
             <Line>
               <span>Transaction Type :</span>
-              <OptionDropdown
+              <Dropdown
                 size="small"
                 aria-label="Transaction Type"
                 options={TXN_TYPES}

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Button, Checkbox, Input, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { MailRegular } from '@fluentui/react-icons';
 import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
-import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
+import { Chevron, InfoTip, NumberStepper, Dropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { getGmailAccount } from '#services/files';
 import { Card, CardColumns, Line } from '../parts/layout';
@@ -97,7 +97,7 @@ function AdditionalField({ number }: { number: (typeof FIELD_NUMBERS)[number] })
         <Checkbox className={styles.box} aria-label={name} checked={checks[key]} onChange={() => toggleCheck(key)} />
         <Input readOnly size="small" tabIndex={-1} className={styles.name} placeholder={name} />
         {number === 4 && (
-          <OptionDropdown
+          <Dropdown
             size="small"
             aria-label="Date format"
             options={[DATE_FORMAT]}

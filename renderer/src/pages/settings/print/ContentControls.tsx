@@ -1,6 +1,6 @@
 import { Link } from '@fluentui/react-components';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, useTarget } from '#kit';
+import { Dropdown, useTarget } from '#kit';
 import { HOST_VALS } from '#shared/settings/vals';
 import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
@@ -95,7 +95,7 @@ export function ContentControls() {
 function AmountInWords() {
   return (
     <ChoiceRow label="Amount in Words">
-      <OptionDropdown
+      <Dropdown
         aria-label="Amount in Words"
         size="small"
         options={AMOUNT_WORDS}

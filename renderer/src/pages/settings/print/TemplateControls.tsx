@@ -2,7 +2,7 @@ import { useContext, useEffect, useState } from 'react';
 import { Divider, Link, Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import { setNavIntent } from '#data/navigation/intent';
-import { CheckRow, NumberStepper, OptionDropdown, SETTING_ROW, SegmentedControl, TabList } from '#kit';
+import { CheckRow, NumberStepper, Dropdown, SETTING_ROW, SegmentedControl, TabList } from '#kit';
 import { Stack } from '#kit/page/cards';
 import type { TemplateMode } from '#shared/settings/settings';
 import { Card, Line } from '../parts/layout';
@@ -148,7 +148,7 @@ function Thermal() {
       </ChoiceRow>
       <Divider style={{ paddingBlock: tokens.spacingVerticalSNudge }} />
       <ChoiceRow label="Printing Type" info="Text vs. label vs. local-language rendering on the thermal printer">
-        <OptionDropdown
+        <Dropdown
           aria-label="Printing Type"
           size="small"
           options={PRINTING_TYPES}
@@ -160,7 +160,7 @@ function Thermal() {
         label="Printer Scale"
         info="If receipts print oversized, cut off, or shrunk on this printer's driver, lower the scale until it matches the preview"
       >
-        <OptionDropdown
+        <Dropdown
           aria-label="Printer Scale"
           size="small"
           options={SCALES}

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
 import {
   focusOn,
-  OptionDropdown,
+  Dropdown,
   PlainDialog,
   notify,
   showFaults,
@@ -64,7 +64,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
       ) : (
         <>
           <Field label="Page">
-            <OptionDropdown options={pages} value={navKey} onChange={(value) => change({ navKey: value })} />
+            <Dropdown options={pages} value={navKey} onChange={(value) => change({ navKey: value })} />
           </Field>
           <Field label="Label" validationMessage={labelFault}>
             <Input

@@ -1,5 +1,5 @@
 import { Field, Input, Switch } from '@fluentui/react-components';
-import { DecimalBox, OptionDropdown } from '#kit';
+import { DecimalBox, Dropdown } from '#kit';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { SecretInput } from '../parts/fields';
 import { POSID_REQUIRED, lacksPosId, rateProblem } from './refusal';
@@ -50,7 +50,7 @@ export function AuthorityFields({ type, config, change }: AuthorityFieldsProps) 
       {type === 'FBR' && (
         <>
           <Field label="FBR Mode">
-            <OptionDropdown options={FBR_MODE_OPTIONS} {...bind('fbr', 'mode')} />
+            <Dropdown options={FBR_MODE_OPTIONS} {...bind('fbr', 'mode')} />
           </Field>
           <SecretField label="FBR Sandbox API Key" {...bind('fbr', 'sandboxApiKey')} />
           <SecretField label="Production API Key" {...bind('fbr', 'productionApiKey')} />

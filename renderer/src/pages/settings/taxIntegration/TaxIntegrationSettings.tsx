@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, ReasonButton, notify, refusesFigure, showFaults, notifyFailure } from '#kit';
+import { Dropdown, ReasonButton, notify, refusesFigure, showFaults, notifyFailure } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { TAX_AUTHORITIES, type TaxIntegrationConfig } from '#shared/settings/settings';
@@ -63,17 +63,13 @@ export function TaxIntegrationSettings() {
       <Card>
         <div className={styles.fields}>
           <Field label="Tax Status" required>
-            <OptionDropdown
-              options={TAX_STATUS_OPTIONS}
-              value={config.status}
-              onChange={(status) => change({ status })}
-            />
+            <Dropdown options={TAX_STATUS_OPTIONS} value={config.status} onChange={(status) => change({ status })} />
           </Field>
           <Field
             label="Integration Type"
             validationMessage={isTypeMissed && refusalOf(config) === TYPE_REQUIRED ? TYPE_REQUIRED : undefined}
           >
-            <OptionDropdown
+            <Dropdown
               placeholder="Select Integration"
               options={TAX_AUTHORITIES}
               value={type}

@@ -13,7 +13,7 @@ import {
 import { ArrowSortRegular, CheckmarkRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useFirstItem } from '#forms/item/useFirstItem';
-import { DecimalBox, OptionDropdown, Page, TONES, ReasonButton } from '#kit';
+import { DecimalBox, Dropdown, Page, TONES, ReasonButton } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
@@ -100,7 +100,7 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
     <Row wrap role="group" aria-label="Adjust sale price">
       <ArrowSortRegular />
       <Text>Adjust sale price</Text>
-      <OptionDropdown
+      <Dropdown
         className={styles.direction}
         aria-label="Direction"
         options={DIRECTIONS}

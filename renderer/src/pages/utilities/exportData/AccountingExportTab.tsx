@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Field, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { PARTIES, useFromBooks } from '#data/books';
-import { DateField, OptionDropdown, ReasonButton, dateProblem, notify, reasonOf, useAction } from '#kit';
+import { DateField, Dropdown, ReasonButton, dateProblem, notify, reasonOf, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
@@ -45,7 +45,7 @@ export function AccountingExportTab() {
       <Panel className={styles.settings}>
         <Title>Export settings</Title>
         <Field label="Accounting software">
-          <OptionDropdown options={SOFTWARE} value={software} onChange={setSoftware} />
+          <Dropdown options={SOFTWARE} value={software} onChange={setSoftware} />
         </Field>
         <Columns least={140}>
           <DateField label="From date" value={typedFrom} onType={setFrom} />

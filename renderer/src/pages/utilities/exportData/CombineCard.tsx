@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Checkbox, makeStyles } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { OptionDropdown, ReasonButton, useAction } from '#kit';
+import { Dropdown, ReasonButton, useAction } from '#kit';
 import { Panel, Row, Title } from '#kit/page/cards';
 import { IMPORT_EXPORT_DOMAINS } from '../exchange/domains';
 import { exportCombined } from './exportCombined';
@@ -39,7 +39,7 @@ export function CombineCard() {
         />
         {isCombining && (
           <>
-            <OptionDropdown aria-label="Combined format" options={FORMATS} value={format} onChange={setFormat} />
+            <Dropdown aria-label="Combined format" options={FORMATS} value={format} onChange={setFormat} />
             <ReasonButton
               appearance="primary"
               icon={<ArrowDownloadRegular />}

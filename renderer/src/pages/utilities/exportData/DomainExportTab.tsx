@@ -1,15 +1,7 @@
 import { useState } from 'react';
 import { Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import {
-  GridVisualizeButton,
-  OptionDropdown,
-  ReasonButton,
-  TavoDataGrid,
-  labelText,
-  useAction,
-  windowUpTo,
-} from '#kit';
+import { GridVisualizeButton, Dropdown, ReasonButton, TavoDataGrid, labelText, useAction, windowUpTo } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
@@ -66,7 +58,7 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
           ))}
         </div>
         <Field label="File format">
-          <OptionDropdown options={FORMATS} value={format} onChange={setFormat} />
+          <Dropdown options={FORMATS} value={format} onChange={setFormat} />
         </Field>
         <Row wrap>
           <ReasonButton

@@ -4,7 +4,7 @@ import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, ReasonButton, windowUpTo } from '#kit';
+import { Dropdown, ReasonButton, windowUpTo } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportChoices } from '#shared/settings/settings';
@@ -120,7 +120,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
                   : undefined
               }
             >
-              <OptionDropdown
+              <Dropdown
                 options={[NOT_MAPPED, ...table.headers]}
                 value={mapping[column.key] ?? (isMissing(column) ? '' : NOT_MAPPED)}
                 onChange={(header) => choose({ mapping: { ...choices.mapping, [column.key]: header } })}

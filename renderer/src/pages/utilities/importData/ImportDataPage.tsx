@@ -6,7 +6,7 @@ import {
   DocumentTableRegular,
   LightbulbRegular,
 } from '@fluentui/react-icons';
-import { OptionDropdown, notify, reasonOf } from '#kit';
+import { Dropdown, notify, reasonOf } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { DropZone } from '#kit/page/DropZone';
@@ -92,7 +92,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         </Row>
         {parsed && sheets.length > 1 && (
           <Field label="The file has several sheets. Import the one called">
-            <OptionDropdown
+            <Dropdown
               options={sheets}
               value={sheet ?? ''}
               onChange={(name) => setParsed({ ...parsed, sheetNames: [name] })}

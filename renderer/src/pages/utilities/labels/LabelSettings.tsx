@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, itemChoice, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure, useAction } from '#kit';
+import { ChoiceBox, DecimalBox, Dropdown, SegmentedControl, refusesFigure, useAction } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
@@ -74,7 +74,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
       {storedCode === undefined && <NewBarcode key={item.id} item={item} />}
       {storedCodes.length > 1 && (
         <Field label="Barcode to print">
-          <OptionDropdown
+          <Dropdown
             className={styles.wide}
             options={storedCodes.map(({ code, label }) => ({ value: code, label }))}
             value={storedCode ?? ''}
@@ -106,7 +106,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           />
         </Field>
         <Field label="Label size">
-          <OptionDropdown
+          <Dropdown
             className={styles.wide}
             options={LABEL_SIZES}
             value={choices.size}
@@ -138,7 +138,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
         />
       )}
       <Field label="Printer" hint="Barcode labels are usually printed on a separate sticker/label printer.">
-        <OptionDropdown
+        <Dropdown
           className={styles.wide}
           options={[
             { value: '', label: 'System default' },
