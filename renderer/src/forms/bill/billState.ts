@@ -5,12 +5,6 @@ import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
 
-/** One of the things that a figure in the search box can mean, in words. */
-export interface Meaning {
-  says: string;
-  take: () => void;
-}
-
 /** The search box and the open dialogs while a bill is entered. None of it is stored with the bill. */
 export interface EntryState extends Prompts {
   /** The text of the search box. */
@@ -21,8 +15,8 @@ export interface EntryState extends Prompts {
   awaitsAuthority: boolean;
   /** The reason for the open form of a new item: a code or name that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingName: string } | { pendingItemRowKey: string } | null;
-  /** A figure that can be the quantity of the last item or something else, while that is asked. */
-  ofWhich: { figure: string; ofLast: Meaning; other: Meaning; answer: (meant?: Meaning) => void } | null;
+  /** A text that can mean several things, while it is asked which. */
+  whatIsMeant: { text: string; note: string; answers: readonly string[]; close: (answer?: string) => void } | null;
   /** The item of which a box was scanned, by this code, while it is asked how many that holds. */
   boxSizeFor: { itemId: number; code: string } | null;
   /** The row of which it is asked whether it goes. */
@@ -42,7 +36,7 @@ export const NOTHING_GOING_ON: EntryState = {
   saving: false,
   awaitsAuthority: false,
   newItemFor: null,
-  ofWhich: null,
+  whatIsMeant: null,
   boxSizeFor: null,
   confirmDeleteRowKey: null,
   serialPickerRowKey: null,

@@ -1,16 +1,17 @@
 import { ITEMS, getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
 import { codeKey } from '#shared/rules/itemCodes';
 import type { BillDraft } from './draft';
-import type { EntryState, Meaning } from './billState';
+import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
 import {
+  figureMeanings,
   findExactItemMatch,
   isBoxScan,
   isInName,
@@ -21,7 +22,7 @@ import {
   typedQty,
   whyLeftOut,
   wordsOf,
-  type TypedQty,
+  type FigureMeaning,
 } from './lookups';
 import {
   otherRowHolding,
@@ -62,7 +63,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
-    if (focusBarcodeAfterAdd) services.focusSearch();
+    if (focusBarcodeAfterAdd) services.focusSearch(true);
   };
 
   const pick = (item: ItemRow, packing: Packing): void => {
@@ -77,13 +78,16 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Adds what is found for a text. If there is nothing, `offer` offers a new item, once no more items are to come. */
-  const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
-    const end = (): void => {
+  const addFound = (
+    text: string,
+    find: () => ItemRow | undefined,
+    offer: () => void | Promise<void>,
+  ): void | Promise<void> => {
+    const end = (): void | Promise<void> => {
       const item = find();
       const piece = item ? undefined : pieceWith(text);
-      if (item) addItemByScan(item, text);
-      else if (piece) addPiece(piece);
-      else offer();
+      if (item) return addItemByScan(item, text);
+      return piece ? addPiece(piece) : offer();
     };
     if (find() || pieceWith(text) || !services.untilItemsCame) return end();
     return services.untilItemsCame(() => find() !== undefined).then(end);
@@ -124,10 +128,40 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
+  /** Asks which of these is meant. `note` tells what makes the question needless. */
+  const ask = <Answer extends { says: string }>(text: string, answers: readonly Answer[], note: string) =>
+    new Promise<Answer | undefined>((end) => {
+      const close = (answer?: string): void => {
+        dialogs.closed();
+        set({ whatIsMeant: null });
+        end(answers.find(({ says }) => says === answer));
+      };
+      set({ whatIsMeant: { text, note, answers: answers.map(({ says }) => says), close } });
+    });
+
+  /** Nothing has this name. A figure at its end may belong to it, or say how many of something else. */
+  const takeUnknown = (text: string): void | Promise<void> => {
+    const [, name = '', qty = ''] = COUNTED_AFTER.exec(text) ?? [];
+    const item = name ? itemFor(name) : undefined;
+    const offer = (): void => offerNewItem(newItemFrom(text), text);
+    const count = (): void => {
+      change((draft) => withWaitingQty(draft, qty));
+      if (item) addItemByScan(item, name);
+    };
+    if (!item) return offer();
+    const answers = [
+      { says: `${qty} × ${item.name}`, take: count },
+      { says: 'A new item', take: offer },
+    ];
+    return ask(text, answers, `This isn't asked if you type ${qty} ${name}.`).then((meant) => meant?.take());
+  };
+
   const letQtyWait = (qty: string, by = change, patch?: Pick<EntryState, 'search'>): void => {
     by((draft) => withWaitingQty(draft, qty), patch);
     const until = store.until(({ draft }) => !waitingRow(draft));
-    services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
+    const notice = { title: `${qty} of the next item`, body: 'Scan it, or enter its name', until };
+    // Not where the item follows at once, as from a scanner.
+    queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
   /**
@@ -141,18 +175,24 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     else setSearch(text);
   };
 
-  /** Takes a figure for the quantity of the last item, or for something else that it can mean. If it can mean both, asks. */
-  const takeFigure = (typed: TypedQty, other?: Meaning): void | Promise<void> => {
-    const ofLast = { says: wordsOf(typed), take: () => takeQty(typed) };
-    if (!typed.row || !other) return (other ?? ofLast).take();
-    return new Promise((end) => {
-      const answer = (meant?: Meaning): void => {
-        dialogs.closed();
-        set({ ofWhich: null });
-        meant?.take();
-        end();
-      };
-      set({ ofWhich: { figure: typed.qty, ofLast, other, answer } });
+  /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
+  const takeFigure = (figure: string): void | Promise<void> => {
+    const meanings = figureMeanings(figure, getState().draft);
+    const take = ({ item, row, says }: FigureMeaning): void => {
+      const qty = typedQty(figure) ?? '';
+      if (item) addItemByScan(item, figure);
+      else if (row) takeQty(qty, row, says);
+      else letQtyWait(qty);
+    };
+    const [only, other] = meanings;
+    if (!other) return only && take(only);
+    const note = `From now on, this till takes figures that way. ${figure}* always counts the next item.`;
+    return ask(figure, meanings, note).then((meant) => {
+      if (!meant) return;
+      const { item, row } = meant;
+      const isCode = meanings.some((one) => one.item);
+      setSettings({ txnEntry: { ...(isCode && { shortCodes: !!item }), ...(!item && { quantityFirst: !row }) } });
+      take(meant);
     });
   };
 
@@ -185,10 +225,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    const typed = row?.itemId === null ? typedQty(row.item) : undefined;
-    if (!typed) return;
+    const qty = row?.itemId === null ? typedQty(row.item) : undefined;
+    if (qty === undefined) return;
     change((draft) => withRow(draft, key, { item: '' }));
-    letQtyWait(typed.qty);
+    letQtyWait(qty);
   };
 
   /**
@@ -200,12 +240,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
   };
 
-  /** Takes a quantity from the search box. */
-  const takeQty = ({ qty, row }: TypedQty): void => {
-    if (!row) return letQtyWait(qty);
-    change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
+  /** Takes a quantity from the search box for a row. */
+  const takeQty = (qty: string, { key }: CartRow, says: string): void => {
+    change((draft) => withRow(draft, key, { qty, qtyTyped: true }));
     leaveQty();
-    if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: wordsOf({ qty, row }) });
+    if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
   };
 
   return {
@@ -219,48 +258,51 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       typeSearch(getState().search, true);
       const text = getState().search;
       if (text.trim() === '') return;
-      if (qtyProblem(text)) return void markFault();
+      if (qtyProblem(text, getState().draft)) return void markFault();
       if (isOfSeveral(text, matchedItems(text, kind))) return;
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
-        const typed = typedQty(text, getState().draft);
-        const item = typed && findExactItemMatch(text);
-        if (typed)
-          return takeFigure(typed, item && { says: `1 × ${item.name}`, take: () => addItemByScan(item, text) });
+        if (typedQty(text)) return takeFigure(text);
         const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) {
           change(withNothingFound);
           return services.notify({ ...leftOut, intent: 'warning' });
         }
-        return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
+        return addFound(text, find, () => takeUnknown(text.trim()));
       }, text);
     },
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
     refusesSearch(): boolean {
       const { search, draft } = getState();
-      const isKnown = search.trim() === '' || typedQty(search, draft) || itemFor(search) || whyLeftOut(search, kind);
+      const isKnown = search.trim() === '' || wordsOf(search, draft) || itemFor(search) || whyLeftOut(search, kind);
       return !isKnown && markFault();
     },
     /**
-     * A code from a camera or a scanner. A figure in the search box says how many of it, or of the last item. A code that no
-     * item has opens the form for a new item.
+     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does, and answers whether nothing
+     * of it is left to be asked.
+     */
+    finishSearch(): boolean {
+      if (this.refusesSearch()) return false;
+      this.enterSearch();
+      const { search, whatIsMeant } = getState();
+      return !whatIsMeant && (search === '' || !markFault());
+    },
+    /**
+     * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has
+     * opens the form for a new item.
      */
     applyBarcode(text: string): void {
       const code = text.trim();
       if (code === '') return;
-      const { search, draft: before } = getState();
+      const { search } = getState();
       // Nobody knows how many are meant.
-      if (qtyProblem(search)) return void markFault();
-      const typed = typedQty(search, before);
+      if (qtyProblem(search, getState().draft)) return void markFault();
       const find = (): ItemRow | undefined => findExactItemMatch(code);
-      if (typed) {
+      if (typedQty(search)) {
         change((draft) => draft, { search: '' });
-        const next = find();
-        const take = (): void => change((draft) => withWaitingQty(draft, typed.qty));
-        if (next) dialogs.addWhenFree(() => takeFigure(typed, { says: `${typed.qty} × ${next.name}`, take }));
-        else take();
+        dialogs.addWhenFree(() => takeFigure(search));
       }
       dialogs.addWhenFree(() => addFound(code, find, () => offerNewItem({ pendingBarcodeValue: code }, code)), code);
     },
@@ -341,6 +383,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
 /** A figure, and then a star or the beginning of a name: "3*", "3 lays" or "3 x 7 up". */
 const COUNTED = /^\s*(\d*\.?\d+)\s*(?:\*|(?:[x×]\s+|(?<=\s))(?!x(?:\s|$))(.*\p{L}.*))$/iu;
+
+const COUNTED_AFTER = /^(.*\p{L}.*?)\s+(?:[x×]\s*)?(\d{1,3}|\d{0,3}\.\d+)$/iu;
 
 interface Piece {
   item: ItemRow;

@@ -17,7 +17,7 @@ const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAc
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
 const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDialog);
 const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
-const PosOfWhichDialog = onFirstUse(async () => (await notices()).PosOfWhichDialog);
+const PosMeaningDialog = onFirstUse(async () => (await notices()).PosMeaningDialog);
 const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
@@ -64,8 +64,16 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, ofWhich, draft } =
-    state;
+  const {
+    newItemFor,
+    boxSizeFor,
+    confirmDeleteRowKey,
+    serialPickerRowKey,
+    priceUpdateChanges,
+    doubt,
+    whatIsMeant,
+    draft,
+  } = state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -74,7 +82,7 @@ export function BillDialogs({
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
-  const isAsked = confirmDeleteRowKey !== null || doubt !== null || ofWhich !== null;
+  const isAsked = confirmDeleteRowKey !== null || doubt !== null || whatIsMeant !== null;
   const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateOpen;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
@@ -194,7 +202,7 @@ export function BillDialogs({
         onConfirm={() => entry.answerDoubt(true)}
       />
 
-      {ofWhich && <PosOfWhichDialog {...ofWhich} />}
+      {whatIsMeant && <PosMeaningDialog {...whatIsMeant} />}
 
       {serialPickerOpen && (
         <PosSerialPickerDialog

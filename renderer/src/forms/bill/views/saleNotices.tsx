@@ -73,7 +73,7 @@ interface NoticeProps {
 /** A question or a notice during a sale. Enter gives the answer that changes nothing. */
 function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
-  const arrowKeys = useArrowNavigationGroup({ axis: 'horizontal', tabbable: true });
+  const arrowKeys = useArrowNavigationGroup({ axis: 'both', tabbable: true });
   const submit = (event: FormEvent): void => {
     event.preventDefault();
     onSubmit?.();
@@ -139,25 +139,32 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
-/** Asks what a figure means, and takes it back if that isn't answered. */
-export function PosOfWhichDialog({ figure, ofLast, other, answer }: NonNullable<EntryState['ofWhich']>) {
+/**
+ * Asks what a text means, and takes it back if that isn't answered. Only the arrow keys or Tab lead to an answer: whoever types
+ * on without a look at the screen gives none.
+ */
+export function PosMeaningDialog({ text, note, answers, close }: NonNullable<EntryState['whatIsMeant']>) {
+  const beforeFirst = useRef<HTMLSpanElement>(null);
+  useEffect(() => queueMicrotask(() => focusOn(beforeFirst.current)), []);
   return (
     <Notice
       open
-      onDismiss={() => answer()}
-      title={`What does ${figure} mean?`}
+      onDismiss={() => close()}
+      title={`What does ${text} mean?`}
       look="question"
       icon={<BarcodeScannerRegular />}
       buttons={
         <>
-          <FirstButton onClick={() => answer(other)}>{other.says}</FirstButton>
-          <Button size="large" onClick={() => answer(ofLast)}>
-            {ofLast.says}
-          </Button>
+          <span ref={beforeFirst} tabIndex={-1} />
+          {answers.map((answer) => (
+            <Button key={answer} size="large" onClick={() => close(answer)}>
+              {answer}
+            </Button>
+          ))}
         </>
       }
     >
-      This isn’t asked if you press * after a figure for the next item.
+      {note}
     </Notice>
   );
 }
