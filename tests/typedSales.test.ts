@@ -280,11 +280,13 @@ function storedSince(last: number) {
 
 async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const typist = new Typist(till, seeded(pace));
+  const told = { quantityFirst: pace % 2 === 0, shortCodes: pace % 4 < 2 };
+  await till.evaluate((txnEntry) => api?.settings.set({ txnEntry }), told);
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
   try {
     const meant = [];
     for (const [place, sale] of sales.entries()) {
-      meant.push(await sell(typist, sale));
+      meant.push(await sell(typist, told, sale));
       const next = sales[place + 1];
       if (!next || !isQuick(next)) await typist.seeSaved(() => storedSince(last).length > place);
     }
