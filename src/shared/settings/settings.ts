@@ -12,7 +12,7 @@ export interface ScreenSettings {
   vals: SettingsVals;
   print: PrintSettings;
   appearance: AppearanceSettings;
-  txnEntry: typeof TXN_ENTRY & Partial<typeof FIGURE_ANSWERS>;
+  txnEntry: typeof TXN_ENTRY & FigureAnswers;
   toggles: typeof TOGGLES;
   hardware: HardwareSettings;
   taxRates: TaxRate[];
@@ -44,6 +44,8 @@ export type KeptGroup = 'backup' | 'sync';
 
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
 type HostCheckKey = keyof typeof HOST_CHECKS;
+
+export type FigureAnswers = Partial<typeof FIGURE_ANSWERS>;
 
 export type ToggleKey = keyof typeof TOGGLES;
 

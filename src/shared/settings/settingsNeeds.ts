@@ -1,8 +1,7 @@
 import { lookUp } from '#basics/lookUp';
 import type { Need } from '../permissions/needs';
 import { isPlainObject, type SettingsPatch } from './merge';
-import type { HostSettings, SettingsVals, SyncSettings } from './settings';
-import type { FIGURE_ANSWERS } from './switches';
+import type { FigureAnswers, HostSettings, SettingsVals, SyncSettings } from './settings';
 
 const SET_UP: Need = ['settings.edit'];
 const PROFILE: Need = ['grow.view', 'settings.edit'];
@@ -40,7 +39,7 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
 /** The keys that need something else than the rest of their group. */
 const KEYS: {
   vals: Partial<Record<keyof SettingsVals, Need>>;
-  txnEntry: Record<keyof typeof FIGURE_ANSWERS, Need>;
+  txnEntry: Record<keyof FigureAnswers, Need>;
   sync: Partial<Record<keyof SyncSettings, Need>>;
 } = {
   vals: {

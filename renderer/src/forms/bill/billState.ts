@@ -1,6 +1,7 @@
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
+import type { FigureMeaning } from './lookups';
 import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
@@ -15,8 +16,8 @@ export interface EntryState extends Prompts {
   awaitsAuthority: boolean;
   /** The reason for the open form of a new item: a code or name that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingName: string } | { pendingItemRowKey: string } | null;
-  /** A text that can mean several things, while it is asked which. */
-  whatIsMeant: { text: string; note: string; answers: readonly string[]; close: (answer?: string) => void } | null;
+  /** A figure that can mean several things, while it is asked which. */
+  ofWhich: { figure: string; meanings: readonly FigureMeaning[]; answer: (meant?: FigureMeaning) => void } | null;
   /** The item of which a box was scanned, by this code, while it is asked how many that holds. */
   boxSizeFor: { itemId: number; code: string } | null;
   /** The row of which it is asked whether it goes. */
@@ -36,7 +37,7 @@ export const NOTHING_GOING_ON: EntryState = {
   saving: false,
   awaitsAuthority: false,
   newItemFor: null,
-  whatIsMeant: null,
+  ofWhich: null,
   boxSizeFor: null,
   confirmDeleteRowKey: null,
   serialPickerRowKey: null,

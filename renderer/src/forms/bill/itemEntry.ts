@@ -78,16 +78,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Adds what is found for a text. If there is nothing, `offer` offers a new item, once no more items are to come. */
-  const addFound = (
-    text: string,
-    find: () => ItemRow | undefined,
-    offer: () => void | Promise<void>,
-  ): void | Promise<void> => {
-    const end = (): void | Promise<void> => {
+  const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
+    const end = (): void => {
       const item = find();
       const piece = item ? undefined : pieceWith(text);
-      if (item) return addItemByScan(item, text);
-      return piece ? addPiece(piece) : offer();
+      if (item) addItemByScan(item, text);
+      else if (piece) addPiece(piece);
+      else offer();
     };
     if (find() || pieceWith(text) || !services.untilItemsCame) return end();
     return services.untilItemsCame(() => find() !== undefined).then(end);
@@ -128,34 +125,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  /** Asks which of these is meant. `note` tells what makes the question needless. */
-  const ask = <Answer extends { says: string }>(text: string, answers: readonly Answer[], note: string) =>
-    new Promise<Answer | undefined>((end) => {
-      const close = (answer?: string): void => {
-        dialogs.closed();
-        set({ whatIsMeant: null });
-        end(answers.find(({ says }) => says === answer));
-      };
-      set({ whatIsMeant: { text, note, answers: answers.map(({ says }) => says), close } });
-    });
-
-  /** Nothing has this name. A figure at its end may belong to it, or say how many of something else. */
-  const takeUnknown = (text: string): void | Promise<void> => {
-    const [, name = '', qty = ''] = COUNTED_AFTER.exec(text) ?? [];
-    const item = name ? itemFor(name) : undefined;
-    const offer = (): void => offerNewItem(newItemFrom(text), text);
-    const count = (): void => {
-      change((draft) => withWaitingQty(draft, qty));
-      if (item) addItemByScan(item, name);
-    };
-    if (!item) return offer();
-    const answers = [
-      { says: `${qty} × ${item.name}`, take: count },
-      { says: 'A new item', take: offer },
-    ];
-    return ask(text, answers, `This isn't asked if you type ${qty} ${name}.`).then((meant) => meant?.take());
-  };
-
   const letQtyWait = (qty: string, by = change, patch?: Pick<EntryState, 'search'>): void => {
     by((draft) => withWaitingQty(draft, qty), patch);
     const until = store.until(({ draft }) => !waitingRow(draft));
@@ -177,22 +146,26 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
   const takeFigure = (figure: string): void | Promise<void> => {
-    const meanings = figureMeanings(figure, getState().draft);
-    const take = ({ item, row, says }: FigureMeaning): void => {
-      const qty = typedQty(figure) ?? '';
-      if (item) addItemByScan(item, figure);
-      else if (row) takeQty(qty, row, says);
-      else letQtyWait(qty);
+    const qty = typedQty(figure) ?? '';
+    const take = ({ says, item, row }: FigureMeaning): void => {
+      if (item) return addItemByScan(item, figure);
+      if (!row) return letQtyWait(qty);
+      change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
+      leaveQty();
+      if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
     };
+    const meanings = figureMeanings(figure, getState().draft);
     const [only, other] = meanings;
     if (!other) return only && take(only);
-    const note = `From now on, this till takes figures that way. ${figure}* always counts the next item.`;
-    return ask(figure, meanings, note).then((meant) => {
-      if (!meant) return;
-      const { item, row } = meant;
-      const isCode = meanings.some((one) => one.item);
-      setSettings({ txnEntry: { ...(isCode && { shortCodes: !!item }), ...(!item && { quantityFirst: !row }) } });
-      take(meant);
+    return new Promise((end) => {
+      const answer = (meant?: FigureMeaning): void => {
+        dialogs.closed();
+        set({ ofWhich: null });
+        if (meant) setSettings({ txnEntry: meant.kept });
+        if (meant) take(meant);
+        end();
+      };
+      set({ ofWhich: { figure, meanings, answer } });
     });
   };
 
@@ -240,13 +213,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
   };
 
-  /** Takes a quantity from the search box for a row. */
-  const takeQty = (qty: string, { key }: CartRow, says: string): void => {
-    change((draft) => withRow(draft, key, { qty, qtyTyped: true }));
-    leaveQty();
-    if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
-  };
-
   return {
     setSearch: (text: string) => typeSearch(text),
     /**
@@ -270,7 +236,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
           change(withNothingFound);
           return services.notify({ ...leftOut, intent: 'warning' });
         }
-        return addFound(text, find, () => takeUnknown(text.trim()));
+        return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
     },
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
@@ -286,8 +252,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     finishSearch(): boolean {
       if (this.refusesSearch()) return false;
       this.enterSearch();
-      const { search, whatIsMeant } = getState();
-      return !whatIsMeant && (search === '' || !markFault());
+      const { search, ofWhich } = getState();
+      return !ofWhich && (search === '' || !markFault());
     },
     /**
      * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has
@@ -383,8 +349,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
 /** A figure, and then a star or the beginning of a name: "3*", "3 lays" or "3 x 7 up". */
 const COUNTED = /^\s*(\d*\.?\d+)\s*(?:\*|(?:[x×]\s+|(?<=\s))(?!x(?:\s|$))(.*\p{L}.*))$/iu;
-
-const COUNTED_AFTER = /^(.*\p{L}.*?)\s+(?:[x×]\s*)?(\d{1,3}|\d{0,3}\.\d+)$/iu;
 
 interface Piece {
   item: ItemRow;

@@ -9,6 +9,7 @@ import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
+import type { FigureAnswers } from '#shared/settings/settings';
 import type { BillKind } from './billKinds';
 import type { CartRow, Rows } from './rows';
 
@@ -41,6 +42,8 @@ export interface FigureMeaning {
   says: string;
   item?: ItemRow;
   row?: CartRow;
+  /** What the till remembers of this answer. */
+  kept?: FigureAnswers;
 }
 
 /**
@@ -50,15 +53,19 @@ export interface FigureMeaning {
 export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const qty = typedQty(text);
   if (qty === undefined) return [];
-  const ofNext = { says: `${qty} of the next item` };
-  if (qty !== text.trim()) return [ofNext];
+  const ofNext = `${qty} of the next item`;
+  if (qty !== text.trim()) return [{ says: ofNext }];
   const { quantityFirst, shortCodes } = getSettings().txnEntry;
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
-  const ofCode = item && { says: `1 × ${item.name}, code ${qty}`, item };
-  if (ofCode && shortCodes) return [ofCode];
-  const row = quantityFirst ? undefined : bill.rows.find(({ key }) => key === bill.lastAddedKey);
-  const ofRow = row && { says: `${qty} × ${row.item}`, row };
-  return [ofCode, ofRow, quantityFirst === false ? undefined : ofNext].filter((one) => one !== undefined);
+  const row = bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const noCode = item && { shortCodes: false };
+  const meanings: FigureMeaning[] = [];
+  if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
+  if (item && shortCodes) return meanings;
+  if (row && !quantityFirst)
+    meanings.push({ says: `${qty} × ${row.item}`, row, kept: { quantityFirst: false, ...noCode } });
+  if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
+  return meanings;
 }
 
 /** Those answers in words. */
@@ -74,12 +81,14 @@ const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.'
 export const soldQtyProblem = (text: string): string | undefined =>
   text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
 
-/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5" or "1/2". */
+/** Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". */
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
-  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) && itemsMatching(text).length === 0;
-  return isFigure ? soldQtyProblem(typedFigure(text, '×')) : undefined;
+  if (itemsMatching(text).length > 0) return undefined;
+  const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
+  if (findExactItemMatch(name)) return `Nothing is called "${text}". To sell ${qty}, type ${qty} ${name}`;
+  return /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) ? soldQtyProblem(typedFigure(text, '×')) : undefined;
 }
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */

@@ -17,7 +17,7 @@ const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAc
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
 const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDialog);
 const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
-const PosMeaningDialog = onFirstUse(async () => (await notices()).PosMeaningDialog);
+const PosOfWhichDialog = onFirstUse(async () => (await notices()).PosOfWhichDialog);
 const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
@@ -64,16 +64,8 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const {
-    newItemFor,
-    boxSizeFor,
-    confirmDeleteRowKey,
-    serialPickerRowKey,
-    priceUpdateChanges,
-    doubt,
-    whatIsMeant,
-    draft,
-  } = state;
+  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, ofWhich, draft } =
+    state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -82,7 +74,7 @@ export function BillDialogs({
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
-  const isAsked = confirmDeleteRowKey !== null || doubt !== null || whatIsMeant !== null;
+  const isAsked = confirmDeleteRowKey !== null || doubt !== null || ofWhich !== null;
   const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateOpen;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
@@ -202,7 +194,7 @@ export function BillDialogs({
         onConfirm={() => entry.answerDoubt(true)}
       />
 
-      {whatIsMeant && <PosMeaningDialog {...whatIsMeant} />}
+      {ofWhich && <PosOfWhichDialog {...ofWhich} />}
 
       {serialPickerOpen && (
         <PosSerialPickerDialog

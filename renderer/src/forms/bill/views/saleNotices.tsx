@@ -140,31 +140,31 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
 }
 
 /**
- * Asks what a text means, and takes it back if that isn't answered. Only the arrow keys or Tab lead to an answer: whoever types
- * on without a look at the screen gives none.
+ * Asks what a figure means, and takes it back if that isn't answered. Only the arrow keys or Tab lead to an answer: whoever
+ * types on without a look at the screen gives none.
  */
-export function PosMeaningDialog({ text, note, answers, close }: NonNullable<EntryState['whatIsMeant']>) {
+export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<EntryState['ofWhich']>) {
   const beforeFirst = useRef<HTMLSpanElement>(null);
   useEffect(() => queueMicrotask(() => focusOn(beforeFirst.current)), []);
   return (
     <Notice
       open
-      onDismiss={() => close()}
-      title={`What does ${text} mean?`}
+      onDismiss={() => answer()}
+      title={`What does ${figure} mean?`}
       look="question"
       icon={<BarcodeScannerRegular />}
       buttons={
         <>
           <span ref={beforeFirst} tabIndex={-1} />
-          {answers.map((answer) => (
-            <Button key={answer} size="large" onClick={() => close(answer)}>
-              {answer}
+          {meanings.map((meant) => (
+            <Button key={meant.says} size="large" onClick={() => answer(meant)}>
+              {meant.says}
             </Button>
           ))}
         </>
       }
     >
-      {note}
+      From now on, this till takes figures that way. {figure}* always counts the next item.
     </Notice>
   );
 }

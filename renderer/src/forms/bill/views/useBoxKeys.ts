@@ -21,16 +21,13 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       if (isTextOnButton(event)) return writeAnew(search.current);
       if (!isBox) return;
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
+      // An open list closes first.
+      if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);
       const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
       if (!isTakenBack && !isRefused) return;
       event.preventDefault();
       event.stopPropagation();
       if (isTakenBack) focusRefused(target);
-    },
-    // A list that was open has closed at this key, and kept it.
-    onKeyDown: ({ key, target, currentTarget }: KeyboardEvent): void => {
-      if (key === 'Escape' && target instanceof HTMLInputElement && currentTarget.contains(target))
-        focusOn(search.current);
     },
   };
 }

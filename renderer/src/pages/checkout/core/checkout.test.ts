@@ -398,7 +398,6 @@ describe('rows', () => {
     ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
     ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 3 × Tea, eggs, 2', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
     ['soap, 7 → 7 × Soap, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
-    ['soap 3 → 3 × Soap, eggs', '3 Piece Soap 10, 1 Piece Eggs 5'],
   ])('ask once what a figure means: %s', async (keys, rows) => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
     const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
@@ -407,8 +406,10 @@ describe('rows', () => {
       setSearch(typed);
       if (scanned) applyBarcode(scanned);
       else enterSearch();
-      expect(getState().whatIsMeant?.answers ?? []).toEqual(answer ? expect.arrayContaining([answer]) : []);
-      getState().whatIsMeant?.close(answer);
+      const { ofWhich } = getState();
+      const meant = ofWhich?.meanings.find(({ says }) => says === answer);
+      expect([meant?.says, ofWhich === null]).toEqual([answer, answer === undefined]);
+      ofWhich?.answer(meant);
       await new Promise((next) => setTimeout(next));
     }
     expect(till.rows().join(', ')).toBe(rows);
@@ -428,6 +429,9 @@ describe('rows', () => {
     setSearch('7');
     await completeSale();
     expect(till.fault()).toBe('search: 7 × Soap? Press Enter, or Esc to empty the box');
+    setSearch('soap 3');
+    enterSearch();
+    expect(till.fault()).toContain('To sell 3, type 3 soap');
     setSearch('0');
     enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');
