@@ -1,6 +1,6 @@
 // What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import { EGGS, GOODS, Meant, PARTIES, SAMOSA, round, type Good } from './meant';
+import { EGGS, GOODS, Meant, PARTIES, SAMOSA, round, type Good, type Told } from './meant';
 import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
@@ -21,40 +21,33 @@ async function add(typist: Typist, meant: Meant, good: Good, qty: number): Promi
 /** What is typed stands for all that the row counts, and it may count one from before. */
 const weigh: Hand = async (typist, meant, good, n) => {
   await typist.scan(good.code);
-  await typist.press('ArrowUp');
+  await goToQty(typist);
   const { row } = await typist.look();
   await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
-/**
- * Names an item, then types how many of it: the figure is for that item, however many its row counts. Answers what enters that
- * figure.
- */
-async function typeHowMany(typist: Typist, good: Good, n: number): Promise<() => Promise<void>> {
+/** Goes to the quantity of the item that was just added. A scan may have found the cursor in the payment. */
+async function goToQty(typist: Typist): Promise<void> {
+  await typist.goToSearch();
+  await typist.press('ArrowUp');
+}
+
+/** How many of the next item, as it is typed into the search box. The sign is only needed where the till takes it otherwise. */
+const ofNext = (meant: Meant, qty: number): string =>
+  meant.meaningOf(String(qty)) === 'next' ? String(qty) : `${qty}*`;
+
+/** Names an item, then types how many of it: the figure is for that item, however many its row counts. */
+async function typeHowMany(typist: Typist, meant: Meant, good: Good, n: number): Promise<void> {
   await typist.goToSearch();
   await typist.enter(good.name);
   const { row } = await typist.look();
   const figure = String(round(Number(row?.qty) - 1 + amountOf(good, n)));
+  if (meant.meaningOf(figure) !== 'last') await goToQty(typist);
   await typist.type(figure);
-  return async () => {
-    await typist.press('Enter');
-    if (figure === SAMOSA.code) await sayWhatFigureMeans(typist, true);
-  };
+  await add(typist, meant, good, amountOf(good, n));
 }
 
-async function sayWhatFigureMeans(typist: Typist, isOfLast = false): Promise<void> {
-  await typist.seeSaved(() => false);
-  await typist.press(...(isOfLast ? ['Tab'] : []), 'Enter');
-  await typist.wait(300);
-}
-
-/** Does something after a figure was typed into the search box, and says what that means, if it is asked. */
-async function goOnAfterFigure(typist: Typist, goOn: () => Promise<void>, isOfLast = false): Promise<void> {
-  const isAsked = Boolean((await typist.look()).row?.item);
-  await goOn();
-  if (isAsked) await sayWhatFigureMeans(typist, isOfLast);
-}
 const nameCustomer: Hand = async (typist, meant, _good, n) => {
   meant.party = PARTIES[n % PARTIES.length] ?? null;
   await typist.press('Alt+c');
@@ -81,7 +74,7 @@ const DEEDS = {
   'scans what nobody sells': async (typist, meant, good, n) => {
     if (n % 2 === 0 || !meant.has(good)) await typist.goToSearch();
     else await typist.goToRow(isOf(good));
-    if (n % 2 === 0) await typist.type(String(n + 1));
+    if (n % 2 === 0) await typist.type(ofNext(meant, n + 1));
     await typist.scan(['8964000999990', '4711', '250', 'AB-9'][n % 4] ?? '');
     // The form for a new item opens.
     await typist.seeSaved(() => false);
@@ -100,8 +93,8 @@ const DEEDS = {
     await typist.type(['0,5', '1/2', '3/4x'][n % 3] ?? '');
     if (n % 2 === 0) await typist.press('Enter');
     else await typist.scan(good.code);
-    await typist.type(String(amountOf(good, n)));
-    await goOnAfterFigure(typist, () => typist.scan(good.code));
+    await typist.type(ofNext(meant, amountOf(good, n)));
+    await typist.scan(good.code);
     await add(typist, meant, good, amountOf(good, n));
   },
   'corrects a refused quantity': async (typist, meant, good, n) => {
@@ -146,16 +139,16 @@ const DEEDS = {
   },
   'types the quantity into the search box': async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.type(`${amountOf(good, n)}${['', '*', 'x'][n % 3]}`);
-    if (n % 3 > 0 && n % 2 === 0) await typist.press('Enter');
-    const scan = () => typist.scan(good.code);
-    await (n % 3 === 0 ? goOnAfterFigure(typist, scan) : scan());
+    const amount = amountOf(good, n);
+    await typist.type([ofNext(meant, amount), `${amount}*`, `${amount}x`][n % 3] ?? '');
+    if (n % 2 === 0) await typist.press('Enter');
+    if (n % 4 === 0) await typist.enter(good.name);
+    else await typist.scan(good.code);
     await add(typist, meant, good, amountOf(good, n));
   },
   'says how many after the name': async (typist, meant, good, n) => {
-    const enter = await typeHowMany(typist, good, n);
-    await enter();
-    await add(typist, meant, good, amountOf(good, n));
+    await typeHowMany(typist, meant, good, n);
+    await typist.press('Enter');
   },
   'says how many before the name': async (typist, meant, good, n) => {
     await typist.goToSearch();
@@ -169,17 +162,16 @@ const DEEDS = {
     await add(typist, meant, good, 1);
   },
   'types a code that may be a quantity': async (typist, meant) => {
+    if (meant.meaningOf(SAMOSA.code) !== 'item') return;
     await typist.goToSearch();
-    await typist.type(SAMOSA.code);
-    await goOnAfterFigure(typist, () => typist.press('Enter'));
+    await typist.enter(SAMOSA.code);
     meant.take(SAMOSA, 1);
   },
   'says how many after the name, without Enter': async (typist, meant, good, n) => {
     const other = GOODS[n % GOODS.length];
     if (!other || other.isWeighed) return;
-    await typeHowMany(typist, good, n);
-    await add(typist, meant, good, amountOf(good, n));
-    await goOnAfterFigure(typist, () => typist.scan(other.code), true);
+    await typeHowMany(typist, meant, good, n);
+    await typist.scan(other.code);
     await add(typist, meant, other, 1);
   },
   names: async (typist, meant, good, n) => {
@@ -264,7 +256,7 @@ const DEEDS = {
   'sells dozens': async (typist, meant, _good, n) => {
     if (meant.has(EGGS)) return;
     await typist.scan(EGGS.code);
-    await typist.press('ArrowUp');
+    await goToQty(typist);
     await typist.type(String(n));
     await typist.press('Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d', 'Tab']));
     meant.take(EGGS, 12 * n);
@@ -336,6 +328,17 @@ const ENDS = {
     await typist.type(String(meant.received));
     await typist.press(...(n % 3 === 0 ? ['F2'] : n % 3 === 1 ? ['Enter'] : ['Enter', 'Enter']));
   },
+  'is handed one more at the payment': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.type(good.name);
+    await typist.press('F4');
+    await add(typist, meant, good, 1);
+    await typist.scan(EGGS.code);
+    await add(typist, meant, EGGS, 1);
+    meant.received = Math.ceil(meant.bill().total / 500) * 500;
+    await typist.type(String(meant.received));
+    await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
+  },
   'takes a part': async (typist, meant, good, n) => {
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
     meant.received = n;
@@ -365,11 +368,9 @@ const ENDS = {
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },
   'forgets Enter after the quantity': async (typist, meant, good, n) => {
-    const enter = await typeHowMany(typist, good, n);
-    await add(typist, meant, good, amountOf(good, n));
+    await typeHowMany(typist, meant, good, n);
     await typist.press('F2');
-    await enter();
-    await typist.press('F2');
+    if ((await typist.look()).fault) await typist.press('Enter', 'F2');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();
@@ -408,8 +409,8 @@ const goodNamed = (name: string): Good => {
   return good;
 };
 
-export async function sell(typist: Typist, { steps, end }: Sale): Promise<ReturnType<Meant['bill']>> {
-  const meant = new Meant();
+export async function sell(typist: Typist, told: Told, { steps, end }: Sale): Promise<ReturnType<Meant['bill']>> {
+  const meant = new Meant(told);
   for (const [deed, good, n] of steps) {
     await DEEDS[deed](typist, meant, goodNamed(good), n);
   }

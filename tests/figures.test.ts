@@ -234,10 +234,11 @@ it('adds what is typed or scanned while the cursor is on Save, and stores no sal
   const [before] = shop.stored('SELECT count(*) FROM sales');
   const goToSave = (): Promise<void> => till.getByRole('button', { name: 'Save', exact: true }).focus();
   await goToSave();
-  for (const text of ['3', 'bun']) {
-    await till.keyboard.type(text, { delay: 60 });
-    await till.keyboard.press('Enter');
-  }
+  await till.keyboard.press('3');
+  await till.keyboard.press('Enter');
+  await till.getByRole('button', { name: '3 × Bun' }).click();
+  await till.keyboard.type('bun', { delay: 60 });
+  await till.keyboard.press('Enter');
   await expect.poll(() => cartOf(till)).toEqual(['3 Bun 20', '1 Bun 20']);
 
   await goToSave();
@@ -364,7 +365,7 @@ it('opens no form for who means an item, and one for who names a new customer', 
   await till.getByRole('alert').filter({ hasText: 'two figures' }).waitFor();
   expect(await cartOf(till)).toEqual(['1 Khatai 250']);
 
-  await press('Alt+c', ...'Zubeda', 'Enter');
+  await press('Escape', 'Alt+c', ...'Zubeda', 'Enter');
   const form = till.getByRole('dialog');
   const focused = () =>
     till.evaluate(() => document.activeElement instanceof HTMLInputElement && document.activeElement.value);

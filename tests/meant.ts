@@ -25,11 +25,27 @@ export const GOODS: readonly Good[] = [
 export const EGGS: Good = { name: 'Eggs', code: '1008', price: 30 };
 export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 
-/** Its code may as well say how many of something else. */
+/** Its code may as well say how many of something else, unless the till was told that figures are codes. */
 export const SAMOSA: Good = { name: 'Samosa', code: '5', price: 15 };
+
+/** What a till was told of figures that are entered alone. */
+export interface Told {
+  /** They count the next item, or else the one before. */
+  quantityFirst: boolean;
+  /** They are items if those have them for their code. */
+  shortCodes: boolean;
+}
 
 /** What a customer is to pay for. */
 export class Meant {
+  constructor(private readonly told: Told) {}
+
+  /** What a figure means that is entered alone. */
+  meaningOf(figure: string): 'item' | 'next' | 'last' {
+    if (this.told.shortCodes && figure === SAMOSA.code) return 'item';
+    return this.told.quantityFirst ? 'next' : 'last';
+  }
+
   private takes: { good: Good; qty: number; price: number | undefined }[] = [];
   discount = 0;
   /** In percent, like the discount. */

@@ -191,6 +191,8 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // F4 left a name behind in the search box, and a late scan took the cursor from the payment: 500 of the last item were sold.
+  [{ steps: [['scans', 'Cola', 1]], end: ['is handed one more at the payment', 'Soap', 1] }],
   // Of "1 x" with a slip behind it, the x became a part of the name.
   [
     {
@@ -280,11 +282,13 @@ function storedSince(last: number) {
 
 async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const typist = new Typist(till, seeded(pace));
+  const told = { quantityFirst: pace % 2 === 0, shortCodes: pace % 4 < 2 };
+  await till.evaluate((txnEntry) => api?.settings.set({ txnEntry }), told);
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
   try {
     const meant = [];
     for (const [place, sale] of sales.entries()) {
-      meant.push(await sell(typist, sale));
+      meant.push(await sell(typist, told, sale));
       const next = sales[place + 1];
       if (!next || !isQuick(next)) await typist.seeSaved(() => storedSince(last).length > place);
     }

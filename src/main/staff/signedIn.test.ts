@@ -289,8 +289,10 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   const everyday = {
     tour: { seen: { home: true } },
     taxRates: settings.taxRates,
+    txnEntry: { quantityFirst: true, shortCodes: false },
   };
   expect(await call('settings:set', everyday)).toBe('done');
+  expect(await call('settings:set', { txnEntry: { quantityFirst: true, itemWiseTax: true } })).toContain('owner');
   for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
   expect(await call('settings:set', { vals: {} })).toBe('done');
   expect(await call('settings:set', { anyNumberOfThese: {} })).toContain('owner');

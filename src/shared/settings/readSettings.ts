@@ -29,6 +29,7 @@ import {
   type TemplateMode,
   type ThemeMode,
 } from './settings';
+import { FIGURE_ANSWERS } from './switches';
 
 /**
  * A settings document, or a patch of one, without the values that don't have the form which the program relies on. What
@@ -124,7 +125,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   checks: recordOf(like(DEFAULTS.checks)),
   vals: recordOf({ ...like(DEFAULTS.vals), ...PROFILE }),
   toggles: recordOf(like(DEFAULTS.toggles)),
-  txnEntry: recordOf(like(DEFAULTS.txnEntry)),
+  txnEntry: recordOf(like({ ...DEFAULTS.txnEntry, ...FIGURE_ANSWERS })),
   txnNames: recordOf(like(DEFAULTS.txnNames)),
   print: recordOf<PrintSettings>({
     tab: oneOf<TemplateMode>({ thermal: true, regular: true }),

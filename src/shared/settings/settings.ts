@@ -1,6 +1,6 @@
 import type { StoredImageRef } from '../images/storedImageRef';
 import type { Role } from '../permissions/roles';
-import type { HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
+import type { FIGURE_ANSWERS, HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
 import type { HOST_VALS, SCREEN_VALS } from './vals';
 
 /**
@@ -12,7 +12,7 @@ export interface ScreenSettings {
   vals: SettingsVals;
   print: PrintSettings;
   appearance: AppearanceSettings;
-  txnEntry: typeof TXN_ENTRY;
+  txnEntry: typeof TXN_ENTRY & FigureAnswers;
   toggles: typeof TOGGLES;
   hardware: HardwareSettings;
   taxRates: TaxRate[];
@@ -44,6 +44,8 @@ export type KeptGroup = 'backup' | 'sync';
 
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
 type HostCheckKey = keyof typeof HOST_CHECKS;
+
+export type FigureAnswers = Partial<typeof FIGURE_ANSWERS>;
 
 export type ToggleKey = keyof typeof TOGGLES;
 

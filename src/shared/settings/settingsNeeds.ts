@@ -1,7 +1,7 @@
 import { lookUp } from '#basics/lookUp';
 import type { Need } from '../permissions/needs';
 import { isPlainObject, type SettingsPatch } from './merge';
-import type { HostSettings, SettingsVals, SyncSettings } from './settings';
+import type { FigureAnswers, HostSettings, SettingsVals, SyncSettings } from './settings';
 
 const SET_UP: Need = ['settings.edit'];
 const PROFILE: Need = ['grow.view', 'settings.edit'];
@@ -37,7 +37,11 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
 };
 
 /** The keys that need something else than the rest of their group. */
-const KEYS: { vals: Partial<Record<keyof SettingsVals, Need>>; sync: Partial<Record<keyof SyncSettings, Need>> } = {
+const KEYS: {
+  vals: Partial<Record<keyof SettingsVals, Need>>;
+  txnEntry: Record<keyof FigureAnswers, Need>;
+  sync: Partial<Record<keyof SyncSettings, Need>>;
+} = {
   vals: {
     companyName: PROFILE,
     companyAddress: PROFILE,
@@ -55,6 +59,8 @@ const KEYS: { vals: Partial<Record<keyof SettingsVals, Need>>; sync: Partial<Rec
     loyaltyPointsPerRs: LOYALTY,
     loyaltyRedeemValue: LOYALTY,
   },
+  // Whoever sells is asked.
+  txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn' },
   // A user who is saved gets the rights that these lists hold for their role.
   sync: { users: 'owner', roles: 'owner' },
 };

@@ -29,6 +29,14 @@ export const TXN_ENTRY = {
   itemWiseDiscount: false,
 };
 
+/** What a figure means that is entered alone. The till asks that when it first matters, so until then they are missing. */
+export const FIGURE_ANSWERS = {
+  /** Whether it counts the next item. If not, it counts the one before it. */
+  quantityFirst: true,
+  /** Whether it is the item that has it for its code. */
+  shortCodes: true,
+};
+
 /** Rules for the whole shop. Stored settings hold only those that were ever turned on or off. */
 export const TOGGLES = {
   gen_sound: false,

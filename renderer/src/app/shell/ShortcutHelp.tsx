@@ -30,9 +30,9 @@ const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
   { label: 'Quantities, and back to the search', keys: 'Up, Down' },
-  { label: '5 of the last item, in the search box', keys: '5, Enter' },
-  { label: '5 of the next item, in the search box', keys: '5*' },
-  { label: 'Take back what was typed in a box', keys: 'Esc' },
+  { label: '5 of the next item, always', keys: '5*' },
+  { label: '5 of the next item, or of the last one: the till asks once', keys: '5, Enter' },
+  { label: 'Take back what was typed in a box, or go to the search', keys: 'Esc' },
 ];
 
 /** All keyboard shortcuts at a glance, as they are set now. Pages that the user may not view are left out. */

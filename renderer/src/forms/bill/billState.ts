@@ -1,15 +1,10 @@
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
+import type { FigureMeaning } from './lookups';
 import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
-
-/** One of the things that a figure in the search box can mean, in words. */
-export interface Meaning {
-  says: string;
-  take: () => void;
-}
 
 /** The search box and the open dialogs while a bill is entered. None of it is stored with the bill. */
 export interface EntryState extends Prompts {
@@ -21,8 +16,8 @@ export interface EntryState extends Prompts {
   awaitsAuthority: boolean;
   /** The reason for the open form of a new item: a code or name that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingName: string } | { pendingItemRowKey: string } | null;
-  /** A figure that can be the quantity of the last item or something else, while that is asked. */
-  ofWhich: { figure: string; ofLast: Meaning; other: Meaning; answer: (meant?: Meaning) => void } | null;
+  /** A figure that can mean several things, while it is asked which. */
+  ofWhich: { figure: string; meanings: readonly FigureMeaning[]; answer: (meant?: FigureMeaning) => void } | null;
   /** The item of which a box was scanned, by this code, while it is asked how many that holds. */
   boxSizeFor: { itemId: number; code: string } | null;
   /** The row of which it is asked whether it goes. */

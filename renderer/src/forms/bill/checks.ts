@@ -10,7 +10,7 @@ import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
-import { qtyProblem, soldQtyProblem, typedQty, wordsOf } from './lookups';
+import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
@@ -89,11 +89,11 @@ export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): b
 export function searchProblem(search: string, draft: BillDraft): BillFault | undefined {
   const text = search.trim();
   if (text === '') return undefined;
-  const typed = typedQty(text, draft);
-  const notYet = typed
-    ? `${wordsOf(typed)}? Press Enter, or Esc to empty the box`
+  const figure = wordsOf(text, draft);
+  const notYet = figure
+    ? `${figure}? Press Enter, or Esc to empty the box`
     : `"${text}" isn't on the bill yet — press Enter to add it, or Esc to empty the box`;
-  const message = qtyProblem(text) ?? notYet;
+  const message = qtyProblem(text, draft) ?? notYet;
   return { field: 'search', message };
 }
 

@@ -1,16 +1,17 @@
 import { ITEMS, getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
 import { codeKey } from '#shared/rules/itemCodes';
 import type { BillDraft } from './draft';
-import type { EntryState, Meaning } from './billState';
+import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
 import {
+  figureMeanings,
   findExactItemMatch,
   isBoxScan,
   isInName,
@@ -21,7 +22,7 @@ import {
   typedQty,
   whyLeftOut,
   wordsOf,
-  type TypedQty,
+  type FigureMeaning,
 } from './lookups';
 import {
   otherRowHolding,
@@ -62,7 +63,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
-    if (focusBarcodeAfterAdd) services.focusSearch();
+    if (focusBarcodeAfterAdd) services.focusSearch(true);
   };
 
   const pick = (item: ItemRow, packing: Packing): void => {
@@ -127,7 +128,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const letQtyWait = (qty: string, by = change, patch?: Pick<EntryState, 'search'>): void => {
     by((draft) => withWaitingQty(draft, qty), patch);
     const until = store.until(({ draft }) => !waitingRow(draft));
-    services.notify({ title: wordsOf({ qty }), body: 'Scan it, or enter its name', until });
+    const notice = { title: `${qty} of the next item`, body: 'Scan it, or enter its name', until };
+    // Not where the item follows at once, as from a scanner.
+    queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
   /**
@@ -141,18 +144,28 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     else setSearch(text);
   };
 
-  /** Takes a figure for the quantity of the last item, or for something else that it can mean. If it can mean both, asks. */
-  const takeFigure = (typed: TypedQty, other?: Meaning): void | Promise<void> => {
-    const ofLast = { says: wordsOf(typed), take: () => takeQty(typed) };
-    if (!typed.row || !other) return (other ?? ofLast).take();
+  /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
+  const takeFigure = (figure: string): void | Promise<void> => {
+    const qty = typedQty(figure) ?? '';
+    const take = ({ says, item, row }: FigureMeaning): void => {
+      if (item) return addItemByScan(item, figure);
+      if (!row) return letQtyWait(qty);
+      change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
+      leaveQty();
+      if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
+    };
+    const meanings = figureMeanings(figure, getState().draft);
+    const [only, other] = meanings;
+    if (!other) return only && take(only);
     return new Promise((end) => {
-      const answer = (meant?: Meaning): void => {
+      const answer = (meant?: FigureMeaning): void => {
         dialogs.closed();
         set({ ofWhich: null });
-        meant?.take();
+        if (meant) setSettings({ txnEntry: meant.kept });
+        if (meant) take(meant);
         end();
       };
-      set({ ofWhich: { figure: typed.qty, ofLast, other, answer } });
+      set({ ofWhich: { figure, meanings, answer } });
     });
   };
 
@@ -185,10 +198,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    const typed = row?.itemId === null ? typedQty(row.item) : undefined;
-    if (!typed) return;
+    const qty = row?.itemId === null ? typedQty(row.item) : undefined;
+    if (qty === undefined) return;
     change((draft) => withRow(draft, key, { item: '' }));
-    letQtyWait(typed.qty);
+    letQtyWait(qty);
   };
 
   /**
@@ -198,14 +211,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const leaveQty = (): void => {
     const isAsked = showsSerials({ ...kind, checks: getSettings().checks });
     if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
-  };
-
-  /** Takes a quantity from the search box. */
-  const takeQty = ({ qty, row }: TypedQty): void => {
-    if (!row) return letQtyWait(qty);
-    change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
-    leaveQty();
-    if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: wordsOf({ qty, row }) });
   };
 
   return {
@@ -219,15 +224,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       typeSearch(getState().search, true);
       const text = getState().search;
       if (text.trim() === '') return;
-      if (qtyProblem(text)) return void markFault();
+      if (qtyProblem(text, getState().draft)) return void markFault();
       if (isOfSeveral(text, matchedItems(text, kind))) return;
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
-        const typed = typedQty(text, getState().draft);
-        const item = typed && findExactItemMatch(text);
-        if (typed)
-          return takeFigure(typed, item && { says: `1 × ${item.name}`, take: () => addItemByScan(item, text) });
+        if (typedQty(text)) return takeFigure(text);
         const find = (): ItemRow | undefined => itemFor(text);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) {
@@ -240,27 +242,33 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
     refusesSearch(): boolean {
       const { search, draft } = getState();
-      const isKnown = search.trim() === '' || typedQty(search, draft) || itemFor(search) || whyLeftOut(search, kind);
+      const isKnown = search.trim() === '' || wordsOf(search, draft) || itemFor(search) || whyLeftOut(search, kind);
       return !isKnown && markFault();
     },
     /**
-     * A code from a camera or a scanner. A figure in the search box says how many of it, or of the last item. A code that no
-     * item has opens the form for a new item.
+     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does, and answers whether nothing
+     * of it is left to be asked.
+     */
+    finishSearch(): boolean {
+      if (this.refusesSearch()) return false;
+      this.enterSearch();
+      const { search, ofWhich } = getState();
+      return !ofWhich && (search === '' || !markFault());
+    },
+    /**
+     * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has
+     * opens the form for a new item.
      */
     applyBarcode(text: string): void {
       const code = text.trim();
       if (code === '') return;
-      const { search, draft: before } = getState();
+      const { search } = getState();
       // Nobody knows how many are meant.
-      if (qtyProblem(search)) return void markFault();
-      const typed = typedQty(search, before);
+      if (qtyProblem(search, getState().draft)) return void markFault();
       const find = (): ItemRow | undefined => findExactItemMatch(code);
-      if (typed) {
+      if (typedQty(search)) {
         change((draft) => draft, { search: '' });
-        const next = find();
-        const take = (): void => change((draft) => withWaitingQty(draft, typed.qty));
-        if (next) dialogs.addWhenFree(() => takeFigure(typed, { says: `${typed.qty} × ${next.name}`, take }));
-        else take();
+        dialogs.addWhenFree(() => takeFigure(search));
       }
       dialogs.addWhenFree(() => addFound(code, find, () => offerNewItem({ pendingBarcodeValue: code }, code)), code);
     },

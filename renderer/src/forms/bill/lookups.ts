@@ -9,6 +9,7 @@ import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
+import type { FigureAnswers } from '#shared/settings/settings';
 import type { BillKind } from './billKinds';
 import type { CartRow, Rows } from './rows';
 
@@ -28,28 +29,50 @@ const isEndOfCode = (text: string): boolean => /^\d{4,}$/.test(text.trim()) && i
 export const isOfSeveral = (text: string, listed: readonly ItemRow[]): boolean =>
   listed.length > 1 && (itemsNamed(text).length > 1 || isEndOfCode(text));
 
-/** The quantity of the item that was added last. Without a row, it is how many come next. */
-export interface TypedQty {
-  qty: string;
+/** The quantity that a text can stand for. A longer number may be a code. */
+export function typedQty(text: string): string | undefined {
+  const typed = text.trim();
+  const qty = typedFigure(typed, '×');
+  const isQty = qty === typed ? /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed) : figureProblem(qty) === undefined;
+  return isQty ? qty : undefined;
+}
+
+/** What a figure can count that is entered alone: one of an item, the row that was added last, or else the next item. */
+export interface FigureMeaning {
+  says: string;
+  item?: ItemRow;
   row?: CartRow;
+  /** What the till remembers of this answer. */
+  kept?: FigureAnswers;
 }
 
 /**
- * The quantity that a text stands for in the search box: that of the item which was just added. Where none was, and if a sign
- * follows as in "5*", it is how many of the next one, unless an item has that figure for its code.
+ * What a figure means at this till, on every bill. There are several answers until somebody has chosen one, and none for
+ * another text, or where no item is there to be counted. A sign, as in "5*", always counts the next item.
  */
-export function typedQty(text: string, bill?: Rows): TypedQty | undefined {
-  const typed = text.trim();
-  const qty = typedFigure(typed, '×');
-  const isSigned = qty !== typed;
-  const isQty = isSigned ? figureProblem(qty) === undefined : /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed);
-  const row = isSigned ? undefined : bill?.rows.find(({ key }) => key === bill.lastAddedKey);
-  if (!isQty || (!row && findExactItemMatch(typed))) return undefined;
-  return row ? { qty, row } : { qty };
+export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
+  const qty = typedQty(text);
+  if (qty === undefined) return [];
+  const ofNext = `${qty} of the next item`;
+  if (qty !== text.trim()) return [{ says: ofNext }];
+  const { quantityFirst, shortCodes } = getSettings().txnEntry;
+  const item = shortCodes === false ? undefined : findExactItemMatch(qty);
+  const row = bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const noCode = item && { shortCodes: false };
+  const meanings: FigureMeaning[] = [];
+  if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
+  if (item && shortCodes) return meanings;
+  if (row && !quantityFirst)
+    meanings.push({ says: `${qty} × ${row.item}`, row, kept: { quantityFirst: false, ...noCode } });
+  if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
+  return meanings;
 }
 
-/** That quantity in words. */
-export const wordsOf = ({ qty, row }: TypedQty): string => (row ? `${qty} × ${row.item}` : `${qty} of the next item`);
+/** Those answers in words. */
+export const wordsOf = (text: string, bill: Rows): string =>
+  figureMeanings(text, bill)
+    .map(({ says }) => says)
+    .join(' or ');
 
 /** A customer who exchanges a piece needs two documents. */
 const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
@@ -58,11 +81,15 @@ const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.'
 export const soldQtyProblem = (text: string): string | undefined =>
   text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
 
-/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5" or "1/2". */
-export const qtyProblem = (text: string): string | undefined =>
-  /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) && itemsMatching(text).length === 0
-    ? soldQtyProblem(typedFigure(text, '×'))
-    : undefined;
+/** Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". */
+export function qtyProblem(text: string, bill: Rows): string | undefined {
+  if (wordsOf(text, bill)) return undefined;
+  if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
+  if (itemsMatching(text).length > 0) return undefined;
+  const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
+  if (findExactItemMatch(name)) return `Nothing is called "${text}". To sell ${qty}, type ${qty} ${name}`;
+  return /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) ? soldQtyProblem(typedFigure(text, '×')) : undefined;
+}
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>

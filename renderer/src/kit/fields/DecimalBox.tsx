@@ -88,9 +88,10 @@ export function DecimalBox({
         value={isTyping && typedFigure(typed, sign) === value ? typed : value}
         placeholder={placeholder}
         // React calls `onChange` only for another text. Whoever types the figure that stands there means it, too.
-        onInput={({ currentTarget }) => {
+        onInput={({ currentTarget, nativeEvent }) => {
           const text = typedFigure(currentTarget.value);
-          setTyped(text);
+          // Nobody is typing when the page takes out what a scanner left there.
+          setTyped(nativeEvent.isTrusted ? text : undefined);
           onType(typedFigure(text, sign));
         }}
         onFocus={(event) => {

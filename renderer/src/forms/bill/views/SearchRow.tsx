@@ -8,7 +8,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { matchedItems, qtyProblem, typedQty, whyLeftOut, wordsOf } from '../lookups';
+import { matchedItems, qtyProblem, whyLeftOut, wordsOf } from '../lookups';
 import { lastAddedRow } from '../rows';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -103,9 +103,10 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
         const items = matchedItems(typed, entry.kind);
         const found: ItemOption[] = items.map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
-        const qty = typedQty(typed, entry.getState().draft);
-        const told = qty ? wordsOf(qty) : (qtyProblem(typed) ?? leftOut?.title);
-        const detail = qty?.row && `${qty.qty}* for the next item`;
+        const { draft } = entry.getState();
+        const figure = wordsOf(typed, draft);
+        const told = figure || (qtyProblem(typed, draft) ?? leftOut?.title);
+        const detail = figure && !figure.endsWith('next item') ? `${code}* for the next item` : undefined;
         if (told) found.unshift({ key: ENTERED, text: told, detail, isAction: true, isNotice: true });
         else found.unshift(...whichItem(typed, items));
         return mayAddItems

@@ -28,6 +28,14 @@ const ROWS: Readonly<Record<keyof TxnEntry, SwitchRow>> = {
     label: 'Auto Focus Barcode Box',
     hint: 'Keep the cursor ready for the next scan after an item is added',
   },
+  quantityFirst: {
+    label: 'Quantity Before Item',
+    hint: '3 and Enter count the next item. If off, they count the item before it. Asked when it first matters',
+  },
+  shortCodes: {
+    label: 'Short Item Codes',
+    hint: '3 and Enter add the item with the code 3. If off, they are a quantity. Asked when it first matters',
+  },
   soundOnScan: { label: 'Sound on Scan', hint: 'Play a beep when an item is matched' },
   showItemImages: { label: 'Show Item Images', hint: 'Show the image column in the item table' },
   confirmBeforeDeleteRow: { label: 'Confirm Before Deleting Row' },
@@ -61,7 +69,7 @@ export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongO
             key={key}
             label={label}
             tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
-            checked={settings[key]}
+            checked={settings[key] === true}
             onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
           />
         );

@@ -134,8 +134,13 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
-/** Asks what a figure means, and takes it back if that isn't answered. */
-export function PosOfWhichDialog({ figure, ofLast, other, answer }: NonNullable<EntryState['ofWhich']>) {
+/**
+ * Asks what a figure means, and takes it back if that isn't answered. Only the arrow keys or Tab lead to an answer: whoever
+ * types on without a look at the screen gives none.
+ */
+export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<EntryState['ofWhich']>) {
+  const beforeFirst = useRef<HTMLSpanElement>(null);
+  useEffect(() => queueMicrotask(() => focusOn(beforeFirst.current)), []);
   return (
     <Notice
       open
@@ -145,14 +150,16 @@ export function PosOfWhichDialog({ figure, ofLast, other, answer }: NonNullable<
       icon={<BarcodeScannerRegular />}
       buttons={
         <>
-          <FirstButton onClick={() => answer(other)}>{other.says}</FirstButton>
-          <Button size="large" onClick={() => answer(ofLast)}>
-            {ofLast.says}
-          </Button>
+          <span ref={beforeFirst} tabIndex={-1} />
+          {meanings.map((meant) => (
+            <Button key={meant.says} size="large" onClick={() => answer(meant)}>
+              {meant.says}
+            </Button>
+          ))}
         </>
       }
     >
-      This isn’t asked if you press * after a figure for the next item.
+      From now on, this till takes figures that way. {figure}* always counts the next item.
     </Notice>
   );
 }

@@ -38,20 +38,25 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
   const isCredit = (): boolean => isOnCredit(entry.getState().draft.paymentMethod);
 
   const onBill = { over: page };
+  const goTo = (go: () => void) => (): void => void (entry.finishSearch() && go());
   useKeyboardShortcut('sale.new', pressSave, { over: page, inDialog: finishWhatIsInFront });
   useKeyboardShortcut('sale.void', cancel, onBill);
   useKeyboardShortcut(
     'sale.payment',
-    () => (isCredit() && !entry.kind.isCreditOnlyDoc ? askPaidNow() : focusOn(received.current)),
+    goTo(() => (isCredit() && !entry.kind.isCreditOnlyDoc ? askPaidNow() : focusOn(received.current))),
     onBill,
   );
   useKeyboardShortcut('sale.focusSearch', () => writeAnew(search.current), onBill);
   useKeyboardShortcut(
     'sale.applyDiscount',
-    () => (discount.current ? focusOn(discount.current) : focusRowDiscount(entry.getState().draft)),
+    goTo(() => (discount.current ? focusOn(discount.current) : focusRowDiscount(entry.getState().draft))),
     onBill,
   );
-  useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current), onBill);
+  useKeyboardShortcut(
+    'sale.focusParty',
+    goTo(() => writeAnew(party.current)),
+    onBill,
+  );
   useKeyboardShortcut(
     'sale.deleteLastRow',
     () => {

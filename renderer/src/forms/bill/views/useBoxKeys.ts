@@ -1,10 +1,10 @@
 import type { FocusEvent, KeyboardEvent, RefObject } from 'react';
 import { flushSync } from 'react-dom';
-import { focusRefused, writeAnew } from '#kit';
+import { focusOn, focusRefused, writeAnew } from '#kit';
 import { useBillEntry } from './useBill';
 
 /**
- * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then.
+ * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and else leads to the search box.
  * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A text that is typed
  * on a button is for the search box: Enter would press the button, and the bill be stored without it.
  */
@@ -21,6 +21,8 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       if (isTextOnButton(event)) return writeAnew(search.current);
       if (!isBox) return;
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
+      // An open list closes first.
+      if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);
       const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
       if (!isTakenBack && !isRefused) return;
       event.preventDefault();

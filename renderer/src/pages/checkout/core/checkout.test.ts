@@ -272,8 +272,8 @@ describe('scanning', () => {
       till.checkout.enterSearch();
     };
     enter('2');
-    expect([till.rows(), till.titles()]).toEqual([[], ['2 of the next item: Scan it, or enter its name']]);
     await till.checkout.completeSale();
+    expect([till.rows(), till.titles()]).toEqual([[], ['2 of the next item: Scan it, or enter its name']]);
     expect(till.fault()).toContain('no item was chosen for this');
     enter('eggs');
     expect(till.rows()).toEqual(['2 Piece Eggs 5']);
@@ -389,24 +389,56 @@ describe('rows', () => {
     ]);
   });
 
-  it('take a number that is entered for the quantity of the last item, and one with a sign for that of the next', async () => {
+  /** Each text is entered, or scanned if it stands in brackets. Behind an arrow stands what it is asked to mean. */
+  it.each([
+    ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
+    ['tea, 3 → 3 × Tea, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
+    ['tea, 3 → 3 × Tea, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 4 Piece Soap 10, 2 Piece Eggs 5'],
+    ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '4 Box Tea 20, 2 Piece Eggs 5'],
+    ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
+    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 3 × Tea, eggs, 2', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
+    ['soap, 7 → 7 × Soap, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
+  ])('ask once what a figure means: %s', async (keys, rows) => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
+    const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
+    for (const [text = '', answer] of keys.split(/(?<!\\), /).map((step) => step.replace('\\', '').split(' → '))) {
+      const [, typed = '', scanned] = /^([^[]*?) ?(?:\[(.*)\])?$/.exec(text) ?? [];
+      setSearch(typed);
+      if (scanned) applyBarcode(scanned);
+      else enterSearch();
+      const { ofWhich } = getState();
+      const meant = ofWhich?.meanings.find(({ says }) => says === answer);
+      expect([meant?.says, ofWhich === null]).toEqual([answer, answer === undefined]);
+      ofWhich?.answer(meant);
+      await new Promise((next) => setTimeout(next));
+    }
+    expect(till.rows().join(', ')).toBe(rows);
+  });
+
+  it('refuse a figure for the item before it where there is none, and one that was left in the search box', async () => {
+    setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill();
-    const enter = (text: string): void => {
-      till.checkout.setSearch(text);
-      till.checkout.enterSearch();
-    };
-    for (const text of ['2', 'soap', '5', 'tea']) enter(text);
-    expect(till.rows()).toEqual(['5 Piece Soap 10', '1 Box Tea 20']);
-    for (const text of ['0.5', '3x', 'eggs']) enter(text);
-    expect(till.rows()).toEqual(['5 Piece Soap 10', '0.5 Box Tea 20', '3 Piece Eggs 5']);
-    till.checkout.setSearch('4*');
-    till.checkout.applyBarcode('soap');
-    expect(till.rows().at(-1)).toBe('4 Piece Soap 10');
-    enter('0');
+    const { applyBarcode, setSearch, enterSearch, completeSale } = till.checkout;
+    setSearch('3');
+    for (const act of [enterSearch, () => applyBarcode('soap')]) {
+      act();
+      expect([till.rows(), till.fault()]).toEqual([[], expect.stringContaining('Type 3* for the next item')]);
+    }
+    setSearch('');
+    applyBarcode('soap');
+    setSearch('7');
+    await completeSale();
+    expect(till.fault()).toBe('search: 7 × Soap? Press Enter, or Esc to empty the box');
+    setSearch('soap 3');
+    enterSearch();
+    expect(till.fault()).toContain('To sell 3, type 3 soap');
+    setSearch('0');
+    enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');
   });
 
   it('take no number that follows a refused item for the quantity of the one before it', async () => {
+    setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill(({ db }) =>
       db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`),
     );
@@ -414,37 +446,7 @@ describe('rows', () => {
       till.checkout.setSearch(text);
       till.checkout.enterSearch();
     }
-    expect([till.rows(), till.titles().at(-1)]).toEqual([
-      ['1 Piece Soap 10'],
-      '7 of the next item: Scan it, or enter its name',
-    ]);
-  });
-
-  it('ask what a number means that was typed between two scans, or is the code of an item', async () => {
-    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
-    const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
-    for (const [figure, act, answers, rows] of [
-      // Nothing is on the bill that it could count.
-      ['7', enterSearch, null, ['1 Box Tea 20']],
-      ['3', () => applyBarcode('eggs'), ['3 × Eggs', '3 × Tea'], ['3 Box Tea 20', '1 Piece Eggs 5']],
-      [
-        '4',
-        () => applyBarcode('soap'),
-        ['4 × Soap', '4 × Eggs'],
-        ['3 Box Tea 20', '4 Piece Eggs 5', '1 Piece Soap 10'],
-      ],
-      ['7', enterSearch, ['1 × Tea', '7 × Soap'], ['3 Box Tea 20', '4 Piece Eggs 5', '7 Piece Soap 10']],
-    ] as const) {
-      setSearch(figure);
-      act();
-      const { ofWhich } = getState();
-      expect([getState().search, ofWhich && [ofWhich.other.says, ofWhich.ofLast.says]]).toEqual(['', answers]);
-      ofWhich?.answer(ofWhich.ofLast);
-      await vi.waitFor(() => expect(till.rows()).toEqual(rows));
-    }
-    setSearch('7');
-    await till.checkout.completeSale();
-    expect(till.fault()).toContain('Press Enter');
+    expect([till.rows(), till.fault()]).toEqual([['1 Piece Soap 10'], expect.stringContaining('there is none')]);
   });
 
   it.each(['7 Up', '7up', 'Soap 2 Diet 7-Up'])(
