@@ -135,7 +135,9 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   expect(await copier.end()).toMatch(/\b403$/);
   // With it, a script in a tab that was left open would pass for the owner's page.
   const asBrowser = [`${new URL(next.url()).origin}/`, 'sec-fetch-dest', 'document'] as const;
-  const own = await fetch(asBrowser[0], { headers: { [asBrowser[1]]: asBrowser[2], 'sec-fetch-user': '?1' } });
+  const cookie = (await next.context().cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+  const byClick = { [asBrowser[1]]: asBrowser[2], 'sec-fetch-user': '?1', cookie };
+  const own = await fetch(asBrowser[0], { headers: byClick });
   expect(own.headers.get('server-timing')).toContain(PAGE_KEY.loadedFor);
   expect(await (await startNobody(ASK, ...asBrowser)).end()).not.toContain(PAGE_KEY.loadedFor);
   // The till's own service runs in its process, so who asks it a lot slows down its sales.
