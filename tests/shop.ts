@@ -90,6 +90,7 @@ export async function signInOwner(
   const loadedAnew = hasHost && page.waitForEvent('load');
   await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
   await loadedAnew;
+  if (hasHost) await page.goto(new URL(page.url()).origin);
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
@@ -127,6 +128,9 @@ async function askService(page: Page, call: string, data: object): Promise<Recor
   const url = `${origin}${CLOUD_PATH}/api/${call}`;
   const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ data }) });
   if (socket) socket.close();
+  const { hostname: domain } = new URL(origin);
+  for (const [name = '', value = ''] of answer.headers.getSetCookie().map((set) => set.split(/[=;]/)))
+    await page.context().addCookies([{ name, value, domain, path: '/' }]);
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
   return (await answer.json()) as Record<string, unknown>;
 }

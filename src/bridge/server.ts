@@ -63,6 +63,9 @@ export class BridgeServer {
   private books = '';
   /** Names the latest sign-in or sign-out. */
   shift = '';
+  /** Whether that was a sign-in, and on which page. */
+  isSomebodyIn = false;
+  signedInOn: string | undefined;
   /** What those pages were loaded for whose person has signed out since. */
   private left: string | undefined;
 
@@ -92,7 +95,7 @@ export class BridgeServer {
     if (name === this.shift) return;
     // Nor does one count on which somebody else was in before, and may have left a script.
     const isFresh = this.isLoadedFor(signedInOn);
-    this.shift = name;
+    this.change(name, true, signedInOn);
     this.endPages(isFresh ? signedInOn : undefined);
   }
 
@@ -100,7 +103,11 @@ export class BridgeServer {
   endShift(name: string): void {
     if (name === this.shift) return;
     this.left = this.loadedFor;
-    this.shift = name;
+    this.change(name, false);
+  }
+
+  private change(shift: string, isSomebodyIn: boolean, signedInOn?: string): void {
+    Object.assign(this, { shift, isSomebodyIn, signedInOn });
   }
 
   /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */

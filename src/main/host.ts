@@ -14,7 +14,7 @@ import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance'
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
-import { SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
+import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -57,10 +57,10 @@ import { openShortcuts } from './shortcuts/shortcuts';
 import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
-import { SOMEBODY_IS_IN, openSignedIn, type SignedIn } from './staff/signedIn';
+import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
 import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
-import { openTokens, tokenIn, type Tokens } from './staff/tokens';
+import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
 import { readTillKey } from './sync/tillKeys';
 import { openUpdates } from './updates/updates';
@@ -128,13 +128,10 @@ export async function startHost(
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
   bridge.openBooks(await nameBooks(log));
-  bridge.openShift(await signedIn.shift());
-  signedIn.onChange(({ shift, page, isSomebodyIn }) =>
-    isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift),
-  );
-  // Before a page has stored the session, the sign-in screen shows to whoever comes.
-  const isSomebodyIn = async (): Promise<boolean> =>
-    signedIn.isOwnToken(tokenIn((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? ''));
+  const follow = ({ shift, page, isSomebodyIn }: PersonChange): void =>
+    isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift);
+  follow(await signedIn.latestChange());
+  signedIn.onChange(follow);
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -145,10 +142,9 @@ export async function startHost(
         // A tab that was left open could sign its own person in again and again.
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         // It could take the place of their account, which the tills haven't sent anything to yet.
-        if (registers && (await isSomebodyIn())) throw new Error(SOMEBODY_IS_IN);
+        if (registers && bridge.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
       },
-      isSomebodyIn,
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
@@ -87,7 +88,7 @@ export function openWindows({
   mayInspect = false,
 }: Options): AppWindows {
   const profile = folderForBrowser(executablePath, profileFolder);
-  const argumentsFor = ({ width, height, show }: WindowOptions): string[] => [
+  const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
@@ -97,7 +98,7 @@ export function openWindows({
     // A line that somebody types there would wait for the next one's password. Closing them takes a moment.
     ...(mayInspect ? [] : ['--custom-devtools-frontend=file:///nowhere/']),
     // Other users of the computer can read this command line, so the window gets its real address over the pipe.
-    `--app=${origin}${emptyPage}`,
+    `--app=${place}`,
   ];
 
   const windows = new Set<AppWindow>();
@@ -111,7 +112,7 @@ export function openWindows({
     return end(running);
   };
   let browser: Browser | undefined;
-  let expected: ((target: Target) => void) | undefined;
+  let expected: { place: string; arrived: (target: Target) => void } | undefined;
   let isOpening = false;
   const queue = new SerialQueue();
 
@@ -122,7 +123,7 @@ export function openWindows({
     // The address of a new page may come a moment after the page, or never.
     if (isEmpty(url)) return void closeStrays(target.browser());
     met.add(target);
-    if (expected && !target.opener() && originOf(url) === origin) return expected(target);
+    if (url === expected?.place) return expected.arrived(target);
     void closeStrays(target.browser());
     if (!/^(chrome|edge|devtools)/.test(url)) onLink(url);
   };
@@ -183,8 +184,10 @@ export function openWindows({
   };
 
   const showPage = async (options: WindowOptions): Promise<Target> => {
-    const arrival = new Promise<Target>((arrived) => (expected = arrived));
-    const args = argumentsFor(options);
+    // Nobody can open a window at the same address, which would pass for the program's own.
+    const place = `${origin}${emptyPage}#${randomUUID()}`;
+    const arrival = new Promise<Target>((arrived) => (expected = { place, arrived }));
+    const args = argumentsFor(place, options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
     const command = browser && spawn(executablePath, args, { stdio: 'ignore' });
     try {

@@ -44,12 +44,10 @@ export interface SignedIn {
   /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
   /**
-   * Is called when somebody else is in or nobody any more, or when they may do something else. `page` is the one on which
-   * they have just signed in.
+   * Is called when somebody else is in or nobody any more, or when they may do something else.
    */
-  onChange(listener: (change: { shift: string; page?: string | undefined; isSomebodyIn: boolean }) => void): void;
-  /** Names the latest sign-in or sign-out. */
-  shift(): Promise<string>;
+  onChange(listener: (change: PersonChange) => void): void;
+  latestChange(): Promise<PersonChange>;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
   /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
@@ -65,6 +63,14 @@ export interface SignedIn {
   waitingShop(): Promise<WaitingShop | undefined>;
   /** The data of another shop is here now. */
   followDevice(): Promise<void>;
+}
+
+export interface PersonChange {
+  /** Names the sign-in or sign-out. */
+  shift: string;
+  isSomebodyIn: boolean;
+  /** The one on which they have just signed in. */
+  page?: string | undefined;
 }
 
 export interface WaitingShop extends DeviceOwner {
@@ -135,13 +141,17 @@ export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out f
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
-  const listeners = new Listeners<Parameters<Parameters<SignedIn['onChange']>[0]>[0]>();
+  const listeners = new Listeners<PersonChange>();
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
+  const changeTo = (next: State | undefined): PersonChange => ({
+    shift: next?.shift ?? 'first',
+    isSomebodyIn: next !== undefined && (next.isIn || next.newcomer !== undefined),
+  });
   const keep = async (next: State, page?: string): Promise<void> => {
     state = next;
-    listeners.tell({ shift: next.shift ?? '', page, isSomebodyIn: next.isIn || next.newcomer !== undefined });
+    listeners.tell({ ...changeTo(next), page });
     // If it can't be stored, it still holds for this run. The page can't store its session then either.
     await secrets
       .set(RECORD, JSON.stringify(next))
@@ -243,9 +253,9 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
     onChange: (listener) => void listeners.add(listener),
-    async shift() {
+    async latestChange() {
       await loaded;
-      return state?.shift ?? '';
+      return changeTo(state);
     },
     async isOwnToken(token) {
       await loaded;

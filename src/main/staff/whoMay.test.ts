@@ -85,7 +85,6 @@ beforeAll(async () => {
     cloud: service.cloud.origin,
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
-      isSomebodyIn: async () => true,
       check: async () => undefined,
       tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,

@@ -37,11 +37,7 @@ export function showRefusal(response: ServerResponse, path: keyof typeof REFUSAL
 /** Waits for a click in a tab that has loaded itself while somebody is signed in. */
 export function showGoOn(response: ServerResponse, url: string, theme: string): void {
   const address = url.replace(/[&"<]/g, (letter) => `&#${letter.charCodeAt(0)};`);
-  show(
-    response,
-    200,
-    sentence(`Somebody is signed in to TAVO in this browser. <a href="${address}" autofocus>Go on here</a>`, theme),
-  );
+  show(response, 200, sentence(`Somebody is signed in to TAVO. <a href="${address}" autofocus>Go on here</a>`, theme));
 }
 
 const sentence = (html: string, theme: string): string =>

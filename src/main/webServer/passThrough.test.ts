@@ -50,7 +50,6 @@ describe('for the pages of a program with a host', () => {
       allow: async ({ needs }) => {
         if (needs !== 'anybody' && !isIn) throw new Error('You are signed out.');
       },
-      isSomebodyIn: async () => isIn,
       check: async () => undefined,
       tillKey: async () => 'till',
       async takeAnswer(text) {

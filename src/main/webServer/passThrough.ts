@@ -19,7 +19,6 @@ const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 export interface PageGuard {
   /** Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. */
   allow(call: PageCall, page: string | undefined): Promise<void>;
-  isSomebodyIn(): Promise<boolean>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */

@@ -111,12 +111,9 @@ describe('over HTTP', () => {
   });
 
   test('while somebody is in, only the browser where they signed in opens the screens, and only by a click', async () => {
-    const refuse = (): Promise<never> => Promise.reject(new Error());
-    const guard = { allow: refuse, check: refuse, tillKey: refuse, takeAnswer: refuse, tokenOf: refuse };
-    const opened = await startWebServer({
-      ...{ ...options(1), dataFolder: join(folder, 'busy') },
-      guard: { ...guard, isSomebodyIn: () => Promise.resolve(true) },
-    });
+    const busy = { ...options(1), dataFolder: join(folder, 'busy') };
+    busy.bridge.openShift('Amna');
+    const opened = await startWebServer(busy);
     const address = opened.inviteBrowser();
     const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
     const load = async (headers: Record<string, string>): Promise<string> => {

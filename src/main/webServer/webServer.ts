@@ -23,8 +23,8 @@ const PLACE_FILE = 'door.json';
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
 
-/** The address of a page without what was added to it on its way, and that. */
-const LOADING = new RegExp(`^(.*)[?&]${PAGE_KEY.loading}=([^&]*)$`);
+/** What was added to the address of a page on its way. */
+const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -118,7 +118,7 @@ export async function startWebServer({
   };
   const mark = (response: ServerResponse): void => {
     if (response.req.headers.host !== browserHost) return;
-    response.setHeader('set-cookie', `${markOfShift()}; Path=/; HttpOnly; SameSite=Strict`);
+    response.setHeader('set-cookie', `${markOfShift()}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict`);
   };
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
@@ -168,9 +168,9 @@ export async function startWebServer({
       if (loadings.redeem(loading) !== bridge.loadedFor) {
         response.setHeader('cross-origin-opener-policy', 'same-origin');
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
-        if (headers.host === browserHost && (await guard?.isSomebodyIn())) {
-          if (!headers.cookie?.split('; ').includes(markOfShift())) return showRefusal(response, ELSEWHERE, colours());
+        if (headers.host === browserHost && bridge.isSomebodyIn) {
           if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
+          if (!headers.cookie?.split('; ').includes(markOfShift())) return showRefusal(response, ELSEWHERE, colours());
         }
         return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
       }
@@ -188,23 +188,25 @@ export async function startWebServer({
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, headers } = request;
-    const [, address, loading = ''] = LOADING.exec(request.url ?? '') ?? [];
+    const ticket = LOADING.exec(request.url ?? '');
     // Two slashes would lead a page to another site.
-    const url = (address || request.url || '').replace(/^[/\\]*/, '/');
+    const url = (request.url ?? '').slice(0, ticket?.index).replace(/^[/\\]*/, '/');
     request.url = url;
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url.startsWith('/leave?')) return leave(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
-    if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return showScreens(request, response, url, loading);
+    if (url !== PAGE_KEY.checkPath && !isServicePath(url))
+      return showScreens(request, response, url, ticket?.[1] ?? '');
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
     const marking = guard && {
       ...guard,
       async takeAnswer(answer: string, page: string | undefined) {
         const taken = await guard.takeAnswer(answer, page);
-        mark(response);
+        // Another page's call may be answered just after somebody has signed in elsewhere.
+        if (page !== undefined && page === bridge.signedInOn) mark(response);
         return taken;
       },
     };
