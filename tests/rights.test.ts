@@ -230,7 +230,8 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
     if (origin) await leftOpen.goto(`${origin}/empty`);
     const read = await leftOpen.evaluate(async () => {
       const opened = window.open('/');
-      await new Promise((done) => setTimeout(done, 2000));
+      // To the page that opened it, a window that is out of reach is closed.
+      for (let looks = 0; looks < 100 && !opened?.closed; looks++) await new Promise((done) => setTimeout(done, 100));
       try {
         return JSON.stringify((opened as unknown as typeof globalThis).performance.getEntriesByType('navigation'));
       } catch {
