@@ -29,6 +29,12 @@ export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'p
 export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;
 
 /**
+ * `adjustments.note` where nobody has adjusted anything: it gives back what a bill from older books moved, since today's stock
+ * had that bill in it already.
+ */
+export const OF_OLD_BILL = 'Bill from older books';
+
+/**
  * SQL that tells whether a row of `payments` pays a return. Such a one is stored with the direction of a sale or
  * purchase, but its money goes back.
  */

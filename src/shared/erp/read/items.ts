@@ -4,7 +4,7 @@ import { groupByFk, num, str } from '../../records/values';
 import type { ItemPrices } from '../../rules/itemEdits';
 import { stampToDisplay } from '../../rules/dates';
 import { countedStock } from '../../rules/stock';
-import { SALE_STATUS } from '../codes';
+import { OF_OLD_BILL, SALE_STATUS } from '../codes';
 import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
 
@@ -129,9 +129,9 @@ async function byItem<R extends { product_id: number | null }>(
 const ADJUSTMENT_LINES: Select<StoredAdjustmentLine> = (among) =>
   `SELECT ${columnsOf('adjustment_items')}, header.date, header.reference_no, header.reason, header.note AS header_note
   FROM adjustment_items LEFT JOIN adjustments AS header ON header.id = adjustment_items.adjustment_id
-  WHERE ${among('adjustment_items.id')} ORDER BY adjustment_items.id`;
+  WHERE ${among('adjustment_items.id')} AND header.note IS NOT '${OF_OLD_BILL}' ORDER BY adjustment_items.id`;
 
-/** The lines of stock adjustments. */
+/** The lines of the stock adjustments that somebody has made. */
 export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments: lines.map(mapAdjustmentRow) }));
 
 function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {

@@ -6,7 +6,9 @@ import type { ErpWriteOp } from '../writeOp';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 import { moveStock, type StockChanges } from './stock';
 
-type How = Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'>;
+interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
+  note?: string;
+}
 
 /** Changes the stock of items, also below zero. */
 export function buildAdjustStock(changes: StockChanges, createdBy: number, how?: How): SqlStatement[] {
@@ -17,7 +19,7 @@ export function buildAdjustStock(changes: StockChanges, createdBy: number, how?:
         FROM (SELECT value ->> 0 AS item_id, value ->> 1 AS delta FROM json_each(?)) WHERE products.id = item_id`,
       params: [new Date().toISOString(), JSON.stringify([...changes])],
     },
-    ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, how),
+    ...buildAdjustmentRecords(changes, createdBy, how),
   ];
 }
 
@@ -30,11 +32,9 @@ export function setStock(id: number, before: number | null, quantity: number, cr
   return [
     before === null ? stockRow(id, quantity) : update,
     updateRow('products', id, { quantity }),
-    ...buildAdjustmentRecords(
-      new Map([[id, countedStock(quantity - (before ?? 0))]]),
-      'Stock updated via item edit',
-      createdBy,
-    ),
+    ...buildAdjustmentRecords(new Map([[id, countedStock(quantity - (before ?? 0))]]), createdBy, {
+      note: 'Stock updated via item edit',
+    }),
   ];
 }
 
@@ -65,9 +65,8 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
  */
 function buildAdjustmentRecords(
   changes: StockChanges,
-  note: string,
   createdBy: number,
-  { reason, isCount = false }: How = {},
+  { reason, isCount = false, note = 'Stock adjustment' }: How = {},
 ): SqlStatement[] {
   const moved = [...changes].filter(([, delta]) => delta !== 0);
   if (moved.length === 0) return [];

@@ -3,6 +3,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/documents';
 import { partyLedgerDelta } from '../../rules/balances';
 import { DOC_KINDS } from '../../rules/documentKinds';
+import { OF_OLD_BILL } from '../codes';
 import { PURCHASES, SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { buildAdjustStock } from './adjustments';
@@ -39,7 +40,7 @@ export async function keepFigures(
   if (before) giveBack(before.bill, await storedQtysOf(exec, before.bill), -1);
   if (after) giveBack(after, await baseQtysOf(exec, after.items, source), 1);
   return [
-    ...(counted.stock ? buildAdjustStock(await goodsAmong(exec, stock), createdBy) : []),
+    ...(counted.stock ? buildAdjustStock(await goodsAmong(exec, stock), createdBy, { note: OF_OLD_BILL }) : []),
     ...[...balances].filter(([, change]) => change !== 0).map(changeOpeningBalance),
     ...(after
       ? [

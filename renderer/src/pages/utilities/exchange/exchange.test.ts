@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import {
+  ADJUSTMENTS,
   BANK_ACCOUNTS,
   ITEMS,
   PARTIES,
@@ -202,6 +203,7 @@ describe('old sales', () => {
     for (const { __src } of [...SAMPLE_TXNS]) await write({ kind: 'removeLedgerTxn', source: __src });
     expect(SAMPLE_TXNS).toEqual([]);
     expect(all()).toEqual(before);
+    expect(ADJUSTMENTS, 'nobody has adjusted any stock').toEqual([]);
   });
 
   it('go to the one that was meant, of two suppliers and two items of one name', async () => {
