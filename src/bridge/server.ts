@@ -171,8 +171,7 @@ export class BridgeServer {
     // Another tab that has read the page's id must not go on in its place, neither now nor after the next sign-in.
     if (known?.isConnected()) return socket.close();
     if (this.isOver(info)) return dismiss(socket);
-    const page =
-      known ?? new Page(info.session, info.windowId, info.loadedFor, () => this.pages.delete(info.session));
+    const page = known ?? new Page(info.session, info.windowId, info.loadedFor, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {

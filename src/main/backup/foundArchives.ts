@@ -15,7 +15,8 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   for (const folder of new Set(folders))
     for (const fileName of (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
       const archive = await describeFound(folder, fileName);
-      const isOwn = (await isWithin(join(dataFolder, 'backups'), folder)) || (here !== undefined && archive?.shop === here.id);
+      const isOwn =
+        (await isWithin(join(dataFolder, 'backups'), folder)) || (here !== undefined && archive?.shop === here.id);
       if (archive && isOwn) found.push(archive.entry);
     }
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
