@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
 import { openTestBooks } from '#data/books/testBooks';
-import { PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
+import { EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import {
   NO_EDITS,
   adjustedPrice,
   buildRows,
   changedFigures,
   editedRows,
+  findRows,
   textIn,
   typedSince,
   withTyped,
@@ -39,6 +40,15 @@ it('shows no more decimals of a stored figure than somebody would type, and all 
   expect(shown('3.3333333333333335')).toEqual(['95.83', '1.125', '3.333']);
   expect(shown('0.30000000000000004')).toEqual(['95.83', '1.125', '0.3']);
   expect(shown('7.12345', ['stock'])).toEqual(['95.83', '1.125', '7.12345']);
+});
+
+it('finds a pack by its code, but takes a figure for part of a name where there is one', async () => {
+  await openTestBooks(({ db }) =>
+    db.exec(`UPDATE products SET code = '8964000300044' WHERE id = ${SOAP}; UPDATE products SET code = '10' WHERE id = ${TEA};
+      UPDATE products SET name = 'Eggs 10' WHERE id = ${EGGS}`),
+  );
+  const found = (search: string) => findRows(buildRows(), search).map(({ id }) => id);
+  expect(['8964000300044', '10'].map(found)).toEqual([[SOAP], [EGGS]]);
 });
 
 it('keeps what was typed while the last changes were saved, and counts it from those', async () => {

@@ -1,6 +1,15 @@
 import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
-import { ADJUSTMENTS, ITEMS, formatNum, formatRs, getItemById, listedName, type ItemFigures } from '#data/books';
+import {
+  ADJUSTMENTS,
+  ITEMS,
+  formatNum,
+  formatRs,
+  getItemById,
+  listedName,
+  soughtName,
+  type ItemFigures,
+} from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { countedStock, shownStock, typedStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
@@ -84,7 +93,7 @@ export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
-  const isFound = finderFor(search);
+  const isFound = finderFor(soughtName(search));
   return search.trim() ? rows.filter(({ name }) => isFound(comparable(name))) : rows;
 }
 
