@@ -131,6 +131,16 @@ async function adjust(how: string, qty: string): Promise<void> {
   await finish('Stock adjusted', 'Done');
 }
 
+it('leads Enter alone past all that needs no choice', async () => {
+  await addButton(page, 'Add Item').press('Enter');
+  await typeIn('Item Name', 'Milk');
+  for (const place of ['Category', 'Brand', 'Unit', 'Base Unit', 'Secondary Unit', 'Save', 'Item Code'])
+    await pressIn(place, 'Enter');
+  await focusIs('Barcode / SKU');
+  await button('Cancel').click();
+  await noDialog();
+});
+
 it('keeps what the till sold while the form was open', async () => {
   await edit('Eggs');
   await sell('8961000000017', 3);

@@ -13,6 +13,7 @@ import {
   isLedgerDocKey,
   listedName,
   prepareWithHistory,
+  soughtName,
   txnsByKind,
 } from '#data/books';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
@@ -184,6 +185,7 @@ const SOURCES: readonly IndexedSource[] = [
     keyOf: idOf,
     label: listedName,
     texts: [[listedName, 0]],
+    sought: soughtName,
     sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${formatRs(salePrice)}`,
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),
   }),

@@ -1,10 +1,12 @@
 import { comparable } from '#basics/comparable';
+import { finderFor } from '#basics/textSearch';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { nameWithSize, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
 import {
+  ITEMS,
   SAMPLE_TXNS,
   categoriesByName,
   followItems,
@@ -14,7 +16,6 @@ import {
   getUnitById,
   itemsByName,
   itemsByText,
-  itemsWithName,
   normLower,
   unitsByName,
   unitsByShort,
@@ -26,7 +27,7 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 /** What lists and labels call an item. The same medicine of two makers is told apart by their names. */
 export function listedName(item: ItemRow): string {
   const name = nameWithSize(item);
-  const isOfOneMaker = itemsWithName(name).every(({ brandId }) => brandId === item.brandId);
+  const isOfOneMaker = getItemsByText(name).every(({ brandId }) => brandId === item.brandId);
   const maker = isOfOneMaker ? '' : getBrandName(item.brandId);
   return maker && !name.includes(maker) ? `${name} ${maker}` : name;
 }
@@ -44,6 +45,13 @@ export const getItemsByText = (text: string): readonly ItemRow[] =>
 /** Those of them that carry the text as a code, not just as their name or on a label. */
 export const getItemsByCode = (text: string): readonly ItemRow[] =>
   getItemsByText(text).filter((item) => codesOfItem(item).some((code) => codeKey(code) === codeKey(text)));
+
+/** What a list of items is searched for. A scanned code stands for the name of its item, unless it is part of some name. */
+export function soughtName(search: string): string {
+  const [item] = getItemsByCode(search);
+  const isFound = finderFor(search);
+  return item && !ITEMS.some((one) => isFound(comparable(listedName(one)))) ? listedName(item) : search;
+}
 
 /**
  * Says that another item carries one of the entered codes already; undefined when all are free. `stored` is the item

@@ -128,7 +128,6 @@ export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
   return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name, nameWithSize(item)].map(comparable);
 });
-export const itemsWithName = items.findBy((item) => [nameWithSize(item)]);
 export const getBankAccountById = bankAccounts.byId;
 export const getChequeById = cheques.byId;
 /** The mirror's own list, which the next change may alter: read it at once, or keep a copy. */

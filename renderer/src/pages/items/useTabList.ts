@@ -1,4 +1,4 @@
-import { ITEMS, UNITS, formatRs, listedName, useFromBooks } from '#data/books';
+import { ITEMS, UNITS, formatRs, listedName, soughtName, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   TONES,
@@ -67,7 +67,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   );
   const units = useFromBooks(() => (tab === 'units' ? [...UNITS] : []), [tab], 'units');
   const groupTable = tab === 'brands' ? BRANDS : CATEGORIES;
-  const itemRows = useListRows(items, itemTable, { search, sort });
+  const itemRows = useListRows(items, itemTable, { search: soughtName(search), sort });
   const groupRows = useListRows(groups, groupTable, { search, sort });
   const unitSort = sort.key === 'name' ? { ...sort, key: 'full' } : undefined;
   const unitRows = useListRows(units, UNIT_TABLE, { search, sort: unitSort });

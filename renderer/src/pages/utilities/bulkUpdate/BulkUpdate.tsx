@@ -68,6 +68,8 @@ function SaveBar({ bulk }: { bulk: BulkUpdating }) {
         contentBefore={<SearchRegular />}
         value={search}
         onChange={(_, { value }) => bulk.setSearch(value)}
+        // The next pack that is scanned takes the place of the last one.
+        onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.select()}
       />
       <Text className={styles.muted}>
         {visible.length} of {total} items

@@ -1,15 +1,17 @@
 import { expect, it } from 'vitest';
 import { openTestBooks } from '#data/books/testBooks';
-import { SOAP, TEA } from '#shared/erp/write/testShop';
+import { EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import {
   NO_EDITS,
   adjustedPrice,
   buildRows,
   changedFigures,
   editedRows,
+  findRows,
   textIn,
   typedSince,
   withTyped,
+  withoutOvertaken,
   type BulkEdits,
   type BulkField,
 } from './bulkRows';
@@ -40,6 +42,15 @@ it('shows no more decimals of a stored figure than somebody would type, and all 
   expect(shown('7.12345', ['stock'])).toEqual(['95.83', '1.125', '7.12345']);
 });
 
+it('finds a pack by its code, but takes a figure for part of a name where there is one', async () => {
+  await openTestBooks(({ db }) =>
+    db.exec(`UPDATE products SET code = '8964000300044' WHERE id = ${SOAP}; UPDATE products SET code = '10' WHERE id = ${TEA};
+      UPDATE products SET name = 'Eggs 10' WHERE id = ${EGGS}`),
+  );
+  const found = (search: string) => findRows(buildRows(), search).map(({ id }) => id);
+  expect(['8964000300044', '10'].map(found)).toEqual([[SOAP], [EGGS]]);
+});
+
 it('keeps what was typed while the last changes were saved, and counts it from those', async () => {
   await openTestBooks();
   const stored = buildRows();
@@ -67,16 +78,37 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   expect(typedSince(saved, saved).size).toBe(0);
 });
 
-it('takes a second count for what is on the shelf then, though a till has sold since the first', async () => {
+it('takes a count for what is on the shelf then: a sale goes off it, and nobody else’s count adds to it', async () => {
   const { shop, writeElsewhere } = await openTestBooks();
   const count = (edits: BulkEdits, text: string): BulkEdits => {
     const shown = editedRows(buildRows(), edits).filter(({ id }) => id === SOAP);
     return withTyped(edits, shown, 'stock', () => text);
   };
+  const sell = (qty: number) => {
+    const items = [{ itemId: SOAP, qty, unitId: PIECE, price: 10 }];
+    return writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, total: qty * 10 }) });
+  };
   const first = count(NO_EDITS, '90');
-  await writeElsewhere({ kind: 'adjustStock', itemId: SOAP, delta: -3 });
+  await sell(3);
   const second = count(first, '88');
-  await writeElsewhere({ kind: 'adjustStock', itemId: SOAP, delta: -1 });
-  await writeElsewhere({ kind: 'setItemFigures', items: changedFigures(second) });
+  await sell(1);
+  const { left } = withoutOvertaken(buildRows(), second);
+  const typedMeanwhile = count(left, '89');
+  await writeElsewhere({ kind: 'setItemFigures', items: changedFigures(left) });
   expect(shop.stock(SOAP)).toBe(87);
+
+  const later = withoutOvertaken(buildRows(), typedSince(typedMeanwhile, left));
+  expect(changedFigures(later.left)).toEqual([{ id: SOAP, stockDelta: 1 }]);
+
+  const same = count(NO_EDITS, '95');
+  const other = count(NO_EDITS, '96');
+  await writeElsewhere({ kind: 'adjustStock', itemId: SOAP, delta: 8 });
+  expect(
+    [same, other]
+      .map((edits) => withoutOvertaken(buildRows(), edits))
+      .map(({ left, overtaken }) => [changedFigures(left), overtaken.map(({ reason }) => reason)]),
+  ).toEqual([
+    [[], []],
+    [[], ["the stock is 95 by now, so 96 isn't saved"]],
+  ]);
 });

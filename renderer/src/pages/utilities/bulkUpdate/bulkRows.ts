@@ -1,6 +1,15 @@
 import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
-import { ITEMS, formatRs, getItemById, listedName, type ItemFigures } from '#data/books';
+import {
+  ADJUSTMENTS,
+  ITEMS,
+  formatNum,
+  formatRs,
+  getItemById,
+  listedName,
+  soughtName,
+  type ItemFigures,
+} from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { countedStock, shownStock, typedStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
@@ -41,7 +50,12 @@ export function textIn(row: BulkRow, field: BulkField): string {
 interface BulkEdit {
   typed: Partial<Record<BulkField, string>>;
   was: Partial<Record<BulkField, string>>;
+  /** The last correction of its stock. */
+  corrected?: number;
 }
+
+/** Bills and sales correct nothing. */
+const lastCorrection = (id: number): number | undefined => ADJUSTMENTS.find(({ itemId }) => itemId === id)?.id;
 
 /** By the id of the item. */
 export type BulkEdits = ReadonlyMap<number, BulkEdit>;
@@ -57,12 +71,13 @@ export function withTyped(
 ): BulkEdits {
   const next = new Map(edits);
   for (const row of shown) {
-    const { typed, was } = edits.get(row.id) ?? { typed: {}, was: {} };
+    const { typed, was, corrected } = edits.get(row.id) ?? { typed: {}, was: {} };
     // A count holds for the moment in which it is typed, also the second time. What is sold from then on goes off it.
-    const counted = field === 'stock' && { stock: String(getItemById(row.id)?.stock ?? '') };
+    const isCount = field === 'stock';
     next.set(row.id, {
       typed: { ...typed, [field]: textFor(row) },
-      was: { [field]: row[field], ...was, ...counted },
+      was: { [field]: row[field], ...was, ...(isCount && { stock: String(getItemById(row.id)?.stock ?? '') }) },
+      corrected: isCount ? lastCorrection(row.id) : corrected,
     });
   }
   return next;
@@ -78,7 +93,7 @@ export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
-  const isFound = finderFor(search);
+  const isFound = finderFor(soughtName(search));
   return search.trim() ? rows.filter(({ name }) => isFound(comparable(name))) : rows;
 }
 
@@ -126,8 +141,9 @@ export const faultsIn = (rows: readonly BulkRow[], edits: BulkEdits): Fault[] =>
 const PRICES = ['salePrice', 'purchasePrice'] as const;
 
 /**
- * The edits without the prices that say something else in the books by now than when they were typed over, and a word
- * about each of these. Whoever changed them may know more than whoever raised all prices by some percent.
+ * The edits without the figures that somebody else has changed since they were typed over, and a word about each of these.
+ * Whoever changed a price may know more than whoever raised all by some percent, and what two people have counted is there
+ * only once.
  */
 export function withoutOvertaken(
   stored: readonly BulkRow[],
@@ -137,16 +153,18 @@ export function withoutOvertaken(
   const overtaken: Fault[] = [];
   for (const row of stored) {
     const edit = edits.get(row.id);
-    const changed = PRICES.filter(
-      (field) => edit && edit.typed[field] !== edit.was[field] && toNumber(edit.was[field]) !== toNumber(row[field]),
-    );
-    if (!edit || changed.length === 0) continue;
-    const others = FIELDS.filter((field) => field in edit.typed && !changed.some((one) => one === field));
-    left.set(row.id, { typed: only(others, edit.typed), was: only(others, edit.was) });
+    if (!edit) continue;
+    const { typed, was, corrected } = edit;
+    const isChanged = (field: BulkField): boolean =>
+      field === 'stock' ? lastCorrection(row.id) !== corrected : toNumber(was[field]) !== toNumber(row[field]);
+    const changed = FIELDS.filter((field) => typed[field] !== was[field] && isChanged(field));
+    const others = FIELDS.filter((field) => field in typed && !changed.includes(field));
+    left.set(row.id, { typed: only(others, typed), was: only(others, was), corrected });
     for (const field of changed) {
-      const [now, typed] = [toNumber(row[field]), toNumber(edit.typed[field])];
-      if (now === typed) continue;
-      const reason = `the ${FIGURES[field]} is ${formatRs(now)} by now, so ${formatRs(typed)} isn't saved`;
+      const [now, entered] = [toNumber(textIn(row, field)), toNumber(typed[field])];
+      if (now === entered) continue;
+      const write = field === 'stock' ? formatNum : formatRs;
+      const reason = `the ${FIGURES[field]} is ${write(now)} by now, so ${write(entered)} isn't saved`;
       overtaken.push({ id: row.id, name: row.name, reason });
     }
   }
@@ -189,7 +207,12 @@ export function typedSince(edits: BulkEdits, saved: BulkEdits): BulkEdits {
     const { typed, was } = edits.get(id) ?? { typed: {}, was: {} };
     const later = FIELDS.filter((field) => typed[field] !== stored[field]);
     if (later.length === 0) left.delete(id);
-    else left.set(id, { typed: only(later, typed), was: only(later, { ...was, ...stored }) });
+    else
+      left.set(id, {
+        typed: only(later, typed),
+        was: only(later, { ...was, ...stored }),
+        corrected: lastCorrection(id),
+      });
   }
   return left;
 }
