@@ -238,7 +238,7 @@ test('neither passwords nor codes nor tokens can be read from its store', async 
 
 test.each([
   [{ host: 'localhost:8640' }, true],
-  [{ host: '127.0.0.1:9000', origin: 'http://127.0.0.1:9000' }, true],
+  [{ host: '127.0.0.1:9000', origin: 'http://127.0.0.1:9000' }, false],
   [{ host: '[::1]' }, true],
   [{ host: 'localhost.example.com' }, false],
   [{ host: 'localhost:8640', origin: 'https://example.com' }, false],

@@ -228,10 +228,10 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Record
 }
 
 /**
- * Refuses calls that a page of another site makes through the user's browser. This computer has several names for
+ * Refuses browsers. Pages come by way of their host, which knows what they may do. This computer has several names for
  * itself, and a tunnel may lead here from another port.
  */
-function isFromHere({ headers: { host = '', origin } }: IncomingMessage): boolean {
+function isFromHere({ headers: { host = '', origin, 'sec-fetch-site': site } }: IncomingMessage): boolean {
   const isOwnName = /^(localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i.test(host);
-  return isOwnName && (origin === undefined || origin === `http://${host}`);
+  return isOwnName && origin === undefined && site === undefined;
 }

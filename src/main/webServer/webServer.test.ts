@@ -100,13 +100,13 @@ describe('over HTTP', () => {
     expect((await ask('/service/cloud/me', headers())).status).toBe(ofService);
   });
 
-  test('an invitation works once, sets no cookie, and leads where it was meant to', async () => {
+  test('an invitation works once, tells scripts no cookie, and leads where it was meant to', async () => {
     const address = webServer.invite('/?view=tavo');
     const { body, headers } = await ask(pathOf(address));
     expect(body).toContain(key);
-    expect(body).toContain('location.replace("/?view=tavo&loading=');
+    expect(body).toContain('location.replace("/?view=tavo")');
     expect(headers['cache-control']).toBe('no-store');
-    expect(headers['set-cookie']).toBeUndefined();
+    expect(headers['set-cookie']).toEqual([expect.stringContaining('HttpOnly; SameSite=Strict')]);
     expect(await keyFrom(address)).toBeUndefined();
   });
 

@@ -111,14 +111,15 @@ export async function startWebServer({
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
-  /** A cookie for the browser in which somebody has signed in. No script can read it. */
-  const markOfShift = (): string => {
-    const mark = createHmac('sha256', browserDoor.key).update(bridge.shift).digest('base64url');
-    return `signedIn${browserDoor.port}=${mark}`;
+  /** A cookie for the program's own windows, and for an ordinary browser in which somebody has signed in. No script can read it. */
+  const markFor = (host = ''): string => {
+    const whose = host === browserHost ? bridge.shift : 'the windows';
+    const mark = createHmac('sha256', keys.get(host) ?? '').update(whose);
+    return `mark${host.split(':')[1]}=${mark.digest('base64url')}`;
   };
   const mark = (response: ServerResponse): void => {
-    if (response.req.headers.host !== browserHost) return;
-    response.setHeader('set-cookie', `${markOfShift()}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict`);
+    const cookie = markFor(response.req.headers.host);
+    response.setHeader('set-cookie', `${cookie}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict`);
   };
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
@@ -141,7 +142,7 @@ export async function startWebServer({
     const key = keyFor(request);
     if (path !== undefined && key) {
       mark(response);
-      return showEntrance(response, key, loadingOf(path), colours());
+      return showEntrance(response, key, path, colours());
     }
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
@@ -167,10 +168,12 @@ export async function startWebServer({
       // tie only where one policy follows another, so each page comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
         response.setHeader('cross-origin-opener-policy', 'same-origin');
+        const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
+        if (headers.host === ownHost && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
         if (headers.host === browserHost && bridge.isSomebodyIn) {
           if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
-          if (!headers.cookie?.split('; ').includes(markOfShift())) return showRefusal(response, ELSEWHERE, colours());
+          if (!isMarked) return showRefusal(response, ELSEWHERE, colours());
         }
         return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
       }
