@@ -1,5 +1,6 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, formatRs, onlyBankAccount, useFromBooks } from '#data/books';
+import { choiceOf } from '#forms/choices';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -8,8 +9,6 @@ import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from
 interface ConversionDialogProps extends DialogState {
   conversion: Conversion;
 }
-
-const choiceOf = ({ id, name }: { id: number; name: string }) => ({ value: String(id), label: name });
 
 /** Asks for what a conversion lacks, then runs it. */
 export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps) {

@@ -1,10 +1,11 @@
 import { ReceiptRegular } from '@fluentui/react-icons';
 import { PARTIES, createChequeAction, formatRs, getPartyName, settleChequeAction, todayStr } from '#data/books';
+import { choiceOf } from '#forms/choices';
 import { notifyWhenDone } from '#kit';
-import { AMOUNT, bankField, byName, dateField, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 export function addCheque(onAdded: () => void): MoneyForm {
-  const parties = byName(PARTIES);
+  const parties = PARTIES.map(choiceOf);
   return {
     title: 'Add Cheque',
     subtitle: 'Record a received or issued cheque',

@@ -1,4 +1,5 @@
 import { BANK_ACCOUNTS } from '#data/books';
+import { choiceOf } from '#forms/choices';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
 import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
 
@@ -34,16 +35,12 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
     isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined,
 });
 
-/** Records as the options of a choice, whose value is then the id. */
-export const byName = (records: readonly { id: number; name: string }[]) =>
-  records.map(({ id, name }) => ({ value: String(id), label: name }));
-
 /**
  * The choice of a bank account. It must be made whenever `isNeeded`, or the money would land nowhere. Only an account
  * without a second one beside it is chosen from the start: money never moves through one that nobody picked.
  */
 export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDialogField {
-  const options = byName(BANK_ACCOUNTS);
+  const options = BANK_ACCOUNTS.map(choiceOf);
   const missing =
     options.length > 0 ? 'Bank Account is required' : 'There is no bank account yet. Add one under Bank Accounts.';
   return {

@@ -10,10 +10,11 @@ import {
   type ExpenseForm,
   type ExpenseRow,
 } from '#data/books';
+import { choiceOf } from '#forms/choices';
 import { notifyWhenDone, type ActionDialogField, type FieldValues } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import { AMOUNT, bankField, byName, dateField, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 const PLAIN = { primaryLabel: 'Save', noSuccess: true };
 
@@ -27,7 +28,7 @@ export const addExpense = (categoryId: number, onAdded: (categoryId: number) => 
       key: 'paidFrom',
       label: 'Paid From',
       type: 'select',
-      options: [{ value: 'cash', label: 'Cash' }, ...byName(BANK_ACCOUNTS)],
+      options: [{ value: 'cash', label: 'Cash' }, ...BANK_ACCOUNTS.map(choiceOf)],
       value: 'cash',
     },
   ],
@@ -67,7 +68,7 @@ function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): Ac
   return [
     {
       ...field,
-      options: [{ value: '', label: 'None' }, ...byName(BANK_ACCOUNTS)],
+      options: [{ value: '', label: 'None' }, ...BANK_ACCOUNTS.map(choiceOf)],
       hint: 'No account shows this expense any more. If you choose one, the whole amount is taken out of it.',
       span: 2,
     },
@@ -75,7 +76,13 @@ function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): Ac
 }
 
 const expenseFields = (categoryId: number, expense?: ExpenseRow): ActionDialogField[] => [
-  { key: 'categoryId', label: 'Category', type: 'select', options: byName(EXPENSE_CATEGORIES), value: `${categoryId}` },
+  {
+    key: 'categoryId',
+    label: 'Category',
+    type: 'select',
+    options: EXPENSE_CATEGORIES.map(choiceOf),
+    value: `${categoryId}`,
+  },
   { key: 'item', label: 'Expense Item', required: true, placeholder: 'e.g. Electricity Bill', value: expense?.item },
   { ...AMOUNT, value: expense?.total.toString() },
   dateField(expense?.date || undefined),
