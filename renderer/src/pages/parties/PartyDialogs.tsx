@@ -26,7 +26,7 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
       );
     }
     const party = getPartyById(shown.party.id) ?? shown.party;
-    // A message to nobody would count as sent.
+    // Without a number, a message would reach nobody and count as sent.
     const askPhone = <PhoneNumberDialog {...frame} party={party} onUpdated={() => show({ ...shown })} />;
     switch (shown.kind) {
       case 'edit':
@@ -36,11 +36,8 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
       case 'message':
         return isPhone || hasPhone(party) ? <MessageDialog {...frame} party={party} /> : askPhone;
       case 'remind':
-        return channelOptions(party).length > 0 ? (
-          <ReminderDialog {...frame} party={party} viaGmail={viaGmail} />
-        ) : (
-          askPhone
-        );
+        if (channelOptions(party).length === 0) return askPhone;
+        return <ReminderDialog {...frame} party={party} viaGmail={viaGmail} />;
     }
   };
   return { show, dialogs: target && draw(target) };

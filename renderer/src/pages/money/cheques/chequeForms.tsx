@@ -1,11 +1,11 @@
 import { ReceiptRegular } from '@fluentui/react-icons';
 import { PARTIES, createChequeAction, formatRs, getPartyName, settleChequeAction, todayStr } from '#data/books';
-import { choiceOf } from '#forms/choices';
+import { byName } from '#forms/choices';
 import { notifyWhenDone } from '#kit';
 import { AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 export function addCheque(onAdded: () => void): MoneyForm {
-  const parties = PARTIES.map(choiceOf);
+  const parties = byName(PARTIES);
   return {
     title: 'Add Cheque',
     subtitle: 'Record a received or issued cheque',

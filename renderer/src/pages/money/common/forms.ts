@@ -1,5 +1,5 @@
 import { BANK_ACCOUNTS } from '#data/books';
-import { choiceOf } from '#forms/choices';
+import { byName } from '#forms/choices';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
 import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
 
@@ -40,7 +40,7 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
  * without a second one beside it is chosen from the start: money never moves through one that nobody picked.
  */
 export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDialogField {
-  const options = BANK_ACCOUNTS.map(choiceOf);
+  const options = byName(BANK_ACCOUNTS);
   const missing =
     options.length > 0 ? 'Bank Account is required' : 'There is no bank account yet. Add one under Bank Accounts.';
   return {

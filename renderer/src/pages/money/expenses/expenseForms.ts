@@ -10,7 +10,7 @@ import {
   type ExpenseForm,
   type ExpenseRow,
 } from '#data/books';
-import { choiceOf } from '#forms/choices';
+import { byName } from '#forms/choices';
 import { notifyWhenDone, type ActionDialogField, type FieldValues } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -28,7 +28,7 @@ export const addExpense = (categoryId: number, onAdded: (categoryId: number) => 
       key: 'paidFrom',
       label: 'Paid From',
       type: 'select',
-      options: [{ value: 'cash', label: 'Cash' }, ...BANK_ACCOUNTS.map(choiceOf)],
+      options: [{ value: 'cash', label: 'Cash' }, ...byName(BANK_ACCOUNTS)],
       value: 'cash',
     },
   ],
@@ -68,7 +68,7 @@ function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): Ac
   return [
     {
       ...field,
-      options: [{ value: '', label: 'None' }, ...BANK_ACCOUNTS.map(choiceOf)],
+      options: [{ value: '', label: 'None' }, ...byName(BANK_ACCOUNTS)],
       hint: 'No account shows this expense any more. If you choose one, the whole amount is taken out of it.',
       span: 2,
     },
@@ -76,13 +76,7 @@ function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): Ac
 }
 
 const expenseFields = (categoryId: number, expense?: ExpenseRow): ActionDialogField[] => [
-  {
-    key: 'categoryId',
-    label: 'Category',
-    type: 'select',
-    options: EXPENSE_CATEGORIES.map(choiceOf),
-    value: `${categoryId}`,
-  },
+  { key: 'categoryId', label: 'Category', type: 'select', options: byName(EXPENSE_CATEGORIES), value: `${categoryId}` },
   { key: 'item', label: 'Expense Item', required: true, placeholder: 'e.g. Electricity Bill', value: expense?.item },
   { ...AMOUNT, value: expense?.total.toString() },
   dateField(expense?.date || undefined),
