@@ -17,7 +17,8 @@ const hostDay = (): string => new Date().toLocaleDateString('en-GB', { timeZone:
 beforeAll(async () => {
   shop = await startShop({ env: { TZ: HOST_ZONE } });
   office = shop.office;
-  await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders' } });
+  for (const phone of ['', '+923001112223'])
+    await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders', phone } });
   await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());
@@ -68,7 +69,7 @@ it('lets no money go to a bank while there is none', async () => {
   // The second click of a double click lands beside the dialog that the first one opened, and must not close it.
   await addButton(office, 'Add Cheque').dblclick();
   await box('Amount').fill('5000');
-  await choose('Party', 'Bilal Traders');
+  await choose('Party', 'Bilal Traders (+923001112223)');
   await finish('Add Cheque', 'Done');
   await expectSummary('Open Cheques Rs 5,000 Received: Rs 5,000 Issued: Rs 0');
   await chooseForRow(office, 'CHQ-1', 'Mark Bounced');

@@ -132,6 +132,9 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await closeWith('Cancel');
 
   await listed('Asif 24').click();
+  await press('Payment reminder');
+  await dialog().getByRole('textbox', { name: 'Mobile Number' }).waitFor();
+  await closeWith('Cancel');
   await press('Message on WhatsApp');
   await dialog().getByRole('textbox', { name: 'Mobile Number' }).fill('300 765-4321');
   await press('Update');

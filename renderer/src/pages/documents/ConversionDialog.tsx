@@ -1,5 +1,6 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, formatRs, onlyBankAccount, useFromBooks } from '#data/books';
+import { byName } from '#forms/choices';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -9,21 +10,19 @@ interface ConversionDialogProps extends DialogState {
   conversion: Conversion;
 }
 
-const choiceOf = ({ id, name }: { id: number; name: string }) => ({ value: String(id), label: name });
-
 /** Asks for what a conversion lacks, then runs it. */
 export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps) {
   const { source, target } = conversion;
   const asks = questionsOf(source);
-  const parties = useFromBooks(() => (asks.partyId ? PARTIES.map(choiceOf) : []), [asks.partyId], 'partyNames');
-  const accounts = useFromBooks(() => BANK_ACCOUNTS.map(choiceOf), [], 'bankNames');
+  const parties = useFromBooks(() => (asks.partyId ? byName(PARTIES) : []), [asks.partyId], 'partyNames');
+  const accounts = useFromBooks(() => byName(BANK_ACCOUNTS), [], 'bankNames');
   const fields: ActionDialogField[] = [];
   const notes: string[] = [];
   const select = { type: 'select', required: true, span: 2 } as const;
 
   if (asks.partyId) {
     const nobody = { id: 0, name: DOC_KINDS[target].isSale ? WALK_IN : 'No supplier' };
-    const options = [choiceOf(nobody), ...parties];
+    const options = [...byName([nobody]), ...parties];
     fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options });
     notes.push(`${source.partyName || 'Its party'} has been deleted. Choose who this document is for now.`);
   }

@@ -80,6 +80,7 @@ const REMINDER_LOOK = { icon: <ClockAlarmRegular />, accent: 'amber' } as const;
 const SEND_VIA = { key: 'channel', label: 'Send Via', type: 'chips', value: 'WhatsApp' } as const;
 
 export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { party: PartyRow; viaGmail: boolean }) {
+  const options = channelOptions(party);
   return (
     <ActionDialog
       {...frame}
@@ -89,7 +90,7 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
       note={`Outstanding balance: ${amountDue(party)}`}
       noteIntent="warning"
       fields={[
-        { ...SEND_VIA, options: channelOptions(party) },
+        { ...SEND_VIA, options, value: options[0] },
         { key: 'text', label: 'Reminder Message', type: 'textarea', rows: 4, value: reminderTemplate(party) },
       ]}
       primaryLabel="Send Reminder"

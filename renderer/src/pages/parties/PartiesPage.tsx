@@ -20,7 +20,7 @@ import { GridPrintButton } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
 import { usePartyDialogs, type PartyDialog } from './PartyDialogs';
-import { hasDues, hasPhone } from './reminders';
+import { hasDues } from './reminders';
 import { Statement, useStatement } from './Statement';
 import { usePartiesScreen } from './usePartiesScreen';
 
@@ -84,6 +84,8 @@ export function PartiesPage({ onNavigate }: { onNavigate: Navigate }) {
           party && (
             <RecordDetail
               title={party.name}
+              subtitle={party.phone}
+              meta={party.phone}
               menuLabel="Party actions"
               actions={actionsOf(party, isPhone, can, show)}
               onBack={closeDetail}
@@ -110,7 +112,7 @@ function actionsOf(
   show: (dialog: PartyDialog) => void,
 ): RecordAction[] {
   const action = (
-    kind: 'edit' | 'delete' | 'message' | 'askPhone' | 'remind',
+    kind: 'edit' | 'delete' | 'message' | 'remind',
     look: Pick<RecordAction, 'label' | 'icon' | 'color'>,
   ): RecordAction => ({
     ...look,
@@ -120,10 +122,7 @@ function actionsOf(
     onClick: () => show({ kind, party }),
   });
   const remove = action('delete', { label: 'Delete', icon: <DeleteRegular />, color: TONES.red });
-  const message = action(isPhone || hasPhone(party) ? 'message' : 'askPhone', {
-    label: 'Message on WhatsApp',
-    icon: <ChatRegular />,
-  });
+  const message = action('message', { label: 'Message on WhatsApp', icon: <ChatRegular /> });
   const remind = action('remind', { label: 'Payment reminder', icon: <ClockAlarmRegular /> });
   return [
     ...(can('parties', 'edit') ? [action('edit', { label: 'Edit', icon: <EditRegular /> })] : []),

@@ -4,12 +4,13 @@ import { ConfirmDialog, onFirstUse, useTarget, type DialogState } from '#kit';
 import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
 import { BulkReminderDialog, MessageDialog, PhoneNumberDialog, ReminderDialog } from './MessageDialogs';
+import { channelOptions, hasPhone } from './reminders';
 
 // Loaded on first use, as it includes the phone numbering plans of all countries.
 const PartyFormDialog = onFirstUse(async () => (await import('#forms/party/PartyFormDialog')).PartyFormDialog);
 
 export type PartyDialog =
-  { kind: 'add' | 'remindAll' } | { kind: 'edit' | 'delete' | 'message' | 'askPhone' | 'remind'; party: PartyRow };
+  { kind: 'add' | 'remindAll' } | { kind: 'edit' | 'delete' | 'message' | 'remind'; party: PartyRow };
 
 /** The dialogs of the parties page, of which one is open at a time. The page has to render `dialogs`. */
 export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdded: (party: PartyRow) => void }) {
@@ -25,16 +26,17 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
       );
     }
     const party = getPartyById(shown.party.id) ?? shown.party;
+    // Without a number, a message would reach nobody and count as sent.
+    const askPhone = <PhoneNumberDialog {...frame} party={party} onUpdated={() => show({ ...shown })} />;
     switch (shown.kind) {
       case 'edit':
         return <PartyFormDialog {...frame} editing={party} />;
       case 'delete':
         return <DeletePartyDialog {...frame} party={party} />;
       case 'message':
-        return <MessageDialog {...frame} party={party} />;
-      case 'askPhone':
-        return <PhoneNumberDialog {...frame} party={party} onUpdated={() => show({ kind: 'message', party })} />;
+        return isPhone || hasPhone(party) ? <MessageDialog {...frame} party={party} /> : askPhone;
       case 'remind':
+        if (channelOptions(party).length === 0) return askPhone;
         return <ReminderDialog {...frame} party={party} viaGmail={viaGmail} />;
     }
   };

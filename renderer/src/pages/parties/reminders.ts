@@ -25,8 +25,7 @@ export const hasPhone = ({ phone }: PartyRow): boolean => !['', '—'].includes(
 const isReachable = (party: PartyRow, channel: Channel): boolean =>
   channel === 'Email' ? party.email.trim() !== '' : hasPhone(party);
 
-export const channelOptions = (party: PartyRow): Channel[] =>
-  CHANNELS.filter((channel) => channel !== 'Email' || isReachable(party, channel));
+export const channelOptions = (party: PartyRow): Channel[] => CHANNELS.filter((channel) => isReachable(party, channel));
 
 export const amountDue = ({ balance }: PartyRow): string => formatRs(Math.max(0, balance));
 

@@ -177,7 +177,7 @@ export function PartyAndPayment({
               placeholder="Bank Selection"
               add={onAddBank && { value: ADD_BANK, label: '+ Add Bank Account', open: onAddBank }}
               options={bankAccounts.map(({ id, name }) => ({ value: String(id), label: name }))}
-              value={String(draft.bankAccountId ?? '')}
+              value={bankAccounts.find(({ id }) => id === draft.bankAccountId)?.id.toString() ?? ''}
               onChange={(id) => entry.chooseBankAccount(Number(id))}
               onTaken={onPartyPicked}
             />

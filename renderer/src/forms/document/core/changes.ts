@@ -1,6 +1,6 @@
 import { UNITS, getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { getItemUnits, srbRateFor, withPaymentMethod, withResolvedParty } from '../../bill';
+import { getItemUnits, withPaymentMethod, withResolvedParty } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
 import { withoutDust } from '#shared/rules/amounts';
@@ -21,16 +21,14 @@ export const termsOf = (draft: DocumentDraft, { isSale, isInvoice, isReturn }: B
 export const withTypedParty = (draft: DocumentDraft): DocumentDraft =>
   draft.partyId !== null && hasStoredParty(draft) ? draft : withResolvedParty(draft);
 
-export function withMethod(draft: DocumentDraft, method: PaymentMethod, kind: BillKind): DocumentDraft {
+export function withMethod(draft: DocumentDraft, method: PaymentMethod): DocumentDraft {
   // Another device may have stored a paid bill as one on credit. Choosing credit again must not clear the paid amount.
   if (method === draft.paymentMethod) return draft;
-  const changesSrbRate = srbRateFor(kind, method) !== srbRateFor(kind, draft.paymentMethod);
   // Whoever chose credit by mistake gets back what was paid.
   const paid = isOnCredit(draft.paymentMethod) && draft.paidBefore?.amount;
   return {
     ...withPaymentMethod(draft, method),
     ...(paid && { received: String(withoutDust(paid)), receivedTouched: true }),
-    ...(changesSrbRate && { taxRate: undefined }),
   };
 }
 

@@ -185,7 +185,7 @@ export function createEditor(
 
     getRowUnitOptions,
     leaveParty: (): void => change(withTypedParty),
-    choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
+    choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method)),
 
     /**
      * Checks the shown draft, stores it, and then empties its tab or closes it. Where something is missing it says so

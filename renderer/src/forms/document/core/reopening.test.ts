@@ -222,6 +222,19 @@ it('lets each stored value go only when its own row, control or party changes', 
   expect(editor.total()).toBe(1250);
 });
 
+it('corrects how a sale was paid and leaves its tax, where the authority has another rate for cards', async () => {
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' } as const;
+  setSettings({ taxIntegration });
+  await store('sale-invoices', (editor) => {
+    editor.choosePaymentMethod('cash');
+    editor.enter(SOAP);
+  });
+  const editor = reopen('sale-invoices');
+  editor.choosePaymentMethod('bank');
+  await editor.save(false);
+  expect([books.shop.cash(), books.shop.bank()]).toEqual([0, 5108]);
+});
+
 it('takes back with its party only a price that nobody typed', async () => {
   setSettings({ checks: { it_partyRate: true } });
   const invoices: [string, Parameters<TestEditor['enter']>[1]][] = [

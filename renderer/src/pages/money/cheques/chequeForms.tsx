@@ -1,7 +1,8 @@
 import { ReceiptRegular } from '@fluentui/react-icons';
 import { PARTIES, createChequeAction, formatRs, getPartyName, settleChequeAction, todayStr } from '#data/books';
+import { byName } from '#forms/choices';
 import { notifyWhenDone } from '#kit';
-import { AMOUNT, bankField, byName, dateField, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 export function addCheque(onAdded: () => void): MoneyForm {
   const parties = byName(PARTIES);

@@ -1,4 +1,5 @@
 import { BANK_ACCOUNTS } from '#data/books';
+import { byName } from '#forms/choices';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
 import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
 
@@ -33,10 +34,6 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
   problem: (typed) =>
     isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined,
 });
-
-/** Records as the options of a choice, whose value is then the id. */
-export const byName = (records: readonly { id: number; name: string }[]) =>
-  records.map(({ id, name }) => ({ value: String(id), label: name }));
 
 /**
  * The choice of a bank account. It must be made whenever `isNeeded`, or the money would land nowhere. Only an account

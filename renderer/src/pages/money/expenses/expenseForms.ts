@@ -10,10 +10,11 @@ import {
   type ExpenseForm,
   type ExpenseRow,
 } from '#data/books';
+import { byName } from '#forms/choices';
 import { notifyWhenDone, type ActionDialogField, type FieldValues } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import { AMOUNT, bankField, byName, dateField, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 const PLAIN = { primaryLabel: 'Save', noSuccess: true };
 
