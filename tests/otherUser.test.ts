@@ -116,6 +116,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
 
   await program.start();
   const next = await program.openPage();
+  await passWelcome(next);
   const readLater = await office.evaluate(() => JSON.stringify({ ...localStorage }));
   const usual = JSON.parse(await readFile(join(program.dataFolder, 'door.json'), 'utf8')) as { port: number };
   const origins = [new URL(next.url()).origin, `http://127.0.0.1:${usual.port}`];

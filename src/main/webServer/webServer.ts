@@ -114,7 +114,8 @@ export async function startWebServer({
   /** A cookie for the program's own windows, and for an ordinary browser in which somebody has signed in. No script can read it. */
   const markFor = (host = ''): string => {
     const whose = host === browserHost ? bridge.shift : 'the windows';
-    const mark = createHmac('sha256', keys.get(host) ?? '').update(whose);
+    // Not the key alone, as with that `proofFor` signs whatever it is asked.
+    const mark = createHmac('sha256', `mark ${keys.get(host)}`).update(whose);
     return `mark${host.split(':')[1]}=${mark.digest('base64url')}`;
   };
   const mark = (response: ServerResponse): void => {
