@@ -64,7 +64,7 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   taxRate: notKept,
   received: text,
   receivedTouched: z.boolean(),
-  receivedAll: z.boolean().optional(),
+  isRestOwed: z.boolean().optional(),
   date: text,
   roundOff: z.boolean(),
   terms: text,

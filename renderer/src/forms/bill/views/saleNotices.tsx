@@ -179,7 +179,7 @@ export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogPr
       maxWidth={420}
       title="What is paid in cash now?"
       subtitle="This bill is on credit. The rest stays owed."
-      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, required: true }]}
+      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true }]}
       primaryLabel="Save"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}
