@@ -35,6 +35,7 @@ const ROW_FIELDS: Fields<CartRow> = {
   batch: text,
   serial: text,
   qtyTyped: z.boolean().optional(),
+  had: z.number().optional(),
   exp: text,
   mfg: text,
   model: text,

@@ -102,7 +102,7 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
     /** Takes a value that was typed or chosen in a row. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const changed: Partial<CartRow> = { ...patch };
-      if (patch.qty !== undefined) changed.qtyTyped = true;
+      if (patch.qty !== undefined) Object.assign(changed, { qtyTyped: true, had: undefined });
       if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
       if (patch.price !== undefined) changed.priceEdited = true;
       type((draft) => withRow(draft, key, changed));

@@ -159,7 +159,8 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
         </>
       }
     >
-      From now on, this till takes figures that way. {figure}* always counts the next item.
+      What you have scanned waits for the answer. From now on, this till takes figures that way. {figure}* always counts
+      the next item.
     </Notice>
   );
 }
