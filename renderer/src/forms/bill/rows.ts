@@ -206,10 +206,10 @@ function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packin
     (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
   const last = holding.at(-1);
-  return last && isTypedInto(last) ? undefined : last;
+  return last && hasTypedFigure(last) ? undefined : last;
 }
 
-const isTypedInto = ({ qty, qtyTyped, priceEdited, discountPct }: CartRow): boolean =>
+const hasTypedFigure = ({ qty, qtyTyped, priceEdited, discountPct }: CartRow): boolean =>
   qtyTyped || priceEdited || says(discountPct) || !Number.isInteger(Number(qty));
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
