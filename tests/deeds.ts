@@ -18,7 +18,7 @@ async function add(typist: Typist, meant: Meant, good: Good, qty: number): Promi
   meant.take(good, qty, meant.typedPrice(good, row?.price));
 }
 
-/** What is typed stands for all that the row counts, and it may count one from before. */
+/** What is typed in a row stands for all that it counts, and it may count one from before. */
 const weigh: Hand = async (typist, meant, good, n) => {
   await typist.scan(good.code);
   await goToQty(typist);
@@ -37,14 +37,15 @@ async function goToQty(typist: Typist): Promise<void> {
 const ofNext = (meant: Meant, qty: number): string =>
   meant.meaningOf(String(qty)) === 'next' ? String(qty) : `${qty}*`;
 
-/** Names an item, then types how many of it: the figure is for that item, however many its row counts. */
+/** Names an item, then types how many of it: the figure is for what was just named, whatever its row had before. */
 async function typeHowMany(typist: Typist, meant: Meant, good: Good, n: number): Promise<void> {
   await typist.goToSearch();
   await typist.enter(good.name);
   const { row } = await typist.look();
-  const figure = String(round(Number(row?.qty) - 1 + amountOf(good, n)));
-  if (meant.meaningOf(figure) !== 'last') await goToQty(typist);
-  await typist.type(figure);
+  const figure = String(amountOf(good, n));
+  const isOfLast = meant.meaningOf(figure) === 'last';
+  if (!isOfLast) await goToQty(typist);
+  await typist.type(isOfLast ? figure : String(round(Number(row?.qty) - 1 + amountOf(good, n))));
   await add(typist, meant, good, amountOf(good, n));
 }
 
@@ -271,9 +272,9 @@ const DEEDS = {
   'names the customer': nameCustomer,
   'names half a customer': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
-    await typist.enter('Nad');
+    await typist.enter('Bil');
     await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Control+a', 'Backspace']));
-    meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
+    meant.party = n % 2 === 0 ? 'Bilal' : null;
   },
   'names a new customer, and gives it up': async (typist, meant) => {
     await typist.press('Alt+c');
@@ -296,9 +297,15 @@ const DEEDS = {
     meant.party = null;
   },
   'begins anew': async (typist, meant) => {
+    if (meant.goods().length === 0) return;
     await typist.press('F3');
-    if ((await typist.look()).dialog.startsWith('Discard')) await typist.press('Tab', 'Enter');
     meant.forget();
+  },
+  'presses F3 by mistake': async (typist, meant) => {
+    if (meant.goods().length === 0) return;
+    await typist.press('F3');
+    await typist.wait(1000);
+    await typist.press('F3');
   },
   'loses the page': async (typist, meant, _good, n) => {
     // Takes as long as many other deeds.
@@ -334,8 +341,12 @@ const ENDS = {
     await typist.press('F4');
     await add(typist, meant, good, 1);
     await typist.scan(EGGS.code);
-    await add(typist, meant, EGGS, 1);
+    // "And two eggs."
+    const isCounted = n % 3 === 1 && meant.meaningOf('2') === 'last';
+    if (isCounted) await typist.enter('2');
+    await add(typist, meant, EGGS, isCounted ? 2 : 1);
     meant.received = Math.ceil(meant.bill().total / 500) * 500;
+    await typist.press('F4');
     await typist.type(String(meant.received));
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },

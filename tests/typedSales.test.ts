@@ -191,7 +191,7 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
-  // F4 left a name behind in the search box, and a late scan took the cursor from the payment: 500 of the last item were sold.
+  // F4 left a name behind in the search box, and how many were scanned late became the money, so that the customer owed the rest.
   [{ steps: [['scans', 'Cola', 1]], end: ['is handed one more at the payment', 'Soap', 1] }],
   // Of "1 x" with a slip behind it, the x became a part of the name.
   [

@@ -4,7 +4,7 @@ import { keyOf } from '#services/shortcuts/shortcutClient';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
 import { isYearsAhead } from '#shared/rules/dates';
-import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
@@ -12,6 +12,7 @@ import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
 import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
+import { unpaidOf } from './settlement';
 
 export const NO_BANK_ACCOUNT: BillFault = {
   field: 'bank',
@@ -58,17 +59,15 @@ export function unpaidByNobody(
 
 /**
  * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, one more
- * digit moves a date by years, and something forgotten comes after the money was counted.
+ * digit moves a date by years, and what was to say how many of an item may stand where the money does.
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
   const doubts = [...givenAwayBy(figures)];
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
-  if (draft.receivedAll && figures.balance > 0)
-    doubts.push({
-      field: 'received',
-      message: `${chargedRs(figures.balance)} stay unpaid, as the bill grew after the money was entered.`,
-    });
+  const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
+  const unpaid = isAsked && unpaidOf({ kind, draft, figures });
+  if (unpaid) doubts.push({ field: 'received', message: `${unpaid}, on the account of ${draft.party}.` });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
 

@@ -21,8 +21,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   paidBefore?: { amount: number } & Pick<BillDraft, 'paymentMethod' | 'bankAccountId'>;
   /** Whether somebody typed the received amount. Until then it follows the total. */
   receivedTouched: boolean;
-  /** Whether that was enough for all that was on the bill. */
-  receivedAll?: boolean;
+  /** Whether somebody has said that the rest stays unpaid. */
+  isRestOwed?: boolean;
   bankAccountId: number | null;
   /** Empty for a walk-in customer, the picked party's name, or a typed name that is no party yet. */
   party: string;

@@ -63,7 +63,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
-    if (focusBarcodeAfterAdd) services.focusSearch(true);
+    if (focusBarcodeAfterAdd) services.focusSearch();
   };
 
   const pick = (item: ItemRow, packing: Packing): void => {
@@ -150,7 +150,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const take = ({ says, item, row }: FigureMeaning): void => {
       if (item) return addItemByScan(item, figure);
       if (!row) return letQtyWait(qty);
-      change((draft) => withRow(draft, row.key, { qty, qtyTyped: true }));
+      change((draft) => withRow(draft, row.key, { qty: row.qty, qtyTyped: true }));
       leaveQty();
       if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
     };
@@ -330,10 +330,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ newItemFor: null });
       if (!item) {
         if ('pendingItemRowKey' in wanted) return;
-        const { qty = '' } = waitingRow(getState().draft) ?? {};
-        change(withNothingFound);
-        if (!('pendingName' in wanted)) return;
-        typeSearch(`${qty} ${wanted.pendingName}`.trim());
+        if (!('pendingName' in wanted)) return change(withNothingFound);
+        // How many are meant stays beside the name.
+        change((draft) => ({ ...draft, lastAddedKey: null }), { search: wanted.pendingName });
         return void markFault();
       }
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {

@@ -6,6 +6,8 @@ import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
+import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
@@ -37,10 +39,11 @@ export function typedQty(text: string): string | undefined {
   return isQty ? qty : undefined;
 }
 
-/** What a figure can count that is entered alone: one of an item, the row that was added last, or else the next item. */
+/** What a figure can count that is entered alone: one of an item, what was added last, or else the next item. */
 export interface FigureMeaning {
   says: string;
   item?: ItemRow;
+  /** With the quantity that it comes to. */
   row?: CartRow;
   /** What the till remembers of this answer. */
   kept?: FigureAnswers;
@@ -57,13 +60,14 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   if (qty !== text.trim()) return [{ says: ofNext }];
   const { quantityFirst, shortCodes } = getSettings().txnEntry;
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
-  const row = bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const last = bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (row && !quantityFirst)
-    meanings.push({ says: `${qty} × ${row.item}`, row, kept: { quantityFirst: false, ...noCode } });
+    meanings.push({ says: `${row.qty} × ${row.item}`, row, kept: { quantityFirst: false, ...noCode } });
   if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
   return meanings;
 }

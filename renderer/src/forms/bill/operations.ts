@@ -4,7 +4,6 @@ import type { ItemRow } from '#shared/records/items';
 import type { PaymentMethod } from '#shared/records/money';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
-import { num } from '#shared/records/values';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft } from './draft';
@@ -103,7 +102,7 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
     /** Takes a value that was typed or chosen in a row. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const changed: Partial<CartRow> = { ...patch };
-      if (patch.qty !== undefined) changed.qtyTyped = true;
+      if (patch.qty !== undefined) Object.assign(changed, { qtyTyped: true, had: undefined });
       if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
       if (patch.price !== undefined) changed.priceEdited = true;
       type((draft) => withRow(draft, key, changed));
@@ -184,11 +183,8 @@ const headOperations = <Draft extends BillDraft>({ getState, markFault, change, 
     type((draft) => ({ ...draft, ...changed }));
   },
   /** From now on the received amount no longer follows the total. */
-  typeReceived(received: string): void {
-    const { grandTotal } = getState().figures;
-    const receivedAll = grandTotal > 0 && num(received) >= grandTotal;
-    type((draft) => ({ ...draft, received, receivedTouched: true, receivedAll }));
-  },
+  typeReceived: (received: string, isRestOwed = false): void =>
+    type((draft) => ({ ...draft, received, receivedTouched: true, isRestOwed })),
   /** Typing a name undoes the choice of a party. */
   typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
   /** The form for a new party was closed. If it was given up, somebody still has to be picked for the typed name. */

@@ -69,8 +69,10 @@ export interface CartRow extends EntryRow {
   baseUnit: string | null;
   batch: string;
   serial: string;
-  /** Whether a person typed the quantity. The next of the item doesn't change it then. */
+  /** Whether a person typed the quantity. */
   qtyTyped?: boolean;
+  /** What the row counted before the last one was added to it. A figure that is typed then is for that one. */
+  had?: number;
   exp: string;
   mfg: string;
   model: string;
@@ -138,7 +140,6 @@ export const isBlank = (row: CartRow): boolean =>
 
 /** Whether a box says anything but nothing. "1,5" does, though it will be asked what it means. */
 const says = (figure: string): boolean => Number(figure) !== 0;
-const isWhole = ({ qty }: CartRow): boolean => Number.isInteger(Number(qty));
 
 const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => {
   const rows = draft.rows.map((row) =>
@@ -196,9 +197,8 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A typed
- * quantity stays as it is, or the weight of the next bag would be typed over it. Once one bag of sugar was weighed, each
- * has a row of its own.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A row in
+ * which somebody has typed stays as it is: the next bag has another weight, and the next loaf may not be yesterday's.
  */
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
@@ -206,8 +206,11 @@ function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packin
     (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
   const last = holding.at(-1);
-  return last?.qtyTyped || !holding.every(isWhole) ? undefined : last;
+  return last && hasTypedFigure(last) ? undefined : last;
 }
+
+const hasTypedFigure = ({ qty, qtyTyped, priceEdited, discountPct }: CartRow): boolean =>
+  qtyTyped || priceEdited || says(discountPct) || !Number.isInteger(Number(qty));
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
 
@@ -216,17 +219,6 @@ function packingIn(row: CartRow, item: ItemRow): Packing | undefined {
   if (isBoxRow(row)) return 'box';
   if (item.unitId === null || (row.unitId ?? item.unitId) === item.unitId) return 'unit';
   return row.unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit' ? 'box' : undefined;
-}
-
-/** What somebody has agreed on for an item holds for the next of it too, in the same unit. */
-function typedPriceOf(
-  rows: readonly CartRow[],
-  { id }: ItemRow,
-  { conversionFactor, boxPack = null }: Partial<CartRow>,
-): Pick<CartRow, 'price' | 'priceEdited'> | undefined {
-  const size = baseUnitsInOne({ conversionFactor, boxPack });
-  const same = rows.findLast((row) => row.itemId === id && row.priceEdited && holds(row, size));
-  return same && { price: same.price, priceEdited: true };
 }
 
 /** The row in which a quantity waits for its item. */
@@ -257,28 +249,24 @@ export const withNothingFound = <Draft extends Rows>(draft: Draft): Draft => ({
 /** A stored row has no text if its item was deleted, but it isn't free. */
 const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId === null;
 
-/** The row that is counted up when an item is scanned or chosen from the list. */
-export function rowCountedUp(draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
-  const waiting = waitingRow(draft);
-  return !waiting || isWhole(waiting) ? rowHolding(draft, item, packing) : undefined;
-}
+/** The row that is counted up when an item is scanned or chosen from the list. None where it was typed how many. */
+export const rowCountedUp = (draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
+  waitingRow(draft) ? undefined : rowHolding(draft, item, packing);
 
 /** Adds as many of an item as were typed for it, else one: to the row that has it, or in the first free row. */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
-  const waiting = waitingRow(draft);
   const holding = rowCountedUp(draft, item, packing);
-  if (holding) return withMore(draft, holding, waiting);
-  const free = waiting ?? draft.rows.find(isFree);
+  if (holding) return withOneMore(draft, holding);
+  const free = waitingRow(draft) ?? draft.rows.find(isFree);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   if (!target) return draft;
-  const fields = rowFieldsFor(item, packing, terms, target.qty);
-  return withAdded(roomy, target.key, { ...fields, ...typedPriceOf(draft.rows, item, fields) });
+  return withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty));
 }
 
 /**
- * Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied, unless the
- * item has one more batch to sell from.
+ * Puts an item into a row. If another row has it already, that one is counted up, and this one is emptied, unless it says
+ * how many, or the item has one more batch to sell from.
  */
 export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
   const row = draft.rows.find((one) => one.key === key);
@@ -287,17 +275,15 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
   const other = otherRowHolding(draft, key, item, terms);
   if (!other) {
     const batch = nextBatch(otherRows(draft, key), item, terms);
-    const fields = rowFieldsFor(item, 'unit', terms, row.qty);
-    const price = typedPriceOf(otherRows(draft, key), item, fields);
-    return withAdded(draft, key, { ...fields, ...price, ...(batch && { batch }) });
+    return withAdded(draft, key, { ...rowFieldsFor(item, 'unit', terms, row.qty), ...(batch && { batch }) });
   }
-  return withMore(draft, other, row);
+  return patchRow(withOneMore(draft, other), key, NO_ITEM);
 }
 
-/** The row that takes the quantity of an item which is picked in the row of that key. */
+/** The row that is counted up for an item which is picked in the row of that key. */
 export function otherRowHolding(draft: Rows, key: string, item: ItemRow, terms: RowTerms): CartRow | undefined {
   const rows = otherRows(draft, key);
-  const staysThere = draft.rows.some((row) => row.key === key && (isTypedOver(row, item) || !isWhole(row)));
+  const staysThere = draft.rows.some((row) => row.key === key && (isTypedOver(row, item) || says(row.qty)));
   return staysThere || nextBatch(rows, item, terms) ? undefined : rowHolding({ rows }, item, 'unit');
 }
 
@@ -313,14 +299,8 @@ function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowT
 /** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
 
-/** Adds the quantity of another row, which is emptied, or else one. */
-function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
-  const added = withAdded(draft, key, {
-    qty: textOf(num(qty) + (num(other?.qty) || 1)),
-    qtyTyped: says(other?.qty ?? ''),
-  });
-  return other ? patchRow(added, other.key, NO_ITEM) : added;
-}
+const withOneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
+  withAdded(draft, key, { qty: textOf(num(qty) + 1), had: num(qty) });
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
@@ -371,6 +351,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     image: item.image || null,
     qty: says(qty) ? qty : '1',
     qtyTyped: says(qty),
+    had: undefined,
     ...inUnit(item, unitFor(item, packing), terms),
     ...labelsOfItem(terms.isInvoice ? item : null),
     serial: '',

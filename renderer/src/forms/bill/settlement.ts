@@ -1,6 +1,8 @@
-import { chargedRs, type AccountBeside } from '#data/books';
+import { accountBeside, chargedRs, type AccountBeside } from '#data/books';
 import { num } from '#shared/records/values';
 import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
+import type { BillKind } from './billKinds';
+import type { BillDraft } from './draft';
 import type { EnteredBill } from './savedBill';
 
 /** How a bill stands once it is saved as it is entered. */
@@ -29,6 +31,21 @@ export const changeOf = (bill: EnteredBill): string | undefined => {
   const change = openBalance(num(bill.draft.received), paidWith(bill));
   return change > 0 ? `Change ${chargedRs(change)}` : undefined;
 };
+
+/** The party's account beside the bill. Undefined until its documents have been read, and where the bill owes nothing. */
+export const accountOf = (
+  { partyId, ref }: Pick<BillDraft, 'partyId' | 'ref'>,
+  { docKey }: BillKind,
+): AccountBeside | undefined =>
+  partyId && (docKey === 'sale-invoices' || docKey === 'purchase-bills')
+    ? accountBeside(partyId, docKey, ref)
+    : undefined;
+
+/** What stays owed, in words. */
+export function unpaidOf(bill: EnteredBill): string | undefined {
+  const { isOwed, rest } = settlementOf(bill, accountOf(bill.draft, bill.kind));
+  return isOwed ? `${chargedRs(rest.amount)} stay unpaid` : undefined;
+}
 
 /** Without an account, the bill is paid as one of somebody who has none. */
 export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settlement {

@@ -39,7 +39,8 @@ export interface PickListProps<Option extends PickOption> {
    * Asked for only while the list shows. The same function as long as it would answer the same.
    */
   options: (typed: string) => readonly Option[];
-  onPick: (option: Option) => void;
+  /** `isTaken` if it was picked by Enter or a click, and not because somebody went on from the box. */
+  onPick: (option: Option, isTaken?: boolean) => void;
   /**
    * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Answers whether
    * the text was taken. If not, the list stays.
@@ -172,20 +173,20 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     setOpen(true);
     setChosen(text ? { line: next, typed: text } : undefined);
   };
-  const pick = (option: Option | undefined): void => {
+  const pick = (option: Option | undefined, isTaken = false): void => {
     // The question stays until somebody goes to an answer.
     if (option?.isNotice && !onEnter) return setOpen(true);
     // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
     flushSync(close);
     if (!option) return onLeave?.();
     // At once, since the next key may follow at any moment. It replaces the name, or the figure that the choice led to.
-    flushSync(() => onPick(option));
+    flushSync(() => onPick(option, isTaken));
     const { activeElement } = document;
     if (activeElement === box.current && activeElement instanceof HTMLInputElement) activeElement.select();
     else if (activeElement instanceof HTMLElement) focusOn(activeElement);
   };
   const take = (option: Option | undefined): void => {
-    pick(option);
+    pick(option, true);
     if (option ? !option.isAction : !value.trim()) onTaken?.();
   };
   const move = (by: number): void => {

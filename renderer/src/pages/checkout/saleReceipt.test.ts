@@ -29,7 +29,7 @@ it.each([false, true])(
     const party = getPartyById(CUSTOMER);
     if (party) checkout.pickParty(party);
     checkout.update({ phone: '0300 1234567' });
-    checkout.typeReceived('15');
+    checkout.typeReceived('15', true);
     await checkout.completeSale();
 
     const [sale] = printed;
@@ -72,7 +72,7 @@ it.each([
   const box = { packQty: 12, boxBarcode: 'soapbox' };
   await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(SOAP), { ...wholesale, ...box }) });
   for (const code of codes) checkout.applyBarcode(code);
-  checkout.typeReceived('1000');
+  checkout.typeReceived('1000', true);
   await checkout.completeSale();
 
   const [sale] = printed;

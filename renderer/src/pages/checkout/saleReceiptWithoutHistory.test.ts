@@ -16,7 +16,7 @@ it.each([
   for (const code of ['soap', 'soap']) {
     checkout.applyBarcode(code);
     checkout.pickParty(getPartyById(CUSTOMER) ?? expect.unreachable());
-    checkout.typeReceived('0');
+    checkout.typeReceived('0', true);
     await checkout.completeSale();
   }
   const [, sale] = printed;

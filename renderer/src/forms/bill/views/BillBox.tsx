@@ -1,6 +1,6 @@
 import { useEffect, useRef, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens, useMergedRefs } from '@fluentui/react-components';
-import { accountBeside, ensurePartyLedger, chargedRs, useFromBooks, type AccountBeside } from '#data/books';
+import { ensurePartyLedger, chargedRs, useFromBooks, type AccountBeside } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DecimalBox, TONES, focusOn, useEnterToAdvance, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -10,7 +10,7 @@ import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
 import { TAX_AS_PAID, type BillDraft } from '../draft';
 import { hasTaxInRows } from '../figures';
-import { settlementOf } from '../settlement';
+import { accountOf, settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { ROOMY } from './layout';
@@ -208,20 +208,12 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   );
 }
 
-/** The party's account beside the bill. Undefined until its documents have been read, and where the bill owes nothing. */
-function useAccount({ partyId, ref }: BillDraft, { docKey }: BillKind): AccountBeside | undefined {
+function useAccount({ partyId, ref }: BillDraft, kind: BillKind): AccountBeside | undefined {
   useEffect(() => {
     // Without an answer the bill is paid as one of somebody without an account.
     if (partyId) ensurePartyLedger(partyId).catch(() => undefined);
   }, [partyId]);
-  return useFromBooks(
-    () =>
-      partyId && (docKey === 'sale-invoices' || docKey === 'purchase-bills')
-        ? accountBeside(partyId, docKey, ref)
-        : undefined,
-    [partyId, docKey, ref],
-    'everything',
-  );
+  return useFromBooks(() => accountOf({ partyId, ref }, kind), [partyId, kind, ref], 'everything');
 }
 
 interface LineProps {

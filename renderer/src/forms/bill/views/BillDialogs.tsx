@@ -165,8 +165,10 @@ export function BillDialogs({
           onOpenChange={onClose}
           label={entry.kind.amountLabel}
           onTake={(received) => {
-            entry.choosePaymentMethod('cash');
-            entry.typeReceived(received);
+            if (received) {
+              entry.choosePaymentMethod('cash');
+              entry.typeReceived(received, true);
+            }
             // Once this dialog is gone: the bill may have a question of its own.
             setTimeout(onPaid);
           }}

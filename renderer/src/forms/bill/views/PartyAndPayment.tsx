@@ -124,10 +124,10 @@ export function PartyAndPayment({
               pickedKey={draft.partyId ?? undefined}
               options={parties}
               onType={entry.typeParty}
-              onPick={({ party }) => {
+              onPick={({ party }, isTaken) => {
                 if (!party) return onAddParty?.();
                 if (party.id !== draft.partyId) entry.pickParty(party);
-                onPartyPicked();
+                if (isTaken) onPartyPicked();
               }}
               onLeave={entry.leaveParty}
             />

@@ -4,13 +4,11 @@ let endWaiting = (): void => {};
 
 /**
  * Focuses the box as soon as no dialog is in front of it, however long that takes. It gives up once the box has had the
- * focus: the user may have gone on from there already. So it does when another box is to get it. After a scan, only a row is
- * left: its next figure would be for another item.
+ * focus: the user may have gone on from there already. So it does when another box is to get it.
  */
-export function focusWhenFree({ current: box }: { current: HTMLInputElement | null }, isAfterScan = false): void {
+export function focusWhenFree({ current: box }: { current: HTMLInputElement | null }): void {
   endWaiting();
   if (!box || document.activeElement === box) return;
-  if (isAfterScan && document.activeElement?.matches('input:not([data-row] *)')) return;
   // At once if it can be, because the cashier may have gone on to another field a moment later.
   if (!isDialogOpen(box)) return focusOn(box, { preventScroll: true });
   const dialogs = new MutationObserver(() => {

@@ -159,7 +159,8 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
         </>
       }
     >
-      From now on, this till takes figures that way. {figure}* always counts the next item.
+      What you have scanned waits for the answer. From now on, this till takes figures that way. {figure}* always counts
+      the next item.
     </Notice>
   );
 }
@@ -179,7 +180,7 @@ export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogPr
       maxWidth={420}
       title="What is paid in cash now?"
       subtitle="This bill is on credit. The rest stays owed."
-      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, required: true }]}
+      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true }]}
       primaryLabel="Save"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}

@@ -103,7 +103,7 @@ it.each([...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS])(
       }
       if (editor.kind.isCreditOnlyDoc) return;
       editor.chooseBankAccount(BANK);
-      editor.typeReceived('200');
+      editor.typeReceived('200', true);
     });
     changeEverySetting(true);
     await expectUnchangedBySaving(docKey);

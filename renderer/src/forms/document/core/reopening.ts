@@ -62,6 +62,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     // What was paid in full follows a corrected total only where nobody is named who could owe the rest. What was on credit
     // is paid in full, as a new bill is, once another way to pay is chosen.
     receivedTouched: !isOnCredit(paymentMethod) && (doc.partyId !== 0 || openBalance(doc.total, received) > 0),
+    isRestOwed: openBalance(doc.total, received) > 0,
     roundOff: wasRoundedOff(doc),
     description: doc.note ?? '',
   };

@@ -77,7 +77,7 @@ it.each([
       editor.pick(partyId);
       editor.enter(SOAP, { qty: '1', price: '5000' });
       editor.choosePaymentMethod('cash');
-      if (paid !== undefined) editor.typeReceived(paid);
+      if (paid !== undefined) editor.typeReceived(paid, true);
       const [byAccount, rest, notes] = shown;
       expect(await shownAndStored(docKey, partyId, editor)).toEqual({
         shown: [byAccount, rest, docKey === 'sale-invoices' ? notes : notes.replace('receive', 'pay')],
@@ -229,7 +229,7 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     let editor = open(docKey, 'A');
     for (const account of [other, BANK]) {
       editor.chooseBankAccount(account);
-      editor.typeReceived(account === other ? '800' : '1000');
+      editor.typeReceived(account === other ? '800' : '1000', true);
       await editor.save(false);
       editor = open(docKey, 'A');
       expect(editor.getState().draft.bankAccountId).toBe(account);
@@ -237,7 +237,7 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     expect([sign * (books.shop.bank() - 5000), inOther()]).toEqual([800, 200]);
 
     editor.chooseBankAccount(other);
-    editor.typeReceived('400');
+    editor.typeReceived('400', true);
     const { draft, figures } = editor.getState();
     expect(settlementOf({ kind: editor.kind, draft, figures }).notes).toEqual([
       'Rs 1,000 were paid before in another way. Instead, Rs 400 are paid in this way.',

@@ -344,7 +344,29 @@ describe('rows', () => {
     await till.checkout.completeSale();
     expect(till.fault()).toBe('item: Row 2: no item was chosen for this — pick one, or remove the row');
     for (const code of ['soap', 'eggs', 'soap']) till.checkout.applyBarcode(code);
-    expect(till.rows()).toEqual(['4 Piece Soap 10', '1 Piece Eggs 5', '1 Piece Soap 10']);
+    expect(till.rows()).toEqual(['1 Piece Soap 10', '3 Piece Soap 10', '1 Piece Eggs 5', '1 Piece Soap 10']);
+  });
+
+  it('come back when the sale was cancelled by mistake', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    vi.useFakeTimers();
+    const cancel = (wait: number) => {
+      vi.advanceTimersByTime(wait);
+      till.checkout.cancelSale();
+      return till.rows().length;
+    };
+    // A double click cancels, too.
+    expect([cancel(0), cancel(100), cancel(1000), cancel(0)]).toEqual([0, 0, 1, 0]);
+    vi.useRealTimers();
+  });
+
+  it('leave a price that was agreed on to what it was agreed on for', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.checkout.setRow(till.keyOf(SOAP), { price: '8' });
+    for (const code of ['soap', 'soap']) till.checkout.applyBarcode(code);
+    expect(till.rows()).toEqual(['1 Piece Soap 8', '2 Piece Soap 10']);
   });
 
   it('weigh each bag apart, and count them together for the wholesale price', async () => {
@@ -393,10 +415,11 @@ describe('rows', () => {
   it.each([
     ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
     ['tea, 3 → 3 × Tea, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
-    ['tea, 3 → 3 × Tea, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 4 Piece Soap 10, 2 Piece Eggs 5'],
-    ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '4 Box Tea 20, 2 Piece Eggs 5'],
+    ['tea, 3 → 3 × Tea, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
+    ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
+    ['[tea], [eggs], [tea], 2 → 3 × Tea, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
-    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 3 × Tea, eggs, 2', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
+    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
     ['soap, 7 → 7 × Soap, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
   ])('ask once what a figure means: %s', async (keys, rows) => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
@@ -458,7 +481,7 @@ describe('rows', () => {
         for (const typed of text) till.checkout.setSearch(till.checkout.getState().search + typed);
         till.checkout.enterSearch();
       }
-      expect(till.rows()).toEqual([`3 Box ${name} 20`, '2 Piece Soap 10', '3 Piece Eggs 5']);
+      expect(till.rows()).toEqual([`1 Box ${name} 20`, '2 Piece Soap 10', '3 Piece Eggs 5', `2 Box ${name} 20`]);
     },
   );
 
@@ -483,12 +506,12 @@ describe('rows', () => {
       'potatos',
       expect.stringContaining('press Enter'),
     ]);
-    // With the quantity that was typed before it.
+    // The quantity that was typed before it is for the right name, too.
     till.checkout.setSearch('2 eegs');
     till.checkout.enterSearch();
     await close(till.checkout.closeNewItem);
-    expect(till.checkout.getState().search).toBe('2 eegs');
-    till.checkout.setSearch('2 eggs');
+    expect(till.checkout.getState().search).toBe('eegs');
+    till.checkout.setSearch('eggs');
     till.checkout.enterSearch();
     expect(till.rows()).toEqual(['2 Piece Eggs 5']);
   });
@@ -547,16 +570,16 @@ describe('rows', () => {
     leave();
     expect(till.rows()).toEqual(['5 Box Tea 20']);
 
-    // The second row gives all that it has to the first.
+    // The second row keeps what it has.
     type('');
     leave();
     for (const code of ['tea', 'eggs', 'eggs']) till.checkout.applyBarcode(code);
     type('Tea', 1);
     leave(1);
-    expect([till.rows(), row(1)]).toMatchObject([['3 Box Tea 20'], { qty: '', price: '', itemId: null }]);
+    expect([till.rows(), row(1)]).toMatchObject([['1 Box Tea 20', '2 Box Tea 20'], { itemId: TEA }]);
     type('');
     leave();
-    expect([till.rows(), row()]).toMatchObject([[], { qty: '', price: '', itemId: null }]);
+    expect([till.rows(), row()]).toMatchObject([['2 Box Tea 20'], { qty: '', price: '', itemId: null }]);
   });
 
   it('show what Save would charge before it does, when the cursor is still in one', async () => {

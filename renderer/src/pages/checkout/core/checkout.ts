@@ -33,6 +33,7 @@ import {
   type SavedBill,
   type SavedBillServices,
 } from '#forms/bill';
+import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
@@ -74,11 +75,14 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   let storedAt = -Infinity;
   /** The sale that is being stored. */
   let postedId: string | undefined;
+  /** The sale that was cancelled last, until the next one is saved. */
+  let cancelled: { draft: CartDraft; at: number } | undefined;
   /** The sale that was saved last. The promise resolves when the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
   /** What is in the search box stays there: after a save, it is for the next sale. */
   const startAfresh = (rows: readonly CartRow[] = []): void => {
+    cancelled = undefined;
     const { pricedFor } = getState().draft;
     const fresh = newSale();
     const next = rows.length > 0 ? { ...fresh, pricedFor, rows: [...rows, newRow()] } : fresh;
@@ -216,10 +220,23 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       const { draft } = getState();
       return draft.id !== postedId && isTypedInto(draft, newSale());
     },
-    /** Discards the sale at once, without a question. A sale that is already being stored is stored all the same. */
+    /**
+     * Discards the sale at once, without a question. Without an item on the bill, it brings back the one that was cancelled
+     * last. A sale that is already being stored is stored all the same.
+     */
     cancelSale(): void {
-      if (getState().priceUpdateChanges) enter(ENTERING);
+      const { draft, priceUpdateChanges } = getState();
+      const at = performance.now();
+      const last = hasItems(draft) ? undefined : cancelled;
+      if (last && at - last.at < SAME_PRESS_MS) return;
+      if (priceUpdateChanges) enter(ENTERING);
       startAfresh();
+      if (last) change(() => last.draft, { drafts: [last.draft] });
+      else if (hasItems(draft) && draft.id !== postedId) {
+        cancelled = { draft, at };
+        const body = `${keyOf('sale.void') || 'Cancel'} once more brings it back`;
+        services.notify({ title: 'Sale cancelled', body, until: store.until((now) => hasItems(now.draft)) });
+      }
       operations.setSearch('');
       services.focusSearch();
       dialogs.addHeldBack();
@@ -251,6 +268,8 @@ function termsFor(draft: CartDraft): RowTerms {
 /** The party of a sale, if its own prices apply and haven't been read yet. */
 const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>
   getSettings().checks.it_partyRate && partyId !== null && !hasPartyLedger(partyId) ? partyId : null;
+
+const hasItems = ({ rows }: CartDraft): boolean => rows.some(({ itemId }) => itemId !== null);
 
 /** The rows that came into the cart after it was posted. */
 function notIn(posted: CartDraft, now: CartDraft): CartRow[] {

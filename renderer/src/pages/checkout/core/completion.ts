@@ -1,5 +1,5 @@
 import { chargedRs, postNewSaleAction } from '#data/books';
-import { changeOf, ledgerDraftOf, receiptToPrint, trackNewSale, type EnteredBill } from '#forms/bill';
+import { changeOf, ledgerDraftOf, receiptToPrint, trackNewSale, unpaidOf, type EnteredBill } from '#forms/bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
@@ -9,7 +9,7 @@ type Notify = (message: ToastMessage) => void;
 
 /**
  * Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. What is to be
- * given back stays on the screen until the next sale begins.
+ * given back, or is owed, stays on the screen until the next sale begins.
  */
 export async function persistSale(
   entered: EnteredBill,
@@ -31,15 +31,16 @@ export async function persistSale(
     isFromTill: true,
     receipt: receiptToPrint(entered),
   };
+  // Afterwards, the sale is on the party's account itself.
+  const rest = changeOf(entered) ?? unpaidOf(entered);
   const ref = await postNewSaleAction(sale, { draftId: draft.id });
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
 
-  const change = changeOf(entered);
   notify({
     title: 'Sale completed',
-    body: [posted.ref, chargedRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
-    ...(change && { until: isNextBegun }),
+    body: [posted.ref, chargedRs(figures.grandTotal), rest, draft.party.trim()].filter(Boolean).join(' · '),
+    ...(rest && { until: isNextBegun }),
   });
   trackNewSale(posted);
   return posted;

@@ -132,11 +132,10 @@ it.each([
     },
   ],
   [
-    'Rs 5 stay unpaid',
+    'Rs 28 stay unpaid, on the account of Asif.',
     (till) => {
       till.checkout.typeParty('asif');
-      till.checkout.typeReceived('30');
-      till.checkout.applyBarcode('eggs');
+      till.checkout.typeReceived('2');
     },
   ],
 ])('asks before it saves what is unlikely: %s', async (doubt, discount) => {
@@ -173,8 +172,9 @@ it('takes part of the money into a bank account, and the customer owes the rest'
   const asif = getPartyById(CUSTOMER);
   if (asif) till.checkout.pickParty(asif);
   till.checkout.chooseBankAccount(BANK);
-  till.checkout.typeReceived('12.5');
+  till.checkout.typeReceived('12.5', true);
   await till.checkout.completeSale();
+  expect(till.titles().at(-1)).toBe('Sale completed: INV-1 · Rs 20 · Rs 7.5 stay unpaid · Asif');
   expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
 });
 
