@@ -167,7 +167,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
+      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
       { ...MOVED, isExtra: true },
     ],
     gather: billsIn,

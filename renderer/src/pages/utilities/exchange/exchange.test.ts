@@ -168,6 +168,31 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
   });
 });
 
+it.each([
+  ['renamed', ['Green Tea', 'City Grammar School']],
+  ['same', ['Tea', 'City School']],
+])('a list that calls a record otherwise, which is the %s one, makes no second one', async (answer, names) => {
+  await write({ kind: 'createItem', form: { name: 'Tea', unitId: PIECE, itemCode: '9789690102352', stock: 4 } });
+  await write({ kind: 'createParty', form: { name: 'City School', phone: '03001112223', openingBalance: 5000 } });
+  const before = [ITEMS.length, PARTIES.length];
+  const answers = { 'other name': answer };
+  const items = await imported('products', [HEAD, 'Green Tea,Piece,990,,4,9789690102352,'], answers);
+  const parties = await imported(
+    'parties',
+    ['Name,Phone,Balance', 'City Grammar School,0300-1112223,"5,000 Dr"'],
+    answers,
+  );
+  expect([items, parties].map(({ created, errors }) => [created, errors])).toEqual([
+    [0, []],
+    [0, []],
+  ]);
+  expect([ITEMS.length, PARTIES.length]).toEqual(before);
+  expect([ITEMS.at(-1), PARTIES.at(-1)]).toMatchObject([
+    { name: names[0], salePrice: 990, stock: 4 },
+    { name: names[1], balance: 5000 },
+  ]);
+});
+
 describe('old sales', () => {
   const LIST = [
     'Date,Customer,Item,Quantity,Price,Payment',

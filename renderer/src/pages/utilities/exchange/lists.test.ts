@@ -937,6 +937,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'stock beside': 'all', stock: 'set' },
   ],
   [
+    'a corrected title',
+    [
+      '“Green Tea” has the item code of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      'update Green Tea: called “Tea” until now · sells at Rs 210 a Pcs (before: Rs 200 a Pcs) · 20 in stock · code Tea',
+    ],
+    'products',
+    csvOf(HEAD, 'Green Tea,Pcs,210,,20,Tea'),
+    { 'other name': 'renamed' },
+  ],
+  [
     'cartons in one row and what is left beside them in another',
     [
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
