@@ -235,7 +235,7 @@ describe('old sales', () => {
     for (const phone of ['0333', '0444']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
     const unclear = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
     expect(await imported('purchases', unclear)).toMatchObject({ created: 0, skipped: 1 });
-    const list = ['Date,Supplier,Phone,Item,Item Code,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
+    const list = ['Date,Supplier,Phone,Item,ISBN,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
     expect(await imported('purchases', list)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
