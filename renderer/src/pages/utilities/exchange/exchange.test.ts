@@ -247,6 +247,11 @@ describe('old sales', () => {
     const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
     for (const created of [2, 0])
       expect(await imported('sales', [head ?? '', ...old])).toMatchObject({ created, errors: [] });
+    // Whoever corrects the list mustn't make a second bill of it.
+    const corrected = await imported('sales', [head ?? '', '1/1/2027,INV-1,,Soap,2,50']);
+    expect(corrected.errors).toEqual([
+      expect.stringContaining('INV-1 of that day over Rs 50. If it is the same bill, '),
+    ]);
     expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
       ['INV-1', 50],
       ['INV-1-2', 120],
