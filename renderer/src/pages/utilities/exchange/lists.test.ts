@@ -947,6 +947,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'other name': 'renamed' },
   ],
   [
+    'a title as its publisher writes it on a bill',
+    [
+      '“GREEN TEA” has the item code of “Tea” in the books. It is? / [the same product, which keeps its name] / another product',
+      ...WITH_THESE_BILLS,
+      'create No supplier: Purchase of 25 October 2026 · 2 Pcs Tea at Rs 150 · Rs 300 · cash',
+    ],
+    'purchases',
+    csvOf('Date,Title,ISBN,Qty,Rate', '25/10/2026,GREEN TEA,Tea,2,150'),
+    { 'other name': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
     'cartons in one row and what is left beside them in another',
     [
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',

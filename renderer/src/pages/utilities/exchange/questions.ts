@@ -156,14 +156,19 @@ const BARE_NAMES: Question = {
   },
 };
 
-/** A corrected name must not make a second record, with the balance or stock of the first. */
+/**
+ * A corrected name must not make a second record, with the balance or stock of the first. A publisher's bill has names of its
+ * own, too.
+ */
 const otherNames = <T extends { id: number; name: string }>(
   finder: Finder<T>,
   stored: () => readonly T[],
+  key: 'name' | 'item' = 'name',
 ): Question => ({
   id: 'other name',
   doubts(rows, _mapping, list) {
-    const listed = new Set(rows.flatMap((row) => recordsOf(row, finder).map(({ id }) => id)));
+    const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
+    const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
     const holders = new Map<string, T | undefined>();
     // A family may share a phone.
     for (const record of stored())
@@ -171,13 +176,13 @@ const otherNames = <T extends { id: number; name: string }>(
     const names = new Map<number, string>();
     for (const row of rows) {
       const [holder] = finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
-      if (holder && !listed.has(holder.id) && textIn([row], 'name') && recordsOf(row, finder).length === 0)
+      if (holder && !listed.has(holder.id) && textIn([row], key) && recordsIn(row).length === 0)
         names.set(row.number, holder.name);
     }
     const others = rows.filter(({ number }) => names.has(number));
     const one = list === 'parties' ? 'party' : 'product';
-    const text = `“${textIn(others, 'name')}” has the ${finder.toldBy} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
-    const same = (row: ListRow): Cells => ({ name: names.get(row.number) });
+    const text = `“${textIn(others, key)}” has the ${finder.toldBy} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
+    const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
     const answers = [
       {
         id: 'renamed',
@@ -187,7 +192,8 @@ const otherNames = <T extends { id: number; name: string }>(
       { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
       { id: 'another', label: `another ${one}` },
     ];
-    return [{ rows: others, text, answers }];
+    // A bill renames nothing.
+    return [{ rows: others, text, answers: key === 'name' ? answers : answers.slice(1) }];
   },
 });
 
@@ -554,6 +560,7 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
+  otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
     // that names no bill stands first of all, or below its like. As they were written, bills hardly have an item twice.
