@@ -206,6 +206,51 @@ it('takes over what another till has done, sent or not, without asking the servi
   for (const till of [restored, own]) expect(onlyHere(till)).toEqual(before);
 });
 
+it.each(['has its own service', 'has yet to meet the shop’s service'])(
+  'makes one of what a new computer has, too, since it sold before the restore, and %s',
+  async (where) => {
+    const enter = async (till: TestTill, stock: number) => {
+      await till.write({
+        kind: 'createItem',
+        form: { name: 'Atlas', itemCode: '9789690102345', salePrice: 450, stock },
+      });
+      await till.write({
+        kind: 'createParty',
+        form: { name: 'City School', phone: '03001112223', openingBalance: 5000 },
+      });
+    };
+    const sellAtlas = async (till: TestTill, ref: string) => {
+      const itemId = (await till.books()).items.find(({ name }) => name === 'Atlas')!.id;
+      const { txnTitle: type } = DOC_KINDS['sale-invoices'];
+      const items = [{ itemId, qty: 1, unitId: 0, price: 450 }];
+      const draft = { type, ref, date: '10/03/2025', partyId: null, items, total: 450, received: 450 };
+      await till.write({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', paymentMethod: 'cash', ...draft } });
+    };
+    await enter(own, 10);
+    for (const ref of ['INV-1', 'INV-2']) await sellAtlas(own, ref);
+    await untilQuiet(own);
+    backup = own.backUp();
+    const isAlone = where === 'has its own service';
+    const computer = new TestTill(isAlone ? await service.openShop() : own.session);
+    await enter(computer, 1);
+    await sellAtlas(computer, 'INV-1');
+    if (isAlone) await untilQuiet(computer);
+
+    const exchange = exchangeWith(computer);
+    await settleLaterChanges({ ...exchange, answer: 'keep' });
+    const file = new Database(exchange.restored);
+    file.pragma('journal_mode = DELETE');
+    const restored = new TestTill(computer.session, undefined, { ...backup, database: file.serialize() });
+    for (const till of [restored, restored, ...(isAlone ? [] : [own])]) {
+      const { items, parties, ledger } = await till.books();
+      expect(items.filter(({ name }) => name === 'Atlas')).toMatchObject([{ itemCode: '9789690102345', stock: 7 }]);
+      expect(parties.filter(({ name }) => name === 'City School')).toMatchObject([{ balance: 5000 }]);
+      expect(ledger).toHaveLength(3);
+      await untilQuiet(restored, own);
+    }
+  },
+);
+
 describe('a service that gives records ids of its own', () => {
   /** As if the till had just sent all that it has. */
   const noteSent = ({ db }: TestTill) => {

@@ -6,6 +6,7 @@ import { num } from '../../records/values';
 import { linkedCloudBooks } from '../cloudBooks';
 import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
+import { tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
 import { pack, type Known } from './pack';
@@ -98,14 +99,22 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
 
 /** Takes over what the replaced books have in a later version, or alone. */
 export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promise<void> {
+  // On a new computer, what was sold before the restore had to be entered there, too. It becomes one with what the backup has,
+  // as between tills that were used alone.
+  const isSameService = (await linkedCloudBooks(exec)) === (await linkedCloudBooks(replaced));
+  if (!isSameService && !(await isAny(exec, 'main.records JOIN replaced.records USING (uid)')))
+    await exec.writeTx([{ sql: 'UPDATE main.records SET told = 0' }]);
   const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
   const AT_ONCE = 500;
   for (const { table, gone } of IN_TURN) {
     const records = later.filter((one) => one.record_table === table && one.gone === gone);
     for (let start = 0; start < records.length; start += AT_ONCE)
-      for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
+      for (const { body, ...record } of await pack(replaced, records.slice(start, start + AT_ONCE)))
+        // Whoever enters an item once more says of its stock what suits the sale. The backup knows it.
+        await take(exec, { ...record, body: body && { ...body, counted: 0 } });
   }
   await settleRoom(exec);
+  await tellDifferences(exec);
   await exec.writeTx(TAKE_OVER_TOLD);
 }
 

@@ -167,7 +167,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
+      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
       { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
@@ -225,7 +225,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
           .join(' · ');
       if (isStored(total)) return { action: 'keep', name, text };
       if (stored)
-        throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
+        throw new Refusal(
+          `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
+        );
       if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
       if (unpaid > total || unpaid < 0 || balanceOrNothing((due ?? unpaid) - unpaid) !== 0)
         throw new Refusal(

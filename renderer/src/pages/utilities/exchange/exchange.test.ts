@@ -169,6 +169,31 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
   });
 });
 
+it.each([
+  ['renamed', ['Green Tea', 'City Grammar School']],
+  ['same', ['Tea', 'City School']],
+])('a list that calls a record otherwise, which is the %s one, makes no second one', async (answer, names) => {
+  await write({ kind: 'createItem', form: { name: 'Tea', unitId: PIECE, itemCode: '9789690102352', stock: 4 } });
+  await write({ kind: 'createParty', form: { name: 'City School', phone: '03001112223', openingBalance: 5000 } });
+  const before = [ITEMS.length, PARTIES.length];
+  const answers = { 'other name': answer };
+  const items = await imported('products', [HEAD, 'Green Tea,Piece,990,,4,9789690102352,'], answers);
+  const parties = await imported(
+    'parties',
+    ['Name,Phone,Balance', 'City Grammar School,0300-1112223,"5,000 Dr"'],
+    answers,
+  );
+  expect([items, parties].map(({ created, errors }) => [created, errors])).toEqual([
+    [0, []],
+    [0, []],
+  ]);
+  expect([ITEMS.length, PARTIES.length]).toEqual(before);
+  expect([ITEMS.at(-1), PARTIES.at(-1)]).toMatchObject([
+    { name: names[0], salePrice: 990, stock: 4 },
+    { name: names[1], balance: 5000 },
+  ]);
+});
+
 describe('old sales', () => {
   const LIST = [
     'Date,Customer,Item,Quantity,Price,Payment',
@@ -212,7 +237,7 @@ describe('old sales', () => {
     for (const phone of ['0333', '0444']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
     const unclear = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
     expect(await imported('purchases', unclear)).toMatchObject({ created: 0, skipped: 1 });
-    const list = ['Date,Supplier,Phone,Item,Item Code,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
+    const list = ['Date,Supplier,Phone,Item,ISBN,Quantity,Price', '25/10/2026,Rana,0444,Pen,P-2,2,15'];
     expect(await imported('purchases', list)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
@@ -224,6 +249,11 @@ describe('old sales', () => {
     const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
     for (const created of [2, 0])
       expect(await imported('sales', [head ?? '', ...old])).toMatchObject({ created, errors: [] });
+    // Whoever corrects the list mustn't make a second bill of it.
+    const corrected = await imported('sales', [head ?? '', '1/1/2027,INV-1,,Soap,2,50']);
+    expect(corrected.errors).toEqual([
+      expect.stringContaining('INV-1 of that day over Rs 50. If it is the same bill, '),
+    ]);
     expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
       ['INV-1', 50],
       ['INV-1-2', 120],

@@ -937,6 +937,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'stock beside': 'all', stock: 'set' },
   ],
   [
+    'a corrected title',
+    [
+      '“Green Tea” has the item code of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      'update Green Tea: called “Tea” until now · sells at Rs 210 a Pcs (before: Rs 200 a Pcs) · 20 in stock · code Tea',
+    ],
+    'products',
+    csvOf(HEAD, 'Green Tea,Pcs,210,,20,Tea'),
+    { 'other name': 'renamed' },
+  ],
+  [
+    'a title as its publisher writes it on a bill',
+    [
+      '“GREEN TEA” has the item code of “Tea” in the books. It is? / [the same product, which keeps its name] / another product',
+      ...WITH_THESE_BILLS,
+      'create No supplier: Purchase of 25 October 2026 · 2 Pcs Tea at Rs 150 · Rs 300 · cash',
+    ],
+    'purchases',
+    csvOf('Date,Title,ISBN,Qty,Rate', '25/10/2026,GREEN TEA,Tea,2,150'),
+    { 'other name': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
     'cartons in one row and what is left beside them in another',
     [
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',

@@ -14,7 +14,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -74,7 +74,8 @@ export const PARTY_LIST: ImportExportDomain = {
     const changes = changesOf(party ?? {}, said);
     const before = party?.balance ?? 0;
     const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
-    const text = () => tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
+    const text = () =>
+      renamed(name, party) + tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
     if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: party ? 'update' : 'create',
@@ -151,7 +152,7 @@ function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): Par
   if (leftOut) throw new Refusal(leftOut);
   if (!name.trim()) throw new Refusal('party name is required');
   const texts = Object.entries(eachPartyText((field) => textOf(field, cells[field]))).filter(([, text]) => text);
-  const said = { ...Object.fromEntries(texts), name: nameFor(name.trim(), party) };
+  const said = { ...Object.fromEntries(texts), name: nameFor(cells, party) };
   if (!isFilled(openingBalance)) return said;
   const balance = balanceIn(cells);
   if (balance === undefined)

@@ -29,7 +29,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
 import { isPackOf, ownUnitOf, secondUnitOf, unitCalled, unitOf, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
@@ -159,7 +159,7 @@ export const PRODUCTS: ImportExportDomain = {
     const text = () => {
       const [second] = rows.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
       const before = second && item && secondUnitOf(item);
-      return tell(
+      const facts = tell(
         {
           ...factsOf(
             { ...after, boxPrice, itemCode: said.itemCode },
@@ -175,6 +175,7 @@ export const PRODUCTS: ImportExportDomain = {
           ...(before && sizeFact({ name: getUnitShort(before.unitId), size: before.size }, unit)),
         },
       );
+      return renamed(said.name, item) + facts;
     };
     const { name } = said;
     if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };
@@ -236,7 +237,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
-  const said: ItemInput = { name: nameFor(name, item), ...codes };
+  const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;

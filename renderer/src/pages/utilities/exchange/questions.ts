@@ -1,5 +1,15 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { BANK_ACCOUNTS, UNITS, formatNum, formatRs, getItemsByName, getPartiesByName, normLower } from '#data/books';
+import {
+  BANK_ACCOUNTS,
+  ITEMS,
+  PARTIES,
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemsByName,
+  getPartiesByName,
+  normLower,
+} from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -18,7 +28,7 @@ import {
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
-import { gatherBy } from './records';
+import { NEW_NAME, gatherBy, recordsOf, type Finder } from './records';
 import { isSameFigure, unitNamedBy, type Mapping } from './table';
 import { sizeForAll, sizeIn, unitCalled } from './units';
 
@@ -146,6 +156,47 @@ const BARE_NAMES: Question = {
   },
 };
 
+/**
+ * A corrected name must not make a second record, with the balance or stock of the first. A publisher's bill has names of its
+ * own, too.
+ */
+const otherNames = <T extends { id: number; name: string }>(
+  finder: Finder<T>,
+  stored: () => readonly T[],
+  key: 'name' | 'item' = 'name',
+): Question => ({
+  id: 'other name',
+  doubts(rows, _mapping, list) {
+    const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
+    const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
+    const holders = new Map<string, T | undefined>();
+    // A family may share a phone.
+    for (const record of stored())
+      for (const mark of new Set(finder.marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
+    const names = new Map<number, string>();
+    for (const row of rows) {
+      const [holder] = finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
+      if (holder && !listed.has(holder.id) && textIn([row], key) && recordsIn(row).length === 0)
+        names.set(row.number, holder.name);
+    }
+    const others = rows.filter(({ number }) => names.has(number));
+    const one = list === 'parties' ? 'party' : 'product';
+    const text = `“${textIn(others, key)}” has the ${finder.toldBy} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
+    const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
+    const answers = [
+      {
+        id: 'renamed',
+        label: `the same ${one}, with a new name`,
+        cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
+      },
+      { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
+      { id: 'another', label: `another ${one}` },
+    ];
+    // A bill renames nothing.
+    return [{ rows: others, text, answers: key === 'name' ? answers : answers.slice(1) }];
+  },
+});
+
 // Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
 const UNITS_IN_HEADINGS: readonly Question[] = (
   [
@@ -199,6 +250,7 @@ const SEVERAL_ROWS: Question = {
 const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
+  otherNames(ITEM_FINDER, () => ITEMS),
   ...UNITS_IN_HEADINGS,
   {
     id: 'sizes',
@@ -379,6 +431,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
 const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
+  otherNames(PARTY_FINDER, () => PARTIES),
   {
     id: 'same name',
     doubts(rows) {
@@ -507,6 +560,7 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
+  otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
     // that names no bill stands first of all, or below its like. As they were written, bills hardly have an item twice.

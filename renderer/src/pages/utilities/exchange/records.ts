@@ -1,5 +1,6 @@
 // How the rows of a list find the records that they are about, and how an import tells of a record.
 import { normLower } from '#data/books';
+import { isSameName } from '#shared/rules/sameName';
 import { Refusal, type Cells, type LeftOut, type ListRow } from './domain';
 
 /** How records of one kind are found by what a row says. */
@@ -39,9 +40,16 @@ export function onlyOne<T>(records: readonly T[], name = '', { toldBy }: Finder<
   throw new Refusal(`${records.length} in the books are called “${name.trim()}”. Add a column with their ${toldBy}`);
 }
 
+/** The cell with a new name for the record that the row's own name finds. */
+export const NEW_NAME = 'new name';
+
 /** The name that a row gives its record. A list may change its letter case, but not the keyboard that wrote it. */
-export const nameFor = (name: string, stored?: { name: string }): string =>
-  stored && stored.name.toLowerCase() !== name.toLowerCase() ? stored.name : name;
+export const nameFor = ({ name = '', [NEW_NAME]: given }: Cells, stored?: { name: string }): string =>
+  given ?? (stored && stored.name.toLowerCase() !== name.trim().toLowerCase() ? stored.name : name.trim());
+
+/** What to tell of a record that gets another name. */
+export const renamed = (name: string, stored?: { name: string }): string =>
+  stored && !isSameName(name, stored.name) ? `called “${stored.name}” until now · ` : '';
 
 /** Puts the rows about one record together. Two of a name with other phones or codes are two records. */
 export function gatherBy<T extends { id: number }>(rows: readonly ListRow[], finder: Finder<T>): ListRow[][] {
