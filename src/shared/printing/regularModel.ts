@@ -56,7 +56,7 @@ export function regularOf(printout: Printout): RegularModel {
       [description, 'Description', description],
     ]),
     regFooterText: entries([
-      [on('pr_fTerms'), 'Terms & Conditions', vals.terms],
+      [on('pr_fTerms') && vals.terms, 'Terms & Conditions', vals.terms],
       [doc.notes, 'Notes', doc.notes ?? ''],
       [on('pr_fReceived'), 'Received by', '________________'],
       [on('pr_fDelivered'), 'Delivered by', '________________'],

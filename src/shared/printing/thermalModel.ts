@@ -102,7 +102,7 @@ function footerLines(printout: Printout): string[] {
   const bank = on('pr_bankDetails');
   const lines: [shown: unknown, text: string][] = [
     [description, `Description: ${isolated(description)}`],
-    [on('pr_fTerms'), vals.terms],
+    [on('pr_fTerms') && vals.terms, vals.terms],
     [doc.notes, `Notes: ${isolated(doc.notes ?? '')}`],
     [bank && vals.bankName, `Bank: ${isolated(vals.bankName)}`],
     [bank && vals.bankAccountNo, `A/C No: ${isolated(vals.bankAccountNo)}`],

@@ -9,14 +9,17 @@ interface Account {
   user: Texts;
 }
 
-/** The business details that a sign-in brings. The phone and e-mail of staff are their own, and not the shop's. */
+/**
+ * The business details that a sign-in brings. The phone and e-mail of staff are their own, and not the shop's. Nor are the
+ * owner's, once the shop's profile has been emptied of them: they would stand on every receipt.
+ */
 export function detailsOfAccount({ biller, user }: Account): { [Key in BusinessDetailKey]: string | undefined } {
   const owner: Texts = isStaff(user) ? {} : user;
   return {
     companyName: firstText(biller?.name, user.company),
     companyAddress: firstText(biller?.address),
-    companyPhone: firstText(biller?.phone, owner.phone),
-    companyEmail: firstText(biller?.email, owner.email),
+    companyPhone: firstText(biller?.phone ?? owner.phone),
+    companyEmail: firstText(biller?.email ?? owner.email),
   };
 }
 

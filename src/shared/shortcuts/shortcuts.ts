@@ -154,7 +154,7 @@ export function faultOfKeys(others: readonly ShortcutBinding[], accelerator: str
   if (isPageKey(accelerator))
     return `"${displayAccelerator(accelerator)}" is needed to work by keyboard. Hold Alt with it, or choose another key.`;
   const holder = others.find((binding) => isSameAccelerator(binding.accelerator, accelerator));
-  return holder && `"${accelerator}" already exists — it's assigned to "${holder.label}"`;
+  return holder && `"${displayAccelerator(accelerator)}" already exists — it's assigned to "${holder.label}"`;
 }
 
 function refuseKeys(others: readonly ShortcutBinding[], accelerator: string): void {

@@ -63,6 +63,16 @@ it('keeps over a sign-in what the account never heard, and follows the account a
   expect(await afterSignIn()).toEqual(['Other', '042 222', 'Multan']);
 });
 
+it("doesn't put the owner's own phone and e-mail on receipts again that were taken off them", async () => {
+  const { calls, settings, businessDetails, updateBusinessBiller } = await newShop();
+  businessDetails.applyRegistration(AMNA);
+  const cleared = { companyPhone: '', companyEmail: '' };
+  settings.setSettings({ vals: businessDetails.withUnsentNoted(cleared) });
+  await updateBusinessBiller({ ...PROFILE, phone: '', email: '' });
+  await calls.login({ name: 'amna', password: AMNA.password });
+  expect(settings.getSettings().vals).toMatchObject({ ...cleared, companyName: PROFILE.name });
+});
+
 it("doesn't bring back a session that ended meanwhile", async () => {
   const { session, updateBusinessBiller } = await newShop();
   const update = updateBusinessBiller(PROFILE);

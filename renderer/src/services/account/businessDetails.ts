@@ -46,11 +46,11 @@ export function applyLoginBusinessDetails({ biller, user }: Session): void {
   write(detailsOfAccount({ biller: { ...biller }, user: { ...user } }));
 }
 
-/** The same, and then fills what is still empty from what was typed at registration. */
+/** The same. Until the account describes its shop, what is still empty is filled from what was typed at registration. */
 export function applyBusinessDetails(session?: Session | null): void {
   if (session) applyLoginBusinessDetails(session);
   // Whoever registered the shop is its owner.
-  if (session && isStaff(session.user)) return;
+  if (session && (session.biller || isStaff(session.user))) return;
   const pending = pendingProfileOf(session);
   const { companyName, companyPhone, companyEmail } = getSettings().vals;
   const isEmpty = (value: string | undefined): boolean => !value?.trim();
