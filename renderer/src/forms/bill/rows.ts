@@ -403,7 +403,7 @@ export function asOfToday(row: CartRow): CartRow {
   const item = getItemById(row.itemId);
   const unit =
     item && (isBoxRow(row) ? unitFor(item, 'box') : getItemUnits(item.id).find(({ id }) => id === row.unitId));
-  if (!unit) return { ...row, itemId: null };
+  if (!unit) return { ...row, itemId: null, image: null };
   return { ...row, item: item.name, image: item.image || null, ...countedIn(item, unit) };
 }
 
