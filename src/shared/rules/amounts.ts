@@ -37,7 +37,7 @@ export function priceOfOne(price: number): number {
 export function priceThatMakes(cost: number, qty: number): number {
   const exact = cost / qty;
   const shorter = [2, 3, 4, 5, 6].map((decimals) => Number(exact.toFixed(decimals)));
-  return shorter.find((price) => costOf(qty, price) === cost) ?? exact;
+  return shorter.find((price) => costOf(withoutDust(qty), price) === cost) ?? exact;
 }
 
 /** A price in whole paisas. What costs less than one keeps its decimals. */
