@@ -48,6 +48,8 @@ export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean):
     if (keys === 'CmdOrCtrl+0') setZoom(1);
     // F7 makes the browser ask whether to show a text cursor, and a scan would be typed into that dialog.
     if (keys === 'F7') event.preventDefault();
+    // The page could be saved over the shop's books.
+    if (keys === 'CmdOrCtrl+S') event.preventDefault();
     // Reloading a window of the program by mistake would lose the cart.
     if (RELOAD_KEYS.includes(keys) && !mayReload) event.preventDefault();
   };

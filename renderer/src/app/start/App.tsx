@@ -55,13 +55,12 @@ export function App() {
 }
 
 /**
- * Shift+Esc would open the browser's own task manager, where one click ends a till in the middle of a sale. Ctrl+S and the
- * browser's menu would save the page, over the shop's books if somebody names their file.
+ * Shift+Esc would open the browser's own task manager, where one click ends a till in the middle of a sale. The browser's menu
+ * would save the page, over the shop's books if somebody names their file.
  */
 function keepBrowserOut(): () => void {
   const hold = (event: KeyboardEvent): void => {
-    const savesPage = event.key.toLowerCase() === 's' && (event.ctrlKey || event.metaKey);
-    if ((event.key === 'Escape' && event.shiftKey) || savesPage) event.preventDefault();
+    if (event.key === 'Escape' && event.shiftKey) event.preventDefault();
   };
   const holdMenu = (event: MouseEvent): void => {
     const isText = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;

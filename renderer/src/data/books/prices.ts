@@ -99,7 +99,7 @@ export function getPaid(
   const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
   if (!last) return undefined;
   const { line, paid, taxRate } = last;
-  return { price: priceThatMakes(paid, withoutDust((soldOf(line).qty * sizeSold(item, line)) / size)), taxRate };
+  return { price: priceThatMakes(paid, (soldOf(line).qty * sizeSold(item, line)) / size), taxRate };
 }
 
 /** The documents of a party, or those that are older than one of them. */

@@ -117,7 +117,10 @@ it('charges on each row of a reopened document what its price box shows', { retr
         editor.setRow(row?.key ?? '', { qty: String(qty) });
         const shown = shownIn(editor);
         const { subtotal, rows } = editor.getState().figures;
-        await editor.save(false);
+        const saving = editor.save(false);
+        // What came to a paid bill isn't paid.
+        editor.answerDoubt(true);
+        await saving;
         editor.stop();
 
         const stored = DOC_CONFIG[docKey].records.filter(({ ref }) => ref === record?.ref).flatMap(linesOf);
