@@ -341,12 +341,9 @@ const ENDS = {
     await typist.press('F4');
     await add(typist, meant, good, 1);
     await typist.scan(EGGS.code);
-    // "And two eggs."
-    const isCounted = n % 3 === 1 && meant.meaningOf('2') === 'last';
-    if (isCounted) await typist.enter('2');
-    await add(typist, meant, EGGS, isCounted ? 2 : 1);
+    await add(typist, meant, EGGS, 1);
     meant.received = Math.ceil(meant.bill().total / 500) * 500;
-    await typist.press('F4');
+    if (n % 3 !== 1) await typist.press('F4');
     await typist.type(String(meant.received));
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },

@@ -22,8 +22,8 @@ export interface EntryServices {
   notify(message: ToastMessage): void;
   /** The rights of whoever is signed in at that moment. */
   can: Rights['can'];
-  /** Moves the focus to the search box. */
-  focusSearch(): void;
+  /** Moves the focus to the search box. After an item was added, it stays at the money if it is there. */
+  focusSearch(isItemAdded?: boolean): void;
   /** Waits for items that are still on their way to this computer, until `isHere`. Absent where all are here. */
   untilItemsCame?(isHere: () => boolean): Promise<void>;
 }

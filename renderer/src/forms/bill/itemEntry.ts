@@ -63,7 +63,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
-    if (focusBarcodeAfterAdd) services.focusSearch();
+    if (focusBarcodeAfterAdd) services.focusSearch(true);
   };
 
   const pick = (item: ItemRow, packing: Packing): void => {

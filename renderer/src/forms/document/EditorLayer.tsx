@@ -90,7 +90,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   // Tab must not lead into the page that the editor covers.
   const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
   const search = useRef<HTMLInputElement>(null);
-  const focusSearch = useCallback(() => focusWhenFree(search), []);
+  const focusSearch = useCallback((isItemAdded?: boolean) => focusWhenFree(search, isItemAdded), []);
 
   const latest = useRef({ rights, onSaved, onClose });
   useEffect(() => {

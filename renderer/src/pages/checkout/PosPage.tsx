@@ -48,7 +48,7 @@ interface SalesFromProps extends PosPageProps {
 function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
   const rights = usePermissions();
   const search = useRef<HTMLInputElement>(null);
-  const focusSearch = useCallback(() => focusWhenFree(search), []);
+  const focusSearch = useCallback((isItemAdded?: boolean) => focusWhenFree(search, isItemAdded), []);
 
   // The checkout is made once, so it must read the page's latest rights and services through a ref.
   const latest = useRef({ rights, ...outlets });

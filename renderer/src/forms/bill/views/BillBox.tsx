@@ -13,6 +13,7 @@ import { hasTaxInRows } from '../figures';
 import { accountOf, settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
+import { TAKES_MONEY } from './focusWhenFree';
 import { ROOMY } from './layout';
 import { TaxPicker, storedTaxLabel } from './TaxPicker';
 import { useBillEntry, useBill } from './useBill';
@@ -182,6 +183,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
               <span>{entry.kind.amountLabel}</span>
               <DecimalBox
                 {...receivedMark}
+                {...TAKES_MONEY}
                 size="large"
                 aria-label={entry.kind.amountLabel}
                 className={styles.received}

@@ -159,8 +159,8 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
         </>
       }
     >
-      What you have scanned waits for the answer. From now on, this till takes figures that way. {figure}* always counts
-      the next item.
+      From now on, this till takes figures that way. {figure}* always counts the next item. What you scan meanwhile
+      waits for the answer.
     </Notice>
   );
 }
