@@ -34,9 +34,7 @@ it(
           else if (does === 'counts') {
             const [soap] = (await till.books()).items;
             const delta = shelf - (soap?.stock ?? 0);
-            const id = soap?.id ?? 0;
-            if (packets % 2) await till.write({ kind: 'adjustStock', itemId: id, delta, isCount: true });
-            else await till.write({ kind: 'setItemFigures', items: [{ id, stockDelta: delta }] });
+            await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta, isCount: true });
             // A count that agrees with the books isn't stored.
             if (delta !== 0) missing = 0;
           } else {

@@ -155,7 +155,7 @@ export interface ItemFigures {
   purchasePrice?: number;
   /** The prices that the new ones were typed over. */
   was?: { salePrice?: number; purchasePrice?: number };
-  /** By how much a count differed from the stock. Added to it, so that what is sold meanwhile stays sold. */
+  /** Added to the stock as it is then, so that what is sold meanwhile stays sold. */
   stockDelta?: number;
 }
 

@@ -33,7 +33,6 @@ export function setStock(id: number, before: number | null, quantity: number, cr
     before === null ? stockRow(id, quantity) : update,
     updateRow('products', id, { quantity }),
     ...buildAdjustmentRecords(new Map([[id, countedStock(quantity - (before ?? 0))]]), createdBy, {
-      isCount: true,
       note: 'Stock updated via item edit',
     }),
   ];
