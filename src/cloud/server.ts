@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
+import { toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, ROLE_FORBIDS } from '#shared/permissions/signedIn';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
@@ -153,7 +154,7 @@ async function listenHere(serve: RequestListener, port?: number): Promise<{ port
     }
   };
   const listen = async (address: string, wanted: number): Promise<number> => {
-    const server = createServer(serve);
+    const server = createServer(toPatientCallers((request, response) => void serve(request, response)));
     await new Promise<void>((done, fail) => server.once('error', fail).listen(wanted, address, done));
     servers.push(server);
     return (server.address() as AddressInfo).port;

@@ -134,6 +134,15 @@ describe('over HTTP', () => {
     await opened.close();
   });
 
+  test('who sends one request after the other without waiting is cut off, and nobody else', async () => {
+    const { port } = new URL(webServer.origin);
+    const hasty = connect(Number(port), '127.0.0.1');
+    hasty.write(`GET / HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\n\r\n`.repeat(100));
+    hasty.on('error', () => undefined).resume();
+    await once(hasty, 'close');
+    expect((await ask('/')).status).toBe(200);
+  });
+
   test('an invitation that nobody used ends', async () => {
     const [early, late] = [webServer.invite('/'), webServer.invite('/')];
     await clock.advance(INVITATION_LIFE_MS - 1);

@@ -8,6 +8,7 @@ import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
+import { toPatientCallers } from '#cloud/patientCallers';
 import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
@@ -216,7 +217,10 @@ export async function startWebServer({
     };
     if (!passThrough(cloud, request, response, marking)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   };
-  server.on('request', (request, response) => void answer(request, response));
+  server.on(
+    'request',
+    toPatientCallers((request, response) => void answer(request, response)),
+  );
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
   const upgrade = async (request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> => {

@@ -130,14 +130,20 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
                 </Button>
               ))}
             </div>
-            <List className={styles.files} navigationMode="items" aria-label="Files and folders">
+            <List
+              className={styles.files}
+              navigationMode="items"
+              aria-label="Files and folders"
+              // The second click of a double click on a folder meets what that holds.
+              onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+            >
               {folder?.entries.map((entry) => (
                 <ListItem
                   key={entry.path}
                   className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
                   aria-current={chosen.includes(entry.path)}
                   onAction={() => pick(entry)}
-                  onDoubleClick={() => !entry.isFolder && mode === 'open' && onAnswer([entry.path])}
+                  onDoubleClick={() => chosen.includes(entry.path) && onAnswer([entry.path])}
                 >
                   {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
                   {entry.name}

@@ -71,7 +71,7 @@ export interface CartRow extends EntryRow {
   serial: string;
   /** Whether a person typed the quantity. */
   qtyTyped?: boolean;
-  /** What the row counted before the last one was added to it. A figure that is typed then is for that one. */
+  /** What the row counted before its item was scanned again, after others. A figure that is typed then is for what came. */
   had?: number;
   exp: string;
   mfg: string;
@@ -299,8 +299,8 @@ function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowT
 /** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
 
-const withOneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
-  withAdded(draft, key, { qty: textOf(num(qty) + 1), had: num(qty) });
+const withOneMore = <Draft extends Rows>(draft: Draft, { key, qty, had }: CartRow): Draft =>
+  withAdded(draft, key, { qty: textOf(num(qty) + 1), had: draft.lastAddedKey === key ? had : num(qty) });
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({

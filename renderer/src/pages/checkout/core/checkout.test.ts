@@ -417,6 +417,7 @@ describe('rows', () => {
     ['tea, 3 → 3 × Tea, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
     ['tea, 3 → 3 × Tea, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
+    ['[tea], [tea], [tea], 2 → 2 × Tea, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
     ['[tea], [eggs], [tea], 2 → 3 × Tea, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
     ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],

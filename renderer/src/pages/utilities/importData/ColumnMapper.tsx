@@ -41,6 +41,15 @@ type FollowedBooks = readonly [Followed, ...Followed[]];
 const READ: FollowedBooks = ['items', 'categories', 'units', 'parties', 'ledger'];
 const UNCHANGED: FollowedBooks = ['today'];
 
+/** Names, among the answers, the file for which they were given. */
+const FILE = 'file';
+
+const markOf = (text: string): string => {
+  let mark = 0;
+  for (let at = 0; at < text.length; at++) mark = (mark * 31 + text.charCodeAt(at)) | 0;
+  return String(mark);
+};
+
 const NOTHING_CHOSEN: ImportChoices = { mapping: {}, answers: {} };
 
 interface ColumnMapperProps {
@@ -64,6 +73,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
     () => ({ ...matchColumns(domain.dbColumns, table), ...choices.mapping }),
     [domain, table, choices],
   );
+  // Last month's answer about the stock must not count for a new list with the same columns.
+  const file = useMemo(() => markOf(JSON.stringify(table.rows)), [table]);
+  const answers = choices.answers[FILE] === file ? choices.answers : NOTHING_CHOSEN.answers;
   const choose = (changed: Partial<ImportChoices>): void => {
     // At once, so that nobody answers anew who looks something up on another page first.
     setSettings({ importChoices: { [list]: { ...choices, ...changed } } });
@@ -71,8 +83,8 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   };
   const running = progress?.plan;
   const plan = useFromBooks(
-    () => running ?? planImport(domain, table, mapping, choices.answers),
-    [domain, table, mapping, choices, running],
+    () => running ?? planImport(domain, table, mapping, answers),
+    [domain, table, mapping, answers, running],
     // While it runs, an import changes the books thousands of times, and its plan stays.
     ...(running ? UNCHANGED : READ),
   );
@@ -98,7 +110,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
         {!progress && !missing && (
           <ImportQuestions
             questions={plan.questions}
-            onAnswer={(id, answer) => choose({ answers: { ...choices.answers, [id]: answer } })}
+            onAnswer={(id, answer) => choose({ answers: { ...answers, [FILE]: file, [id]: answer } })}
           />
         )}
         <Title>Map columns — {domain.label}</Title>

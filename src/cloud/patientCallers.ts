@@ -1,0 +1,25 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+
+type Listener = (request: IncomingMessage, response: ServerResponse) => void;
+
+const MOST_AT_ONCE = 10;
+
+/**
+ * Answers only who waits for answers, as all browsers do. Node begins each request of a connection at once, so one script
+ * could begin more than fit into the memory.
+ */
+export function toPatientCallers(answer: Listener): Listener {
+  const underWay = new WeakMap<Socket, number>();
+  const count = (socket: Socket, by: number): number => {
+    const now = (underWay.get(socket) ?? 0) + by;
+    underWay.set(socket, now);
+    return now;
+  };
+  return (request, response) => {
+    const { socket } = request;
+    if (count(socket, 1) > MOST_AT_ONCE) return void socket.destroy();
+    response.once('close', () => count(socket, -1));
+    answer(request, response);
+  };
+}
