@@ -73,7 +73,7 @@ it('says how to get in to a browser that has no key, or a wrong one, and lets it
   const browser = await launchBrowser();
   onTestFinished(() => browser.close());
   const stranger = await browser.newPage();
-  const outside = stranger.getByText("This browser hasn't been let in.");
+  const outside = stranger.getByText('Somebody is signed in to TAVO in another browser');
   const [usedAddress] = await shop.program.said(/http:\S+ticket=\S+/);
   await stranger.goto(usedAddress, { waitUntil: 'commit' });
   await outside.waitFor();

@@ -22,7 +22,9 @@ const NEW_ADDRESS = 'For a new one, start TAVO once more and look in the termina
 /** Not an address: it's shown in place of the screens. */
 export const ELSEWHERE = 'elsewhere';
 const REFUSALS = {
-  [ELSEWHERE]: `Somebody is signed in to TAVO in another browser. Sign out there first. ${NEW_ADDRESS}`,
+  [ELSEWHERE]:
+    'Somebody is signed in to TAVO in another browser. Sign out there first, or start TAVO once more and open the address ' +
+    'that the terminal shows then.',
   [PAGE_KEY.outsidePath]: `This browser hasn't been let in. An address works once, and only for a short while. ${NEW_ADDRESS}`,
   [PAGE_KEY.hidingPath]:
     "This browser's protection against tracking hides how a page was loaded, so TAVO can't tell for whom it opens. " +

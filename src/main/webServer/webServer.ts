@@ -107,7 +107,8 @@ export async function startWebServer({
   const invitations = createInvitations(clock);
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
-  const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
+  const invite = (host: string, path: string): string =>
+    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift} ${path}`)}`;
 
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
@@ -140,10 +141,11 @@ export async function startWebServer({
       .digest();
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
-    const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
+    const [shift, path] = invitations.redeem(readQuery(request).get('ticket') ?? '')?.split(/ (.*)/) ?? [];
     const key = keyFor(request);
     if (path !== undefined && key) {
-      mark(response);
+      // An older address is not for whoever has signed in since.
+      if (request.headers.host === ownHost || shift === bridge.shift) mark(response);
       return showEntrance(response, key, path, colours());
     }
     // A browser that got the key earlier comes in with that.

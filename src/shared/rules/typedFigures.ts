@@ -20,8 +20,8 @@ export function numberIn(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-const FIGURE = /^(\d+\.?\d*|\.\d+)?$/;
-const SIGNED_FIGURE = /^-?(\d+\.?\d*|\.\d+)?$/;
+const FIGURE = /^(\d+(\.\d*)?|\.\d+)?$/;
+const SIGNED_FIGURE = /^-?(\d+(\.\d*)?|\.\d+)?$/;
 
 /** Why what stands in a box can't be taken for a figure, if it can't. */
 export function figureProblem(text: string, isSigned = false): string | undefined {

@@ -9,7 +9,8 @@ import type { BillDraft } from './draft';
 import { withResolvedParty } from './party';
 import { asOfToday, type CartRow } from './rows';
 
-const text = z.string();
+/** Nobody types a longer one, and a page that looks for figures in it would stand still. */
+const text = z.string().max(5000);
 const orNull = <Value>(value: z.ZodType<Value>) => value.nullable();
 
 /** What only stored bills have, and what the books tell anew. Whoever left the bill could have written anything there. */
