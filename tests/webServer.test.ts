@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import { CLOUD_PATH } from '#bridge/services';
 import { launchBrowser } from './browser';
-import { passWelcome } from './program';
+import { goOn, passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { startWebShop } from './webShop';
 
@@ -85,7 +85,7 @@ it('says how to get in to a browser that has no key, or a wrong one, and lets it
   await shop.program.startSecond();
   const [address] = await shop.program.said(/http:\S+ticket=\S+/, before);
   await stranger.goto(address);
-  await stranger.getByRole('dialog', { name: 'Welcome to TAVO beta' }).waitFor();
+  await goOn(stranger, stranger.getByRole('dialog', { name: 'Welcome to TAVO beta' }));
 
   await shop.office.goto(usedAddress);
   await passWelcome(shop.office);
