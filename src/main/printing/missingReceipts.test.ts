@@ -70,6 +70,7 @@ test('what makes no sense costs the others no receipt', async () => {
     { ...sale('INV-2'), reason: {} },
     sale('9'.repeat(5000)),
     { ...sale('1'), docKey: 'toString' },
+    { ...sale('2'), more: '9'.repeat(5000) },
   ])
     await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
   await expect(receipts.forget(5 as never)).rejects.toThrow();

@@ -250,4 +250,6 @@ const isListed = (value: unknown): value is ListedReceipt =>
   isShort(value.label) &&
   isShort(value.ref) &&
   isNameIn(DOC_KINDS, value.docKey) &&
-  (value.reason === undefined || isShort(value.reason));
+  (value.reason === undefined || isShort(value.reason)) &&
+  // Whatever else a page has sent with them is written anew with each sale.
+  JSON.stringify(value).length <= 5 * LONGEST_TEXT;
