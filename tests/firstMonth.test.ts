@@ -462,6 +462,8 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await finish('Save', till);
     await till.getByLabel('Received').fill('500');
     await button('Save', till).click();
+    await dialog(till).getByText('Rs 1,100 stay unpaid, on the account of Nadia').waitFor();
+    await finish('Save', till);
     await told(/Sale Invoice INV-[A-Z]{2}2 · Counter/, till);
     expect(lastReceipt()).toMatch(/Total +1,600\.00\s.*Received +500\.00\s.*Balance +1,100\.00\s/s);
     await till.close();
