@@ -64,7 +64,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
   return {
     async addReminder({ title, body, at, repeat = 'none' }) {
       const due = new Date(at);
-      if (Number.isNaN(due.getTime())) throw new Error('Choose a date and time for the reminder.');
+      if (!isNear(due.getTime())) throw new Error('Choose a date and time for the reminder.');
       const reminder: Reminder = {
         id: randomUUID(),
         title,
@@ -109,10 +109,13 @@ function againLater(reminder: Reminder, now: number): Reminder[] {
 }
 
 /** The file may come from a backup that somebody changed. */
+/** Whether a time lies in this century. One that repeats is followed step by step from there. */
+const isNear = (time: number): boolean => time >= 0 && time < Date.UTC(2100);
+
 const isReminder = (value: unknown): value is Reminder =>
   isPlainObject(value) &&
   ['id', 'title', 'body', 'triggerAt'].every((key) => typeof value[key] === 'string') &&
-  !Number.isNaN(Date.parse(String(value.triggerAt)));
+  isNear(Date.parse(String(value.triggerAt)));
 
 export function registerRemindersIpc(bridge: BridgeServer, reminders: Reminders): void {
   bridge.register('reminders', {
