@@ -53,7 +53,8 @@ export function registerSecretsIpc(
     },
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
-      if (name.length + (value?.length ?? 0) > LONGEST) throw new Error('That is too long for a secret. Shorten it, then save.');
+      if (name.length + (value?.length ?? 0) > LONGEST)
+        throw new Error('That is too long for a secret. Shorten it, then save.');
       let stored = value ?? null;
       if (name === DEVICE_OWNER_SECRET) {
         // Whose data is here follows from who is signed in, whatever a page says.
