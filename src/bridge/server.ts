@@ -107,7 +107,9 @@ export class BridgeServer {
   }
 
   private change(shift: string, isSomebodyIn: boolean, signedInOn?: string): void {
-    Object.assign(this, { shift, isSomebodyIn, signedInOn });
+    this.shift = shift;
+    this.isSomebodyIn = isSomebodyIn;
+    this.signedInOn = signedInOn;
   }
 
   /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */

@@ -43,9 +43,7 @@ export interface SignedIn {
   rights(): Promise<Rights>;
   /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
-  /**
-   * Is called when somebody else is in or nobody any more, or when they may do something else.
-   */
+  /** Is called when somebody else is in or nobody any more, or when they may do something else. */
   onChange(listener: (change: PersonChange) => void): void;
   latestChange(): Promise<PersonChange>;
   /** Whether the service gave this token to whoever is signed in. */

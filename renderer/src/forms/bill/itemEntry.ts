@@ -161,8 +161,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const answer = (meant?: FigureMeaning): void => {
         dialogs.closed();
         set({ ofWhich: null });
-        if (meant) setSettings({ txnEntry: meant.kept });
-        if (meant) take(meant);
+        if (meant) {
+          setSettings({ txnEntry: meant.kept });
+          take(meant);
+        }
         end();
       };
       set({ ofWhich: { figure, meanings, answer } });

@@ -8,7 +8,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { matchedItems, qtyProblem, whyLeftOut, wordsOf } from '../lookups';
+import { figureMeanings, matchedItems, qtyProblem, whyLeftOut, wordsOf } from '../lookups';
 import { lastAddedRow } from '../rows';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -106,7 +106,8 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
         const { draft } = entry.getState();
         const figure = wordsOf(typed, draft);
         const told = figure || (qtyProblem(typed, draft) ?? leftOut?.title);
-        const detail = figure && !figure.endsWith('next item') ? `${code}* for the next item` : undefined;
+        const last = figureMeanings(typed, draft).at(-1);
+        const detail = last?.item || last?.row ? `${code}* for the next item` : undefined;
         if (told) found.unshift({ key: ENTERED, text: told, detail, isAction: true, isNotice: true });
         else found.unshift(...whichItem(typed, items));
         return mayAddItems
