@@ -249,13 +249,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
     /**
      * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does, and answers whether nothing
-     * of it is left to be asked.
+     * of it is left to be asked. A figure may be the money or the percents to which the key leads, so it stays.
      */
     finishSearch(): boolean {
-      if (this.refusesSearch()) return false;
-      this.enterSearch();
-      const { search, ofWhich } = getState();
-      return !ofWhich && (search === '' || !markFault());
+      const { search, draft } = getState();
+      if (!wordsOf(search, draft) && !this.refusesSearch()) this.enterSearch();
+      return getState().search === '' || !markFault();
     },
     /**
      * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has

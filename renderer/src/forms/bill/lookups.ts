@@ -91,7 +91,7 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
   if (itemsMatching(text).length > 0) return undefined;
   const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
-  if (findExactItemMatch(name)) return `Nothing is called "${text}". To sell ${qty}, type ${qty} ${name}`;
+  if (name && itemsMatching(name).length > 0) return `Nothing is called "${text}". To sell ${qty}, type ${qty} ${name}`;
   return /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) ? soldQtyProblem(typedFigure(text, '×')) : undefined;
 }
 

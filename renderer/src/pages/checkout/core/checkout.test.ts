@@ -443,6 +443,7 @@ describe('rows', () => {
     setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill();
     const { applyBarcode, setSearch, enterSearch, completeSale } = till.checkout;
+    const goToMoney = (): void => expect(till.checkout.finishSearch()).toBe(false);
     setSearch('3');
     for (const act of [enterSearch, () => applyBarcode('soap')]) {
       act();
@@ -450,12 +451,17 @@ describe('rows', () => {
     }
     setSearch('');
     applyBarcode('soap');
-    setSearch('7');
-    await completeSale();
-    expect(till.fault()).toBe('search: 7 × Soap? Press Enter, or Esc to empty the box');
-    setSearch('soap 3');
+    for (const goOn of [completeSale, goToMoney]) {
+      setSearch('7');
+      await goOn();
+      expect([till.fault(), till.rows()]).toEqual([
+        'search: 7 × Soap? Press Enter, or Esc to empty the box',
+        [expect.stringContaining('1 ')],
+      ]);
+    }
+    setSearch('soa 3');
     enterSearch();
-    expect(till.fault()).toContain('To sell 3, type 3 soap');
+    expect(till.fault()).toContain('To sell 3, type 3 soa');
     setSearch('0');
     enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');

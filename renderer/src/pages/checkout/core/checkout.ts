@@ -234,7 +234,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       if (last) change(() => last.draft, { drafts: [last.draft] });
       else if (hasItems(draft) && draft.id !== postedId) {
         cancelled = { draft, at };
-        const body = `${keyOf('sale.void') || 'Cancel'} once more brings it back`;
+        const body = `${keyOf('sale.void') || 'Cancel'} once more brings it back, until the next sale is saved`;
         services.notify({ title: 'Sale cancelled', body, until: store.until((now) => hasItems(now.draft)) });
       }
       operations.setSearch('');
