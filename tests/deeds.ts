@@ -268,6 +268,7 @@ const DEEDS = {
   },
   // Whoever names a customer may stay a part owing.
   'takes the money first': async (typist, meant, good, n) => {
+    if (meant.goods().length === 0) return;
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
     meant.received = 100 * n;
     await typist.press('F4');

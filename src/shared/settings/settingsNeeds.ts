@@ -60,7 +60,7 @@ const KEYS: {
     loyaltyRedeemValue: LOYALTY,
   },
   // Whoever sells is asked.
-  txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn' },
+  txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn', moneyFirst: 'signedIn' },
   // A user who is saved gets the rights that these lists hold for their role.
   sync: { users: 'owner', roles: 'owner' },
 };

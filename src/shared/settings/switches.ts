@@ -35,6 +35,8 @@ export const FIGURE_ANSWERS = {
   quantityFirst: true,
   /** Whether it is the item that has it for its code. */
   shortCodes: true,
+  /** Whether it is the money, where the key for that follows. */
+  moneyFirst: true,
 };
 
 /** Rules for the whole shop. Stored settings hold only those that were ever turned on or off. */

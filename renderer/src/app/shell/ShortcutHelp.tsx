@@ -29,6 +29,7 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
+  { label: 'From the party to how it is paid', keys: 'Tab, Tab' },
   { label: 'Quantities, and back to the search', keys: 'Up, Down' },
   { label: '5 of the next item, always', keys: '5*' },
   { label: '5 of the next item, or of the last one: the till asks once', keys: '5, Enter' },

@@ -18,6 +18,7 @@ import {
   isOfSeveral,
   itemsNamed,
   matchedItems,
+  meaningsBeforeMoney,
   qtyProblem,
   typedQty,
   whyLeftOut,
@@ -145,16 +146,16 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
-  const takeFigure = (figure: string): void | Promise<void> => {
+  const takeFigure = (figure: string, meanings = figureMeanings(figure, getState().draft)): void | Promise<void> => {
     const qty = typedQty(figure) ?? '';
-    const take = ({ says, item, row }: FigureMeaning): void => {
+    const take = ({ says, item, row, received }: FigureMeaning): void => {
+      if (received) return change((draft) => ({ ...draft, received, receivedTouched: true }));
       if (item) return addItemByScan(item, figure);
       if (!row) return letQtyWait(qty);
       change((draft) => withRow(draft, row.key, { qty: row.qty, qtyTyped: true }));
       leaveQty();
       if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
     };
-    const meanings = figureMeanings(figure, getState().draft);
     const [only, other] = meanings;
     if (!other) return only && take(only);
     return new Promise((end) => {
@@ -248,13 +249,18 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       return !isKnown && markFault();
     },
     /**
-     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does, and answers whether nothing
-     * of it is left to be asked. A figure may be the money or the percents to which the key leads, so it stays.
+     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does. A figure may be what belongs
+     * into the box to which the key leads, so it stays, unless that is the money.
      */
-    finishSearch(): boolean {
+    finishSearch(goOn: () => void, isToMoney = false): void {
       const { search, draft } = getState();
-      if (!wordsOf(search, draft) && !this.refusesSearch()) this.enterSearch();
-      return getState().search === '' || !markFault();
+      const meanings = isToMoney ? meaningsBeforeMoney(search, draft) : [];
+      if (meanings.length > 0) {
+        setSearch('');
+        dialogs.addWhenFree(() => takeFigure(search, meanings));
+      } else if (!wordsOf(search, draft) && !this.refusesSearch()) this.enterSearch();
+      if (getState().ofWhich) dialogs.addWhenFree(goOn);
+      else if (getState().search === '' || !markFault()) goOn();
     },
     /**
      * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has

@@ -45,6 +45,8 @@ export interface FigureMeaning {
   item?: ItemRow;
   /** With the quantity that it comes to. */
   row?: CartRow;
+  /** The money, if it is that. */
+  received?: string;
   /** What the till remembers of this answer. */
   kept?: FigureAnswers;
 }
@@ -62,15 +64,34 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
   const last = bill.rows.find(({ key }) => key === bill.lastAddedKey);
   const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
+  const others = bill.rows.filter(
+    ({ key, itemId, unit }) => key !== last?.key && itemId === last?.itemId && unit === last.unit,
+  );
+  const all = others.reduce((sum, other) => sum + num(other.qty), num(row?.qty));
+  const inAll = others.length > 0 ? `, ${withoutDust(all)} in all` : '';
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (row && !quantityFirst)
-    meanings.push({ says: `${row.qty} × ${row.item}`, row, kept: { quantityFirst: false, ...noCode } });
+    meanings.push({ says: `${row.qty} × ${row.item}${inAll}`, row, kept: { quantityFirst: false, ...noCode } });
   if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
   return meanings;
 }
+
+/** The same where the key for the money follows. A figure that can't be a quantity is money then, unless an item is called so. */
+export function meaningsBeforeMoney(text: string, bill: Rows): FigureMeaning[] {
+  const received = typedFigure(text.trim());
+  const { moneyFirst } = getSettings().txnEntry;
+  const counts = figureMeanings(text, bill);
+  const isMoney = received !== '' && received.length < SHORTEST_BARCODE && !figureProblem(received);
+  if (!isMoney || moneyFirst === false || (counts.length === 0 && itemsNamed(text).length > 0)) return counts;
+  const money = { says: `Rs ${received} received`, received, kept: { moneyFirst: true } };
+  if (moneyFirst) return [money];
+  return [money, ...counts.map((count) => ({ ...count, kept: { ...count.kept, moneyFirst: false } }))];
+}
+
+const SHORTEST_BARCODE = 8;
 
 /** Those answers in words. */
 export const wordsOf = (text: string, bill: Rows): string =>

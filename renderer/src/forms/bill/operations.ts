@@ -105,7 +105,11 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (patch.qty !== undefined) Object.assign(changed, { qtyTyped: true, had: undefined });
       if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
       if (patch.price !== undefined) changed.priceEdited = true;
-      type((draft) => withRow(draft, key, changed));
+      // A figure that is typed next counts the row that was touched last.
+      type((draft) => {
+        const next = withRow(draft, key, changed);
+        return next.rows.some((row) => row.key === key && row.itemId !== null) ? { ...next, lastAddedKey: key } : next;
+      });
     },
     /** Typing over the name of a row's item undoes the choice of that item. */
     typeItem(key: string, text: string): void {

@@ -26,7 +26,10 @@ export interface PickOption {
   detail?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
-  /** An action that only tells or asks something, and looks like it. Enter takes no line then, unless `onEnter` does. */
+  /**
+   * An action that only tells or asks something, and looks like it. Enter takes no line then that wasn't on the screen, unless
+   * `onEnter` does.
+   */
   isNotice?: boolean;
 }
 
@@ -136,11 +139,14 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
+  /** Whether what matches several lines alike is taken once they show. */
+  const takesSeen = !onEnter && !onTaken;
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else what is told or asked, else the first. */
+  /** The line to mark: the one that was picked, else what is told, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    return sought && marksFirst ? firstMarked(all) : -1;
+    if (!sought || !marksFirst) return -1;
+    return takesSeen ? Math.max(0, firstChoice(all)) : firstMarked(all);
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -232,7 +238,8 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     } else {
       // A quick typist presses Enter before the list shows.
       const all = open ? lines : options(sought);
-      take(all[open ? active : toMark(all)]);
+      if (!open && takesSeen && all.some(({ isNotice }) => isNotice)) setOpen(true);
+      else take(all[open ? active : toMark(all)]);
     }
   };
 

@@ -36,6 +36,10 @@ const ROWS: Readonly<Record<keyof TxnEntry, SwitchRow>> = {
     label: 'Short Item Codes',
     hint: '3 and Enter add the item with the code 3. If off, they are a quantity. Asked when it first matters',
   },
+  moneyFirst: {
+    label: 'Money Before Its Key',
+    hint: '500 and the key for the payment are money. If off, they are a quantity. Asked when it first matters',
+  },
   soundOnScan: { label: 'Sound on Scan', hint: 'Play a beep when an item is matched' },
   showItemImages: { label: 'Show Item Images', hint: 'Show the image column in the item table' },
   confirmBeforeDeleteRow: { label: 'Confirm Before Deleting Row' },

@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react';
 import { Button, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
-import { formatNum, chargedRs } from '#data/books';
+import { chargedRs, formatNum, getUnitById, useFromBooks } from '#data/books';
 import { DecimalBox, Dropdown, PickBox, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
@@ -169,6 +169,7 @@ export function QtyCell(cell: CellProps) {
 export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
   const styles = useStyles();
   const units = entry.getRowUnitOptions(row);
+  const fullNameOf = useFromBooks(() => (id: number | null) => getUnitById(id)?.full, [], 'units');
   if (units.length === 0) return <Shown label="Unit" text={unitNameOf(row)} whenEmpty="" />;
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
   const current = units.find(({ id }) => id === chosenId);
@@ -185,7 +186,11 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
         aria-label="Unit"
         isTight
         className={styles.control}
-        options={units.map(({ id, label }) => ({ value: String(id), label }))}
+        // People type either name.
+        options={units.map(({ id, label }) => ({
+          value: String(id),
+          label: [label, fullNameOf(id)].filter(Boolean).join(' · '),
+        }))}
         text={(!isBoxRow(row) && current?.label) || unitNameOf(row)}
         value={String(current?.id ?? '')}
         onChange={(id) => {

@@ -4,6 +4,7 @@ import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { SAME_PRESS_MS } from '../billStore';
 import { focusRowDiscount, focusedRow } from './CartTable';
+import { focusWhenFree } from './focusWhenFree';
 import { useBillEntry } from './useBill';
 import { useBoxKeys } from './useBoxKeys';
 
@@ -38,12 +39,15 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
   const isCredit = (): boolean => isOnCredit(entry.getState().draft.paymentMethod);
 
   const onBill = { over: page };
-  const goTo = (go: () => void) => (): void => void (entry.finishSearch() && go());
+  const goTo = (go: () => void) => (): void => entry.finishSearch(go);
   useKeyboardShortcut('sale.new', pressSave, { over: page, inDialog: finishWhatIsInFront });
   useKeyboardShortcut('sale.void', cancel, onBill);
   useKeyboardShortcut(
     'sale.payment',
-    goTo(() => (isCredit() && !entry.kind.isCreditOnlyDoc ? askPaidNow() : focusOn(received.current))),
+    () => {
+      const asksPaidNow = isCredit() && !entry.kind.isCreditOnlyDoc;
+      entry.finishSearch(() => (asksPaidNow ? askPaidNow() : focusWhenFree(received)), !asksPaidNow);
+    },
     onBill,
   );
   useKeyboardShortcut('sale.focusSearch', () => writeAnew(search.current), onBill);

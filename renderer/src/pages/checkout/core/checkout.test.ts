@@ -419,6 +419,7 @@ describe('rows', () => {
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
     ['[tea], [tea], [tea], 2 → 2 × Tea, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
     ['[tea], [eggs], [tea], 2 → 3 × Tea, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
+    ['3* [tea], [tea], 5 → 5 × Tea\\, 8 in all', '3 Box Tea 20, 5 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
     ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
     ['soap, 7 → 7 × Soap, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
@@ -439,11 +440,43 @@ describe('rows', () => {
     expect(till.rows().join(', ')).toBe(rows);
   });
 
+  it.each([
+    ['500 → Rs 500 received, 3', '1 Piece Soap 10, received 3'],
+    ['3 → 3 × Soap, 4', '4 Piece Soap 10, received 40'],
+    ['1000', '1 Piece Soap 10, received 1000'],
+    ['soap', '2 Piece Soap 10, received 20'],
+  ])('ask once whether a figure before the key for the money is money: %s', async (texts, result) => {
+    setSettings({ txnEntry: { quantityFirst: false } });
+    const till = await openTill();
+    const { applyBarcode, setSearch, getState } = till.checkout;
+    applyBarcode('soap');
+    for (const [text = '', answer] of texts.split(', ').map((step) => step.split(' → '))) {
+      const goOn = vi.fn();
+      setSearch(text);
+      till.checkout.finishSearch(goOn, true);
+      const { ofWhich } = getState();
+      expect([goOn.mock.calls.length, ofWhich === null]).toEqual(answer ? [0, false] : [1, true]);
+      ofWhich?.answer(ofWhich.meanings.find(({ says }) => says === answer));
+      await expect.poll(() => goOn.mock.calls.length).toBe(1);
+    }
+    expect(`${till.rows().join()}, received ${getState().draft.received}`).toBe(result);
+  });
+
+  it('leave money that was typed after a sale to the customer who gave it', async () => {
+    const till = await openTill();
+    till.checkout.typeReceived('500');
+    till.checkout.applyBarcode('soap');
+    expect(till.checkout.getState().draft.received).toBe('10');
+    till.checkout.typeReceived('500');
+    till.checkout.applyBarcode('soap');
+    expect(till.checkout.getState().draft.received).toBe('500');
+  });
+
   it('refuse a figure for the item before it where there is none, and one that was left in the search box', async () => {
     setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill();
     const { applyBarcode, setSearch, enterSearch, completeSale } = till.checkout;
-    const goToMoney = (): void => expect(till.checkout.finishSearch()).toBe(false);
+    const goToParty = (): void => till.checkout.finishSearch(() => expect.unreachable());
     setSearch('3');
     for (const act of [enterSearch, () => applyBarcode('soap')]) {
       act();
@@ -451,7 +484,7 @@ describe('rows', () => {
     }
     setSearch('');
     applyBarcode('soap');
-    for (const goOn of [completeSale, goToMoney]) {
+    for (const goOn of [completeSale, goToParty]) {
       setSearch('7');
       await goOn();
       expect([till.fault(), till.rows()]).toEqual([

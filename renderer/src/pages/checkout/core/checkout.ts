@@ -231,7 +231,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       if (last && at - last.at < SAME_PRESS_MS) return;
       if (priceUpdateChanges) enter(ENTERING);
       startAfresh();
-      if (last) change(() => last.draft, { drafts: [last.draft] });
+      if (last) store.show(last.draft, { drafts: [last.draft] }, true);
       else if (hasItems(draft) && draft.id !== postedId) {
         cancelled = { draft, at };
         const body = `${keyOf('sale.void') || 'Cancel'} once more brings it back, until the next sale is saved`;
@@ -256,7 +256,9 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
   // The rows get the prices when they are read, because the store follows the books. If that fails, Save tells the
   // user.
   if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
-  return withReceived(next, figuresOf(next, previous));
+  // Money that was typed while the bill was empty was for the customer before.
+  const isBegun = previous?.rows.every(({ row }) => row.itemId === null) && hasItems(next);
+  return withReceived(isBegun ? { ...next, receivedTouched: false } : next, figuresOf(next, previous));
 }
 
 /** Until the party's documents have been read, the rows have the items' own prices. */
