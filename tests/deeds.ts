@@ -277,9 +277,11 @@ const DEEDS = {
   'names the customer': nameCustomer,
   'names half a customer': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
-    await typist.enter('Bil');
-    await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Control+a', 'Backspace']));
-    meant.party = n % 2 === 0 ? 'Bilal' : null;
+    await typist.type('Bil');
+    // Until the list shows.
+    await typist.wait(600);
+    await typist.press(...(n % 2 === 0 ? ['Enter'] : ['ArrowDown', 'Enter']));
+    meant.party = n % 2 === 0 ? 'Bilal' : 'Bilal School';
   },
   'names a new customer, and gives it up': async (typist, meant) => {
     await typist.press('Alt+c');
