@@ -96,9 +96,9 @@ async function leaveOutUnreadable(path: string, isReadable: (content: unknown) =
   if (!isReadable(content)) await rm(path);
 }
 
-/** Files that are read into memory, and so have a largest size. */
+/** Files that are read into memory, and so have a largest size: a hundred times what a shop's need. */
 const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
-const LARGEST_TEXT = 64 * 1024 * 1024;
+const LARGEST_TEXT = 5 * 1024 * 1024;
 
 /** Fails if the disk hasn't enough room. The tills go on storing sales on it, so it must not run full. */
 async function assertRoomFor(entries: Map<string, Entry>, folder: string): Promise<void> {
