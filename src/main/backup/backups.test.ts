@@ -33,6 +33,7 @@ import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
+import { unpackShop } from './unpack';
 import { openUploads } from './uploads';
 
 // Runs the jobs in the test's own thread, which saves the time to start workers. The test of the database uses real
@@ -324,7 +325,8 @@ test('what pages ask for leaves sales their room on the disk, and the daily back
   const caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
   await expect(shop.backups.createBackup('manual')).rejects.toThrow('nearly full');
   await expect(openUploads(folder).receive(caller, null, Uint8Array.of(1))).rejects.toThrow('nearly full');
-  expect((await shop.backups.createBackup('auto')).kind).toBe('auto');
+  const { path: archive } = await shop.backups.createBackup('auto');
+  await expect(unpackShop({ archive, into: inFolder('restoring') })).rejects.toThrow('nearly full');
   vi.mocked(statfs).mockReset();
 });
 
