@@ -1,4 +1,5 @@
 // Who gets in on a computer that the shop's owner hasn't used yet, and who stays in when the program ends.
+import { mkdirSync, rmdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '#main/sync/testTills';
@@ -73,4 +74,17 @@ it('asks for the password after a start only who did not want to be remembered',
   await startAgain();
   await signInForm().waitFor();
   await expect(page.evaluate(() => api!.erp.hydrate())).rejects.toThrow('You are signed out');
+}, 180_000);
+
+it('keeps out who starts it anew after a sign-out that found no room on the disk', async () => {
+  await signIn('shop1', 'long enough');
+  // Nothing can be written in the place of this folder.
+  const inTheWay = `${program.dataFolder}/secrets.json.partial`;
+  mkdirSync(inTheWay);
+  await signOut();
+  await program.stop();
+  rmdirSync(inTheWay);
+  await program.start();
+  page = await program.openPage();
+  await signInForm().waitFor();
 }, 180_000);

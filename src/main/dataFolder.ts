@@ -60,6 +60,7 @@ const OWN_ENTRIES = [
   'restoring',
   'restored',
   'shop.json',
+  'signed-out',
   'exchange.json',
   'kept',
   'logs',

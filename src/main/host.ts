@@ -58,7 +58,7 @@ import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
 import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
-import { isForOneRun, openSignOut } from './staff/signOut';
+import { isForOneRun, isMarkedOut, markOut, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
@@ -123,7 +123,8 @@ export async function startHost(
   };
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
   const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
-  if (await isForOneRun(secrets)) await signOut();
+  if (isMarkedOut(dataFolder) || (await isForOneRun(secrets))) await signOut();
+  signedIn.onChange(({ isSomebodyIn }) => markOut(dataFolder, !isSomebodyIn));
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.

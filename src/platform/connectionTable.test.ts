@@ -26,3 +26,14 @@ test.skipIf(process.platform !== 'linux')(
     server.close();
   },
 );
+
+test('a program that comes by IPv6 is known, too', async ({ skip }) => {
+  const server = createServer().listen(0, '::1');
+  const isThere = await once(server, 'listening').catch(() => undefined);
+  if (!isThere) return skip();
+  const caller = connect((server.address() as AddressInfo).port, '::1');
+  const [visitor] = (await once(server, 'connection')) as [Socket];
+  expect(await isSameUser(visitor)).toBe(true);
+  caller.destroy();
+  server.close();
+});

@@ -34,7 +34,7 @@ export async function isSameUser(socket: Socket): Promise<boolean> {
 function endAt(address = '', port = 0): string {
   const parts = address.replace(/^::ffff:/, '').split('.');
   const written = parts.reverse().map((part) => hex(Number(part), 2));
-  return `${written.join('')}:${hex(port)}`;
+  return `${address === '::1' ? '01000000'.padStart(32, '0') : written.join('')}:${hex(port)}`;
 }
 
 /** Who has which open connection, by the address and port of that end and of the other. */

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -37,4 +37,11 @@ test('the service runs alone, once on a port, and has its accounts again after a
   expect(await first.ended).toBe(0);
   await serve(folder, port).shows(/(API_BASE_URL)/);
   expect((await post('login', owner)).status).toBe(200);
+
+  if (process.platform !== 'linux' || process.getuid?.() !== 0) return;
+  // Another user of the computer could keep the owner from signing in at a new till.
+  const address = `http://127.0.0.1:${port}/api/identity`;
+  const ask = `fetch('${address}').then(({ status }) => console.log(status))`;
+  expect((await fetch(address)).status).not.toBe(403);
+  expect(String(spawnSync(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} }).stdout)).toBe('403\n');
 }, 90_000);

@@ -1,5 +1,6 @@
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
+import { isSameUser } from '#platform/connectionTable';
 import { accountsPath, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { explain } from '../failures';
 
@@ -14,6 +15,8 @@ export async function startSharedCloud(): Promise<Cloud> {
     path: accountsPath(folder),
     port,
     tellOwner: (title, text) => console.log(`\n  ${title}: ${text}\n`),
+    // Others could keep a new till out by guessing passwords. Tills of other computers come by `ssh` as this user.
+    isWelcome: isSameUser,
   }).catch((error: unknown) => {
     throw explainPort(error, 'TAVO_CLOUD_PORT', port);
   });

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import {
   chownSync,
+  copyFileSync,
   createWriteStream,
   existsSync,
   lstatSync,
@@ -32,6 +33,7 @@ import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
+import { unpackShop } from './unpack';
 import { openUploads } from './uploads';
 
 // Runs the jobs in the test's own thread, which saves the time to start workers. The test of the database uses real
@@ -323,7 +325,8 @@ test('what pages ask for leaves sales their room on the disk, and the daily back
   const caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
   await expect(shop.backups.createBackup('manual')).rejects.toThrow('nearly full');
   await expect(openUploads(folder).receive(caller, null, Uint8Array.of(1))).rejects.toThrow('nearly full');
-  expect((await shop.backups.createBackup('auto')).kind).toBe('auto');
+  const { path: archive } = await shop.backups.createBackup('auto');
+  await expect(unpackShop({ archive, into: inFolder('restoring') })).rejects.toThrow('nearly full');
   vi.mocked(statfs).mockReset();
 });
 
@@ -347,6 +350,23 @@ test.skipIf(!findProgram('mkfifo'))(
     expect(await shop.backups.listBackups()).toMatchObject([{ path }]);
   },
 );
+
+test.skipIf(!isRootOfUnix)("another user's archives in a shared folder push out none of the shop's", async () => {
+  const shared = inFolder('shared');
+  await shop.backups.saveBackupSettings({ folder: shared, retentionCount: 2 });
+  sellTea();
+  const { path, fileName } = await shop.backups.createBackup('manual');
+  const fakes = ['a.tavobackup', 'b.tavobackup'];
+  for (const fake of fakes) {
+    copyFileSync(path, join(shared, fake));
+    chownSync(join(shared, fake), 65_534, 65_534);
+  }
+  const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
+  writeFileSync(join(shared, list), JSON.stringify([fileName, ...fakes]));
+  const { fileName: next } = await shop.backups.createBackup('manual');
+  expect((await shop.backups.listBackups()).map((entry) => entry.fileName)).toEqual([next, fileName]);
+  expect(archivesIn(shared).sort()).toEqual([...fakes, fileName, next].sort());
+});
 
 test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {
   const path = join(tmpdir(), 'tavo-backup-00000000-0000-4000-8000-00000000000a');

@@ -1,5 +1,5 @@
 // The archives themselves know what they are. So a damaged list of them is made anew from their folders.
-import { readdir, stat } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { isWithin } from '../files/ownFiles';
@@ -22,7 +22,10 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-/** Undefined for a file that can't be read: it is no backup of anything. */
+/**
+ * Undefined for a file that can't be read, as it is no backup of anything, and for another user's: new ones of theirs would
+ * push out the shop's own. Where a disk knows no users, all files are this user's or the system's.
+ */
 export async function describeFound(
   folder: string,
   fileName: string,
@@ -30,10 +33,12 @@ export async function describeFound(
   const path = join(folder, fileName);
   const described = await describeArchive(path).catch(() => undefined);
   if (!described?.createdAt) return undefined;
+  const { size: sizeBytes, uid } = await lstat(path);
+  if (![0, process.getuid?.() ?? uid].includes(uid)) return undefined;
   const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
   const entry = {
     // The same each time, as the list may not be stored.
-    ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes: (await stat(path)).size },
+    ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes },
     // Pruning never removes what it doesn't know.
     kind: KINDS.find((kind) => kind === described.kind) ?? 'pre-update',
     ...{ sales, isEmpty, isDamaged },

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm, stat, statfs } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
@@ -15,6 +15,7 @@ import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, getLatestMigrationName } from '../db/database';
 import { OTHER_VERSION, assertOwnSchema } from '../db/ownSchema';
+import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
 import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
@@ -22,7 +23,6 @@ import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANI
 export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
 const NO_BACKUP = 'This file is not a valid TAVO backup.';
-const NO_ROOM = 'The disk has too little room for what is in this backup. Free some space and try again.';
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
 /**
@@ -32,7 +32,8 @@ const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum misma
 export const unpackShop = ({ archive, into }: { archive: string; into: string }): Promise<Described> =>
   readArchive(archive, async (file, entries, database, described) => {
     await mkdir(into, { recursive: true });
-    await assertRoomFor(entries, into);
+    const size = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
+    await assertRoomFor(size, into, into);
     const path = join(into, DATABASE_ENTRY);
     await extract(file, database, path, described.dbChecksum);
     for (const name of CONFIG_FILES) {
@@ -96,16 +97,9 @@ async function leaveOutUnreadable(path: string, isReadable: (content: unknown) =
   if (!isReadable(content)) await rm(path);
 }
 
-/** Files that are read into memory, and so have a largest size. */
+/** Files that are read into memory, and so have a largest size. A shop's settings can't reach it. */
 const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
-const LARGEST_TEXT = 64 * 1024 * 1024;
-
-/** Fails if the disk hasn't enough room. The tills go on storing sales on it, so it must not run full. */
-async function assertRoomFor(entries: Map<string, Entry>, folder: string): Promise<void> {
-  const { bavail, bsize } = await statfs(folder);
-  const needed = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
-  if (needed > bavail * bsize) throw new Error(NO_ROOM);
-}
+const LARGEST_TEXT = 10 * 1024 * 1024;
 
 async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>();

@@ -37,6 +37,8 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
   // When a cable is pulled out, the step that waits for the port fails, so this event needs no answer of its own.
   port.on('error', () => undefined);
   try {
+    // Any other path may be a terminal, where the receipt would be read as a message of the program.
+    if (!(await hasSerialPort(address))) throw new Error('The system lists no such port');
     await step((done) => port.open(done));
     await send(port, bytes);
   } catch (cause) {

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -60,6 +60,17 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
+/** Puts programs in the place of the system's own, each of which only says something. */
+function pretend(said: Record<string, string>): void {
+  const folder = mkdtempSync(join(tmpdir(), 'tools-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const [tool, text] of Object.entries(said))
+    writeFileSync(join(folder, tool), `#!/bin/sh\ncat <<'END'\n${text}\nEND\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+}
+/** Lets the system list a device as a serial port. */
+const list = (path: string): void => pretend({ udevadm: `P: /devices/usb1/ttyUSB7\nN: ttyUSB7\nE: DEVNAME=${path}\n` });
+
 describe('a network printer', () => {
   test('gets every byte, even if it sends something back', async () => {
     const { port, next } = await listenForJobs();
@@ -90,7 +101,7 @@ describe('a network printer', () => {
   });
 });
 
-describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
+describe.skipIf(!findProgram('socat') || process.platform !== 'linux')('a printer on a serial port', () => {
   const folder = mkdtempSync(join(tmpdir(), 'serial-'));
   const till = join(folder, 'till');
   afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -101,7 +112,10 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
     cable.stdout.on('data', (part: Buffer) => arrived.push(part));
     const unplugged = once(cable, 'close');
     await vi.waitFor(() => expect(existsSync(till)).toBe(true), { timeout: 10_000 });
-    expect(await printReceipt(printerAt(type, till), receipt)).toEqual({ printed: true });
+    const printer = printerAt(type, readlinkSync(till));
+    await expect(printReceipt(printer, receipt)).rejects.toThrow('that this is its port');
+    list(printer.address);
+    expect(await printReceipt(printer, receipt)).toEqual({ printed: true });
     // The far end closes once the port has.
     await unplugged;
     expect(Buffer.concat(arrived).equals(receipt)).toBe(true);
@@ -116,7 +130,9 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
     let said = '';
     cable.stderr.on('data', (text) => (said += text));
     await vi.waitFor(() => expect(said).toContain('starting data transfer'), { timeout: 10_000 });
-    return { printer: printerAt('serial', port), paper: cable.stdout };
+    const address = readlinkSync(port);
+    list(address);
+    return { printer: printerAt('serial', address), paper: cable.stdout };
   }
 
   test('takes receipts that come at once one after the other', async () => {
@@ -139,25 +155,17 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
   });
 
   test('that is unplugged says what to check', async () => {
-    await expect(printReceipt(printerAt('serial', join(folder, 'gone')), receipt)).rejects.toThrow(
+    list('/dev/gone');
+    await expect(printReceipt(printerAt('serial', '/dev/gone'), receipt)).rejects.toThrow(
       /"Till" doesn't take .* Check that it is on and connected/,
     );
   });
 
-  test.runIf(process.platform === 'linux')(
-    'is online while the system lists its port by exactly that name',
-    async () => {
-      const tool = join(folder, 'udevadm');
-      writeFileSync(
-        tool,
-        "#!/bin/sh\nprintf 'P: /devices/usb1/ttyUSB7\\nN: ttyUSB7\\nE: DEVNAME=/dev/ttyUSB7\\n\\n'\n",
-      );
-      chmodSync(tool, 0o755);
-      vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
-      expect(await testConnection(printerAt('usb', '/dev/ttyUSB7'))).toBe('online');
-      expect(await testConnection(printerAt('bluetooth', '/dev/ttyusb7'))).toBe('offline');
-    },
-  );
+  test('is online while the system lists its port by exactly that name', async () => {
+    list('/dev/ttyUSB7');
+    expect(await testConnection(printerAt('usb', '/dev/ttyUSB7'))).toBe('online');
+    expect(await testConnection(printerAt('bluetooth', '/dev/ttyusb7'))).toBe('offline');
+  });
 });
 
 test('a connection of another kind is refused', async () => {
@@ -167,16 +175,10 @@ test('a connection of another kind is refused', async () => {
 });
 
 test.skipIf(process.platform === 'win32')('of the printers on USB, those that are plugged in are listed', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'usb-'));
-  const tools = {
+  pretend({
     lpstat: 'device for Laser: socket://10.0.0.9\ndevice for POS-80: usb://EPSON/TM-T20?serial=1',
     udevadm: 'P: /devices/usb1/ttyUSB7\nN: ttyUSB7\nE: DEVNAME=/dev/ttyUSB7\nE: ID_VENDOR_ID=0416\n',
-  };
-  for (const [tool, text] of Object.entries(tools)) {
-    writeFileSync(join(folder, tool), `#!/bin/sh\ncat <<'END'\n${text}\nEND\n`);
-    chmodSync(join(folder, tool), 0o755);
-  }
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  });
   const addresses = (await listPluggedIn()).map(({ address }) => address);
   expect(addresses).toEqual(['POS-80', ...(process.platform === 'linux' ? ['/dev/ttyUSB7'] : [])]);
   expect(await testConnection(printerAt('usb', 'POS-80'))).toBe('online');

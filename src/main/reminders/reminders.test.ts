@@ -1,4 +1,4 @@
-import { mkdtemp } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createTestClock, type TestClock } from '../clock/testClock';
@@ -49,6 +49,23 @@ test('a machine that slept over two of them shows both when it wakes', async () 
   await clock.sleepUntil(local('2026-02-02T23:00'));
   expect(shown).toHaveLength(2);
   expect((await reminders.listReminders())[0]?.triggerAt).toBe('2026-02-03T09:00:00.000Z');
+});
+
+test('a changed file with thousands of them, or one of 1970, holds up nothing and floods nobody', async () => {
+  const due = { title: 'Rent', body: '', triggerAt: '2099-12-30T09:00:00.000Z', createdAt: '' };
+  const repeated = (['daily', 'weekly', 'monthly'] as const).map((repeat) => ({ ...due, id: repeat, repeat }));
+  const many = Array.from({ length: 20_000 }, (_, id) => ({ ...repeated[0], id: `${id}` }));
+  const stored = [...many, ...repeated].map((one) => ({ ...one, shownAt: '2098-01-01T00:00:00.000Z' }));
+  await writeFile(`${folder}/reminders.json`, JSON.stringify(stored));
+  const reminders = open();
+  await reminders.initReminders();
+  // The clock stands at Saturday morning, and the 30th of December 2099 is a Wednesday.
+  const next = (await reminders.listReminders()).slice(-3).map(({ triggerAt }) => triggerAt.slice(0, 13));
+  expect(next).toEqual(['2026-01-31T09', '2026-02-04T09', '2026-03-02T09']);
+
+  await reminders.addReminder({ title: 'Old', body: '', at: 0, repeat: 'daily' });
+  await clock.advance(0);
+  expect(shown.filter((title) => title.startsWith('Old'))).toHaveLength(1);
 });
 
 test('a single one shows when little late at the next start, and is dropped when very late', async () => {

@@ -23,6 +23,9 @@ export interface Reminders {
   initReminders(): Promise<void>;
 }
 
+/** Each has a timer, and is written down when it is shown. */
+const MOST = 500;
+
 /** A reminder that doesn't repeat is dropped without a notification if it was due longer ago than this. */
 const STALE_MS = 15 * 60_000;
 
@@ -30,7 +33,7 @@ const STALE_MS = 15 * 60_000;
 export function openReminders({ dataFolder, clock, showNotification, log }: Options): Reminders {
   const file = new JsonFile<Reminder[]>(join(dataFolder, 'reminders.json'), (stored) => {
     if (stored === undefined) return [];
-    if (Array.isArray(stored)) return stored.filter(isReminder);
+    if (Array.isArray(stored)) return stored.filter(isReminder).slice(-MOST);
     throw new Error('The list of reminders is damaged. Remove reminders.json from the data folder to start a new one.');
   });
   const alarms = new Map<string, () => void>();
@@ -105,13 +108,13 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
 /** The reminder with its next time, or an empty list if it doesn't repeat. */
 function againLater(reminder: Reminder, now: number): Reminder[] {
   const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
-  return triggerAt === undefined ? [] : [{ ...reminder, triggerAt, shownAt: new Date(now).toISOString() }];
+  return triggerAt === undefined ? [] : [inTime({ ...reminder, triggerAt, shownAt: new Date(now).toISOString() }, now)];
 }
 
-/** The file may come from a backup that somebody changed. */
-/** Whether a time lies in this century. One that repeats is followed step by step from there. */
+/** Whether a time lies in this century, and can be written down. */
 const isNear = (time: number): boolean => time >= 0 && time < Date.UTC(2100);
 
+/** The file may come from a backup that somebody changed. */
 const isReminder = (value: unknown): value is Reminder =>
   isPlainObject(value) &&
   ['id', 'title', 'body', 'triggerAt'].every((key) => typeof value[key] === 'string') &&

@@ -85,12 +85,15 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   };
 }
 
-/** In letters. Every window reads all groups at each change of one, and anybody may store how the program looks to them. */
-const LONGEST_GROUP = 1_000_000;
+/**
+ * In bytes. Every window reads all groups at each change of one, and anybody may store how the program looks to them. All
+ * together must fit into a backup.
+ */
+const LARGEST_GROUP = 200_000;
 
 function assertShort(next: HostSettings, patch: SettingsPatch<HostSettings>): void {
   const changed = Object.entries(next).filter(([group]) => Object.hasOwn(patch, group));
-  if (changed.some(([, value]) => (JSON.stringify(value) ?? '').length > LONGEST_GROUP))
+  if (changed.some(([, value]) => Buffer.byteLength(JSON.stringify(value) ?? '') > LARGEST_GROUP))
     throw new Error('That is too long for a setting. Shorten it, then save.');
 }
 

@@ -40,6 +40,17 @@ test('changes made at the same time all last, and a refused one changes nothing'
   expect((await shortcuts.getBindings()).at(-1)).toMatchObject({ label: 'Stock', navKey: 'items' });
 });
 
+test('a changed file with a category for each of its shortcuts adds none to the menu, and no more than anybody has', async () => {
+  const own = { label: 'x', accelerator: '', menu: true };
+  const custom = Array.from({ length: 20_000 }, (_, id) => [
+    { ...own, id: `k${id}`, category: `k${id}` },
+    { ...own, id: `n${id}`, category: 'navigation' },
+  ]).flat();
+  await writeFile(join(folder, 'shortcuts.json'), JSON.stringify({ custom }));
+  const menu = buildMenu(await shortcuts.getBindings());
+  expect(menu.map(({ submenu }) => submenu?.length)).toEqual([7, 5, 2, 211, 2, 5, 2]);
+});
+
 test('an older file of overrides alone is understood, and a damaged one is said and kept', async () => {
   const path = join(folder, 'shortcuts.json');
   await writeFile(path, '{"sale.new": "F9"}');

@@ -68,15 +68,17 @@ function parseStored(stored: unknown): StoredShortcuts {
   if (!('overrides' in stored) && !('custom' in stored)) return { overrides: texts(stored), custom: [] };
   return {
     overrides: isPlainObject(stored.overrides) ? texts(stored.overrides) : {},
-    custom: Array.isArray(stored.custom) ? stored.custom.filter(isBinding) : [],
+    custom: Array.isArray(stored.custom) ? stored.custom.filter(isOwn).slice(-MOST) : [],
   };
 }
 
 const texts = (record: Record<string, unknown>): Record<string, string> =>
   Object.fromEntries(Object.entries(record).filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
 
-function isBinding(value: unknown): value is ShortcutBinding {
-  return (
-    isPlainObject(value) && ['id', 'label', 'accelerator', 'category'].every((key) => typeof value[key] === 'string')
-  );
-}
+/** Each page gets all of them, and the file may come from a backup that somebody changed. */
+const MOST = 200;
+
+const isOwn = (value: unknown): value is ShortcutBinding =>
+  isPlainObject(value) &&
+  value.category === 'navigation' &&
+  ['id', 'label', 'accelerator'].every((key) => typeof value[key] === 'string');

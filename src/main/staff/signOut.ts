@@ -1,3 +1,5 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
@@ -32,6 +34,19 @@ export function openSignOut({
     bridge.pushExcept(leaving, 'secrets:changed', { name: SESSION_SECRET, value: null });
     if (token !== undefined && (await signedIn.cloudBooks()) !== null) void tellService(token).catch(() => undefined);
   };
+}
+
+const markIn = (dataFolder: string): string => join(dataFolder, 'signed-out');
+export const isMarkedOut = (dataFolder: string): boolean => existsSync(markIn(dataFolder));
+
+/** On a full disk, where a sign-out itself can't be stored, there is still room for an empty file. */
+export function markOut(dataFolder: string, isOut: boolean): void {
+  try {
+    if (isOut) writeFileSync(markIn(dataFolder), '');
+    else rmSync(markIn(dataFolder), { force: true });
+  } catch {
+    // Then only what could be stored holds at the next start.
+  }
 }
 
 /** Whether the stored session ends with the program, because its person didn't want to be remembered. */

@@ -34,13 +34,14 @@ export interface PageGuard {
 
 /**
  * A reverse proxy: forwards a page's call to the cloud service at this address and streams the answer back. Answers false
- * when the path is another one. Only the build without a host has no `guard`: its pages sync by themselves, with their own tokens.
+ * when the path is another one. `onSignIn` may add to the answer to a sign-in on that `page`. Only the build without a host has no `guard`: its pages sync by themselves, with their own tokens.
  */
 export function passThrough(
   address: string,
   request: IncomingMessage,
   response: ServerResponse,
   guard?: PageGuard,
+  onSignIn?: (page: string | undefined) => void,
 ): boolean {
   const path = request.url ?? '/';
   if (!isServicePath(path)) return false;
@@ -90,6 +91,7 @@ export function passThrough(
           const refused = (error: unknown): void => refuse(403, messageOf(error));
           const taken = await guard.takeAnswer(said, page).catch(refused);
           if (taken === undefined) return;
+          onSignIn?.(page);
           const body = Buffer.from(taken);
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);

@@ -208,16 +208,12 @@ export async function startWebServer({
       return showScreens(request, response, url, ticket?.[1] ?? '');
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
-    const marking = guard && {
-      ...guard,
-      async takeAnswer(answer: string, page: string | undefined) {
-        const taken = await guard.takeAnswer(answer, page);
-        // Another page's call may be answered just after somebody has signed in elsewhere.
-        if (page !== undefined && page === bridge.signedInOn) mark(response);
-        return taken;
-      },
+    const onSignIn = (page: string | undefined): void => {
+      // Another page's call may be answered just after somebody has signed in elsewhere.
+      if (page !== undefined && page === bridge.signedInOn) mark(response);
     };
-    if (!passThrough(cloud, request, response, marking)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    if (!passThrough(cloud, request, response, guard, onSignIn))
+      response.writeHead(204, { 'cache-control': 'no-store' }).end();
   };
   server.on(
     'request',
