@@ -1,5 +1,8 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { ItemRow } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { post } from './testDocuments';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -13,6 +16,13 @@ const step = fc.record({
   does: fc.constantFrom('sells', 'sells', 'buys', 'steals', 'counts', 'syncs'),
   packets: fc.integer({ min: 1, max: 9 }),
 });
+
+/** It is typed in "Set Exact", the bulk update or the item form. */
+function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
+  if (nth % 3 === 0) return { kind: 'adjustStock', itemId: item.id, delta, isCount: true };
+  if (nth % 3 === 1) return { kind: 'setItemFigures', items: [{ id: item.id, stockDelta: delta }] };
+  return { kind: 'updateItem', ...itemEditOf(item, { stock: (item.stock ?? 0) + delta }) };
+}
 
 it(
   'shows what was last counted on the shelf, less what was sold since, whoever syncs first',
@@ -34,7 +44,7 @@ it(
           else if (does === 'counts') {
             const [soap] = (await till.books()).items;
             const delta = shelf - (soap?.stock ?? 0);
-            await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta, isCount: true });
+            if (soap) await till.write(countOf(soap, delta, nth));
             // A count that agrees with the books isn't stored.
             if (delta !== 0) missing = 0;
           } else {

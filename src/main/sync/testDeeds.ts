@@ -16,6 +16,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { nextRef } from '#shared/rules/numbering';
 import { CASH, SERIALS, keyOf, serialOf, type Deal, type Master, type Model } from './testModel';
+import { round } from './testShown';
 
 /** Where a deed is done, and the chance that decides its details. */
 interface Scene {
@@ -98,6 +99,17 @@ function filing(scene: Scene) {
   };
 }
 
+/**
+ * Somebody types a stock that is so much above the shown one: that many are there, whatever the other till has done meanwhile.
+ * The model follows that only where this till has heard of it all. `counts.property.test.ts` tries the rest.
+ */
+function countedMore({ model, serial, isCareless }: Scene, { name, stock }: ItemRow, more: number): number {
+  const key = keyOf(name);
+  if (!isCareless && round(stock ?? 0) !== model.sumOf(key)) return 0;
+  model.deals.set(serial, { moves: [[key, more]] });
+  return more;
+}
+
 const MASTER_DEEDS = {
   createParty(scene) {
     const opening = 100 * scene.roll(3);
@@ -134,10 +146,9 @@ const MASTER_DEEDS = {
   updateItem(scene) {
     const item = current(scene, scene.books.items);
     const { form, noted } = filing(scene);
-    const more = 5 * scene.roll(2);
-    scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), more]] });
+    const stock = (item.stock ?? 0) + (scene.roll(2) ? countedMore(scene, item, 5) : 0);
     const itemCode = scene.roll(2) ? item.itemCode : codeOf(scene);
-    const changes = { ...form, name: rename(scene, item, noted), itemCode, stock: (item.stock ?? 0) + more };
+    const changes = { ...form, name: rename(scene, item, noted), itemCode, stock };
     return { kind: 'updateItem', ...itemEditOf(item, changes) };
   },
   packItem(scene) {
@@ -165,9 +176,8 @@ const MASTER_DEEDS = {
   },
   setItemFigures(scene) {
     const item = current(scene, scene.books.items);
-    const stockDelta = pick(scene, [4, -2]);
+    const stockDelta = countedMore(scene, item, pick(scene, [4, -2]));
     Object.assign(scene.model.masters.get(keyOf(item.name)) ?? {}, { price: scene.serial });
-    scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), stockDelta]] });
     return { kind: 'setItemFigures', items: [{ id: item.id, salePrice: scene.serial, stockDelta }] };
   },
   deleteItem: (scene) => ({ kind: 'deleteItem', id: close(scene, scene.books.items) }),

@@ -74,11 +74,16 @@ export class Model {
     this.mostPaid.set(first, Math.max(paid, this.mostPaid.get(first) ?? 0));
   }
 
+  /** An item's stock, an account's money, a party's debt or what is owed of a loan. */
+  sumOf(key: string): number {
+    const moves = [...this.deals.values()].flatMap((deal) => deal.moves);
+    return round(
+      moves.reduce((all, [moved, by]) => all + (moved === key ? by : 0), this.masters.get(key)?.opening ?? 0),
+    );
+  }
+
   figures(): ReturnType<typeof figuresOf> {
     const deals = [...this.deals.values()];
-    const moves = deals.flatMap((deal) => deal.moves);
-    const sum = (key: string) =>
-      round(moves.reduce((all, [moved, by]) => all + (moved === key ? by : 0), this.masters.get(key)?.opening ?? 0));
     const name = (key: string | undefined) =>
       this.masters.get(key ?? '')?.name ?? (key !== undefined && this.deletedCosts.has(key) ? key : null);
     const spentOn = new Set(deals.map(({ expense }) => expense?.category));
@@ -89,14 +94,16 @@ export class Model {
     );
     const each = <Row>(kind: string, row: (master: Master, sum: number, key: string) => Row) =>
       sorted(
-        [...this.masters].flatMap(([key, master]) => (key.startsWith(`${kind} `) ? [row(master, sum(key), key)] : [])),
+        [...this.masters].flatMap(([key, master]) =>
+          key.startsWith(`${kind} `) ? [row(master, this.sumOf(key), key)] : [],
+        ),
       );
     const balances = (kind: string) => each(kind, ({ name }, balance) => ({ name, balance }));
     return {
       parties: balances('Party'),
       banks: balances('Bank'),
       loans: each('Loan', ({ name }, balance) => ({ name, balance: Math.max(0, balance) })),
-      cash: sum(CASH),
+      cash: this.sumOf(CASH),
       lists: sorted([
         ...['Category', 'Brand', 'Cost', 'Unit'].flatMap((kind) => each(kind, ({ name }) => name)),
         ...[...this.deletedCosts].filter((key) => spentOn.has(key)),

@@ -530,7 +530,9 @@ it.each([
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.books()).ledger.map(({ total }) => total)).toEqual(second > 0 ? [second] : []);
-  expect((await front.sync()).differences).toEqual([]);
+  // Whoever had sent the earlier change reads it too, unless the sale is gone.
+  const hasLost = earlier === 'front' && second > 0;
+  expect((await front.sync()).differences).toEqual(hasLost ? (await back.sync()).differences : []);
 });
 
 it('opens an order again when each till deletes one of its two sales', async () => {
@@ -595,7 +597,7 @@ describe.each(['who has sold', 'who has edited'])(
     it('is told as sold where it stays as a proforma', async () => {
       await sellAndEdit('proforma');
       const told = [...(await front.sync()).differences, ...(await back.sync()).differences];
-      expect(told).toEqual([
+      expect([...new Set(told)]).toEqual([
         'SO-1 was changed on two tills. The later change holds: total 300. The other was: converted into INV-1',
       ]);
     });

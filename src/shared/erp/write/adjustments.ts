@@ -23,7 +23,7 @@ export function buildAdjustStock(changes: StockChanges, createdBy: number, how?:
   ];
 }
 
-/** Sets an item's stock, whatever it was. */
+/** Sets an item's stock, whatever it was. Whoever types it has counted. */
 export function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {
   const update: SqlStatement = {
     sql: 'UPDATE warehouses_products SET quantity = ? WHERE product_id = ? AND +warehouse_id = ?',
@@ -34,6 +34,7 @@ export function setStock(id: number, before: number | null, quantity: number, cr
     updateRow('products', id, { quantity }),
     ...buildAdjustmentRecords(new Map([[id, countedStock(quantity - (before ?? 0))]]), createdBy, {
       note: 'Stock updated via item edit',
+      isCount: true,
     }),
   ];
 }

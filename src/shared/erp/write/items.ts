@@ -95,7 +95,9 @@ async function buildFigures(
     }
     if (stockDelta !== 0) stockChanges.set(id, (stockChanges.get(id) ?? 0) + stockDelta);
   }
-  return stockChanges.size > 0 ? [...statements, ...buildAdjustStock(stockChanges, createdBy)] : statements;
+  return stockChanges.size > 0
+    ? [...statements, ...buildAdjustStock(stockChanges, createdBy, { isCount: true })]
+    : statements;
 }
 
 /** Stores what an edit changes. */

@@ -86,14 +86,20 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
     ]);
 }
 
-/** Of two changes of one bill, payment or expense only the later one holds. Somebody may have taken or given money by the other. */
-export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
+/**
+ * Of two changes of one bill, payment or expense only the later one holds. Somebody may have taken or given money by the other.
+ * Answers whether the user reads of it.
+ */
+export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const told = Math.abs(known.told);
-  if (told === 0 || known.version === told || theirs.version <= told || known.version === theirs.version) return;
+  if (told === 0 || theirs.version <= told || known.version === theirs.version) return false;
+  // All that was changed here is sent. Then the other till has perhaps not known of it.
+  const { from = told, restored } = theirs.body ?? {};
+  if (known.version === told && (restored || num(from) >= told)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref || sumsAndLines(own) === sumsAndLines(theirs.body)) return;
+  if (!ref || sumsAndLines(own) === sumsAndLines(theirs.body)) return false;
   // A proforma goes once it is converted.
   const [made] = await madeFrom(exec, known.uid);
   const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
@@ -102,6 +108,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
+  return true;
 }
 
 /** What a bill comes to, and how much was paid with it in each way. */

@@ -75,7 +75,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(row.counted && { counted: 1 }),
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
-        ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
+        ...(told !== 0 && { from: Math.abs(told) }),
         ...(ownRates && { rates: ownRates }),
         ...(restored === version && { restored: 1 }),
       },

@@ -44,10 +44,10 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
-  if (known) await noteChangedTwice(exec, known, record);
+  const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (!known?.version) await noteMadeTwice(exec, record);
-  // What was changed here is later, and goes up next.
-  if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
+  // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
+  if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
     return exec.writeTx([
