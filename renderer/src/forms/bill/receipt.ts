@@ -35,6 +35,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
       price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
+      descr: item?.description,
       mrp: item?.mrp ? withoutDust(item.mrp * baseUnitsInOne(row)) : undefined,
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),
