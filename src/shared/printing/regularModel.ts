@@ -128,7 +128,7 @@ const COLUMNS: readonly RegColumn[] = [
     label: 'Serial No',
     // The 15 digits of a phone's IMEI have to stay on one line.
     width: 2.7,
-    least: '16ch',
+    least: '17ch',
     align: 'left',
     shown: ({ serialOn }) => serialOn,
     cell: ({ item }) => ({ v: isGiven(item.serial) ? item.serial : '—' }),

@@ -90,6 +90,31 @@ it('sells more than there is, a second unit as it was entered, and a service wit
   expect([books.shop.stock(EGGS), books.shop.stock(TEA)]).toEqual([94, 0]);
 });
 
+it('sells a phone again that came back, by its serial number', async () => {
+  setSettings({ checks: { ai_serialTracking: true } });
+  await books.writeElsewhere({
+    kind: 'updateItem',
+    ...itemEditOf(getItemById(TEA)!, { serials: [{ serialNo: '3567' }] }),
+  });
+  const isSold = () => getItemById(TEA)?.serials[0]?.isSold;
+  const enter = async (docKey: DocKey, code: string): Promise<void> => {
+    const editor = open(docKey);
+    editor.pick(CUSTOMER);
+    editor.applyBarcode(code);
+    await editor.save(false);
+  };
+  const seen: unknown[] = [];
+  for (const docKey of ['sale-invoices', 'sale-return', 'sale-invoices'] as const) {
+    await enter(docKey, '3567');
+    seen.push(isSold());
+  }
+  expect(seen).toEqual([true, false, true]);
+  // Somebody took it back without a look at its number.
+  await enter('sale-return', 'tea');
+  await enter('sale-invoices', '3567');
+  expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
+});
+
 it('offers a purchase no services, but what is out of stock', async () => {
   await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
   const offered = (docKey: DocKey) => matchedItems('', DOC_CONFIG[docKey]).map(({ id }) => id);
