@@ -105,7 +105,7 @@ it.each(['sale-invoices', 'purchase-bills', 'estimate'] as const)('prints the MR
   await (docKey === 'estimate'
     ? shop.write({
         kind: 'postNonLedgerDoc',
-        draft: { docKey, ref: 'E-1', date: '01/03/2025', partyId: null, items, total: 200 },
+        draft: { docKey, ref: 'E-1', date: '01/03/2025', partyId: 0, items, total: 200 },
       })
     : shop.post(draftOf(docKey, { items, total: 200 })));
   shop.db.exec('UPDATE products SET mrp = 15');

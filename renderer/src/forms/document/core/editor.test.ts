@@ -115,6 +115,23 @@ it('sells a phone again that came back, by its serial number', async () => {
   expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
 });
 
+it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {
+  const set = (mrp: number) => books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(getItemById(SOAP)!, { mrp }) });
+  await set(120);
+  const editor = open('sale-invoices');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  await editor.save(false);
+  await set(150);
+  const later = open('sale-invoices', getTxnByRef('INV-1'));
+  later.enter(TEA);
+  later.applyBarcode('boxsoap');
+  await later.save(false);
+  const { rows } = await receiptOf(later.printed[0]!);
+  expect(rows.map(({ mrp }) => mrp)).toEqual([120, undefined, 1800]);
+  expect(getTxnByRef('INV-1')?.items.map(({ mrp }) => mrp)).toEqual([120, undefined, 150]);
+});
+
 it('offers a purchase no services, but what is out of stock', async () => {
   await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
   const offered = (docKey: DocKey) => matchedItems('', DOC_CONFIG[docKey]).map(({ id }) => id);
