@@ -81,12 +81,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
     const end = (): void => {
       const item = find();
-      const piece = item ? undefined : pieceWith(text);
+      const piece = item ? undefined : pieceWith(text, kind.isReturn);
       if (item) addItemByScan(item, text);
       else if (piece) addPiece(piece);
       else offer();
     };
-    if (find() || pieceWith(text) || !services.untilItemsCame) return end();
+    if (find() || pieceWith(text, kind.isReturn) || !services.untilItemsCame) return end();
     return services.untilItemsCame(() => find() !== undefined).then(end);
   };
 
@@ -361,14 +361,13 @@ interface Piece {
   isSold: boolean;
 }
 
-/** The piece that has this serial number. */
-function pieceWith(code: string): Piece | undefined {
+/** The piece that has this serial number. A phone that was sold new and bought back may be another item by now. */
+function pieceWith(code: string, isReturn: boolean): Piece | undefined {
   const wanted = codeKey(code);
-  for (const item of ITEMS) {
-    const serial = item.serials.find(({ serialNo }) => codeKey(serialNo) === wanted);
-    if (serial) return { item, ...serial };
-  }
-  return undefined;
+  const pieces = ITEMS.flatMap((item) =>
+    item.serials.filter(({ serialNo }) => codeKey(serialNo) === wanted).map((serial) => ({ item, ...serial })),
+  );
+  return pieces.find(({ isSold }) => isSold === isReturn) ?? pieces[0];
 }
 
 /** A new item for a text that was typed to find one: its name, unless it looks like a code. */

@@ -113,6 +113,13 @@ it('sells a phone again that came back, by its serial number', async () => {
   await enter('sale-return', 'tea');
   await enter('sale-invoices', '3567');
   expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
+  // Bought back, it is sold as another item.
+  await books.writeElsewhere({
+    kind: 'updateItem',
+    ...itemEditOf(getItemById(EGGS)!, { serials: [{ serialNo: '3567' }] }),
+  });
+  await enter('sale-invoices', '3567');
+  expect(getTxnByRef('INV-4')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
 });
 
 it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {
