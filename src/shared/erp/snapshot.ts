@@ -1,5 +1,13 @@
 import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../records/documents';
-import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '../records/items';
+import type {
+  AdjustmentRow,
+  BrandRow,
+  CategoryRow,
+  GoneItem,
+  ItemRow,
+  UnitConversionRow,
+  UnitRow,
+} from '../records/items';
 import type {
   BankAccountRow,
   BankTxnRow,
@@ -23,6 +31,8 @@ export interface BusinessData {
   unitConversions: UnitConversionRow[];
   brands: BrandRow[];
   items: ItemRow[];
+  /** Deleted items that had a purchase price, which their sales still cost. */
+  goneItems: GoneItem[];
   ledger: LedgerTxnRow[];
   expenseCategories: ExpenseCategoryRow[];
   /** By expense category. */

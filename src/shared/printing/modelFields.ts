@@ -139,7 +139,7 @@ export interface RegularModel {
   regSerif: boolean;
   regDouble: boolean;
   regGridCols: string;
-  regHeaderCells: { label: string; align: CellAlign }[];
+  regHeaderCells: { label: string; align: CellAlign; least?: string }[];
   regBodyRows: { cells: RegCell[] }[];
   regItemsTotal: { v: string; align: CellAlign }[];
   regSummary: TotalLine[];

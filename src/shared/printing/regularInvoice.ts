@@ -74,7 +74,7 @@ function itemTable(model: PrintModel): Html {
   const all = shares.reduce((sum, share) => sum + share, 0);
   const hasItems = model.regBodyRows.length > 0;
   const heading = html`<thead style="background:${model.regColHeadBg};color:${model.regColHeadColor}">
-      <tr>${model.regHeaderCells.map(({ label, align }) => html`<th class="${align}">${label}</th>`)}</tr>
+      <tr>${model.regHeaderCells.map(({ label, align, least }) => html`<th class="${align}" style="${least && `min-width:${least}`}">${label}</th>`)}</tr>
     </thead>`;
   return html`<table>
     <colgroup>${shares.map((share) => html`<col style="width:${(share / all) * 100}%">`)}</colgroup>

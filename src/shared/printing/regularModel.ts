@@ -38,7 +38,7 @@ export function regularOf(printout: Printout): RegularModel {
     regSerif: serif,
     regDouble: double,
     regGridCols: columns.map(({ width }) => `${width}fr`).join(' '),
-    regHeaderCells: columns.map(({ label, align }) => ({ label, align })),
+    regHeaderCells: columns.map(({ label, align, least }) => ({ label, align, least })),
     regBodyRows: shownLines.map((line, place) => ({
       cells: columns.map(({ align, cell }) => ({
         v: '',
@@ -86,6 +86,8 @@ interface RegColumn {
   label: string;
   /** Its share of the page's width. */
   width: number;
+  /** As narrow as it may get beside long amounts, in CSS. */
+  least?: string;
   align: CellAlign;
   /** Whether the document shows this column. Without this function it always does. */
   shown?(printout: Printout): boolean;
@@ -126,6 +128,7 @@ const COLUMNS: readonly RegColumn[] = [
     label: 'Serial No',
     // The 15 digits of a phone's IMEI have to stay on one line.
     width: 2.7,
+    least: '17ch',
     align: 'left',
     shown: ({ serialOn }) => serialOn,
     cell: ({ item }) => ({ v: isGiven(item.serial) ? item.serial : '—' }),

@@ -3,7 +3,7 @@ import { withoutDust } from '../rules/amounts';
 import { parseDmy, timeStr, todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 
-type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
+type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size' | 'descr', string>>;
 
 /** One row of a bill that was just saved. */
 export interface TxnRow extends Details {
@@ -140,7 +140,6 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
     discP: row.discP ?? num(bill.discountPct),
     taxP: row.taxP ?? bill.taxRate ?? 0,
     ...detailsOf(row),
-    descr: '',
     wholesale: row.wholesale,
     normalPrice: row.normalPrice === undefined ? price : num(row.normalPrice),
   };
@@ -168,16 +167,16 @@ function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem)
     discP: num(line.discP),
     taxP: num(line.taxP),
     ...detailsOf(line),
-    descr: line.descr ?? '',
     ...(line.normalPrice !== undefined && { wholesale: true, normalPrice: line.normalPrice }),
   };
 }
 
-const detailsOf = ({ batch = '', serial = '', exp = '', mfg = '', model = '', size = '' }: Details) => ({
+const detailsOf = ({ batch = '', serial = '', exp = '', mfg = '', model = '', size = '', descr = '' }: Details) => ({
   batch,
   serial,
   exp,
   mfg,
   model,
   size,
+  descr,
 });

@@ -72,6 +72,8 @@ export interface MovedLine extends LedgerLine {
    * that the unit has now.
    */
   baseQty?: number;
+  /** The MRP of one base unit when the document was saved. */
+  mrp?: number;
 }
 
 /** Goes with a document whose receipt prints as soon as it is stored. */

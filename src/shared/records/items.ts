@@ -102,6 +102,9 @@ export interface ItemRow {
   serials: SerialLine[];
 }
 
+/** What is left of a deleted item that had a purchase price. */
+export type GoneItem = Pick<ItemRow, 'id' | 'purchasePrice'>;
+
 /** A kurta that comes in four sizes is four items of one name. Many shops have written the size into the name. */
 export const nameWithSize = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
   [name, ...[modelNumber, size].filter((part) => part && !name.includes(part))].join(' ');

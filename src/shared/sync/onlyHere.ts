@@ -31,7 +31,7 @@ const ONLY_HERE = {
     OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
 };
 
-type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit';
+type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit' | 'mrp';
 
 /**
  * The columns that these lists name, and what a line moves of the stock, which any other service works out by itself.

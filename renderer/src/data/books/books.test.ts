@@ -17,6 +17,7 @@ const booksOf = (data: Data): BusinessData =>
   structuredClone({
     parties: data.PARTIES,
     goneParties: [],
+    goneItems: [],
     categories: data.ITEM_CATEGORIES,
     units: data.UNITS,
     unitConversions: data.UNIT_CONVERSIONS,

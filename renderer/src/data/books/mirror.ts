@@ -23,8 +23,9 @@ import { noteChanged } from './versions';
 
 /** The lists of master data. One that stands here is loaded, brought up to date and followed like the others. */
 const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = {
-  // Before the parties, whose going makes their documents look here.
+  // Before the parties and items, whose going makes their documents look here.
   goneParties: mirrorList('goneParties'),
+  goneItems: mirrorList('goneItems'),
   parties: mirrorList('parties'),
   categories: mirrorList('categories'),
   units: mirrorList('units'),
@@ -35,8 +36,18 @@ const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = 
   bankAccounts: mirrorList('bankAccounts'),
   loanAccounts: mirrorList('loanAccounts'),
 };
-const { parties, goneParties, categories, units, brands, items, expenseCategories, bankAccounts, loanAccounts } =
-  masterLists;
+const {
+  parties,
+  goneParties,
+  categories,
+  units,
+  brands,
+  items,
+  goneItems,
+  expenseCategories,
+  bankAccounts,
+  loanAccounts,
+} = masterLists;
 
 // The lists of the history.
 const ledger = mirrorList('ledger');
@@ -123,6 +134,9 @@ export const unitsByShort = units.findBy((unit) => [unit.short]);
 export const unitsByName = units.findBy((unit) => [normLower(unit.full), normLower(unit.short)]);
 export const getBrandById = brands.byId;
 export const getItemById = items.byId;
+/** What one of an item costs, also of one that is gone. */
+export const purchasePriceOf = (itemId: number): number =>
+  (getItemById(itemId) ?? goneItems.byId(itemId))?.purchasePrice ?? 0;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);

@@ -3,7 +3,7 @@ import { costOf } from '#shared/rules/amounts';
 import { ExactSum } from '#shared/rules/exactSum';
 import { txnsBetween, type DaySpan } from './days';
 import type { Follower } from './lists';
-import { followLedger, getItemById } from './mirror';
+import { followLedger, getItemById, purchasePriceOf } from './mirror';
 import { toBaseQty } from './prices';
 
 /** The value of the goods sold and taken back, and the cost of both, without tax. */
@@ -22,10 +22,10 @@ export function profitTotals({ from, to }: DaySpan = {}): ProfitTotals {
   return trade.totals();
 }
 
-/** The cost of a line's goods at today's purchase price. A service, or an item that is gone, costs nothing. */
+/** The cost of a line's goods at today's purchase price, or at the last one of an item that is gone. A service costs nothing. */
 export function lineCost(line: Pick<MovedLine, 'itemId' | 'qty' | 'unitId' | 'baseQty'>): number {
   const item = getItemById(line.itemId);
-  return !item || item.kind === 'service' ? 0 : toBaseQty(item, line) * (item.purchasePrice ?? 0);
+  return item?.kind === 'service' ? 0 : toBaseQty(item, line) * purchasePriceOf(line.itemId);
 }
 
 /**

@@ -13,6 +13,7 @@ export function booksAfter(was: BusinessData, changes: BookChanges): BusinessDat
     unitConversions: oldestFirst(was.unitConversions, changes.unitConversions),
     brands: oldestFirst(was.brands, changes.brands),
     items: oldestFirst(was.items, changes.items),
+    goneItems: oldestFirst(was.goneItems, changes.goneItems),
     ledger: ledgerWith(was.ledger, changes.ledger),
     expenseCategories: oldestFirst(was.expenseCategories, changes.expenseCategories),
     expenseTxns: groupsWith(was.expenseTxns, changes.expenseTxns),

@@ -82,24 +82,28 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
     const end = (): void => {
       const item = find();
-      const piece = item ? undefined : pieceWith(text);
+      const piece = item ? undefined : pieceWith(text, kind.isReturn);
       if (item) addItemByScan(item, text);
       else if (piece) addPiece(piece);
       else offer();
     };
-    if (find() || pieceWith(text) || !services.untilItemsCame) return end();
+    if (find() || pieceWith(text, kind.isReturn) || !services.untilItemsCame) return end();
     return services.untilItemsCame(() => find() !== undefined).then(end);
   };
 
   /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */
   const addPiece = ({ item, serialNo, isSold }: Piece): void => {
-    const { isInvoice } = kind;
-    if (!isInvoice) return add(item, 'unit');
-    const isThere = getState().draft.rows.some(({ serial }) => serial === serialNo);
-    if (!isThere && !isSold) return add(item, 'unit', serialNo);
-    change(withNothingFound);
-    const title = `This ${item.name} is ${isThere ? 'on the bill' : 'sold'} already`;
-    services.notify({ title, body: `Serial number ${serialNo}`, intent: 'warning' });
+    // The lines of other documents don't say which piece it was.
+    if (kind.table !== 'sales') return add(item, 'unit');
+    const body = `Serial number ${serialNo}`;
+    if (getState().draft.rows.some(({ serial }) => serial === serialNo)) {
+      change(withNothingFound);
+      return services.notify({ title: `This ${item.name} is on the bill already`, body, intent: 'warning' });
+    }
+    add(item, 'unit', serialNo);
+    // Whoever scans it has it in the hand: it came back, though nobody may have said which one did.
+    if (isSold && !kind.isReturn)
+      services.notify({ title: `This ${item.name} was sold before`, body, intent: 'warning' });
   };
 
   /** One piece in its place would give a whole carton away at the price of that. */
@@ -362,14 +366,13 @@ interface Piece {
   isSold: boolean;
 }
 
-/** The piece that has this serial number. */
-function pieceWith(code: string): Piece | undefined {
+/** The piece that has this serial number. A phone that was sold new and bought back may be another item by now. */
+function pieceWith(code: string, isReturn: boolean): Piece | undefined {
   const wanted = codeKey(code);
-  for (const item of ITEMS) {
-    const serial = item.serials.find(({ serialNo }) => codeKey(serialNo) === wanted);
-    if (serial) return { item, ...serial };
-  }
-  return undefined;
+  const pieces = ITEMS.flatMap((item) =>
+    item.serials.filter(({ serialNo }) => codeKey(serialNo) === wanted).map((serial) => ({ item, ...serial })),
+  );
+  return pieces.find(({ isSold }) => isSold === isReturn) ?? pieces[0];
 }
 
 /** A new item for a text that was typed to find one: its name, unless it looks like a code. */

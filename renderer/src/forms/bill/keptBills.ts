@@ -44,6 +44,7 @@ const ROW_FIELDS: Fields<CartRow> = {
   typedOver: notKept,
   listPrice: notKept,
   storedLine: notKept,
+  mrp: notKept,
 };
 
 /** All that a new draft consists of while it is entered, to check one that comes back. */

@@ -55,7 +55,7 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     // An item scanned into a bill that the user may only look at would wait for another tab, where nobody expects it.
     if (lock === 'rights') return;
     const asked = figures.rows.find(({ row }) => row.key === serialPickerRowKey);
-    const serials = asked?.item ? prompts.availableSerialsFor(asked.row.key, asked.item) : [];
+    const serials = asked?.item ? prompts.availableSerialsFor(asked.row.key, asked.item, true) : [];
     const serial = serials.find((one) => one.toLowerCase() === code.toLowerCase());
     if (serial === undefined) items.applyBarcode(code);
     else prompts.closeSerialPicker(serial);
@@ -136,12 +136,15 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
 }
 
 const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, change }: BillStore<Draft>) => ({
-  /** The serial numbers that a row may still take: those that neither a customer nor another row has. */
-  availableSerialsFor(key: string, item: ItemRow): string[] {
+  /**
+   * The serial numbers that a row may still take: those that neither a customer nor another row has. A piece that is scanned
+   * is no customer's any more.
+   */
+  availableSerialsFor(key: string, item: ItemRow, isScanned = false): string[] {
     const { rows } = getState().draft;
     return item.serials.flatMap(({ serialNo, isSold }) => {
       const taker = rows.find(({ serial }) => serial === serialNo);
-      return (taker ? taker.key === key : !isSold) ? [serialNo] : [];
+      return (taker ? taker.key === key : isScanned || !isSold) ? [serialNo] : [];
     });
   },
   /** The serial button of a row. The picker also opens by itself, once for each row. */

@@ -11,7 +11,7 @@ import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
 import { noteOf } from './posting';
-import { unitNameOf } from './rows';
+import { unitNameOf, type CartRow } from './rows';
 import type { SavedBill } from './savedBill';
 
 /** The bill with the figures that were charged, and the names that the books have for its party and its items. */
@@ -35,7 +35,8 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
       price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
-      mrp: item?.mrp ? withoutDust(item.mrp * baseUnitsInOne(row)) : undefined,
+      descr: item?.description,
+      mrp: mrpOf(row, row.storedLine === undefined ? item?.mrp : row.mrp),
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),
     })),
@@ -55,6 +56,10 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     partyGstin: party?.gstin,
   };
 }
+
+/** The MRP of one of the row's unit. */
+const mrpOf = (row: CartRow, mrp?: number | null): number | undefined =>
+  mrp ? withoutDust(mrp * baseUnitsInOne(row)) : undefined;
 
 /** What is paid of a bill. An advance of the party may have settled it already. */
 async function receivedFor(

@@ -89,6 +89,8 @@ export interface CartRow extends EntryRow {
   listPrice?: string;
   /** Which line of the stored document the row was, counted from 0. Absent once its item or unit was chosen anew. */
   storedLine?: number;
+  /** The MRP of that line. */
+  mrp?: number;
 }
 
 export const newRow = (): CartRow => ({

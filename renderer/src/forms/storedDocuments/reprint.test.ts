@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
-import { BANK, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
+import { BANK, BOX, SOAP, SUPPLIER, draftOf, openTestShop } from '#shared/erp/write/testShop';
 import { figuresOf } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
@@ -96,4 +96,22 @@ it('prints who the party is, and the note', async () => {
 
 it('prints the stored name of a party that is gone', async () => {
   expect((await reprintOf(stored('sale-invoices', { partyId: 9, partyName: 'Bilal' }))).party).toBe('Bilal');
+});
+
+it.each(['sale-invoices', 'purchase-bills', 'estimate'] as const)('prints the MRP of the day in %s', async (docKey) => {
+  const shop = openTestShop();
+  shop.db.exec(`UPDATE products SET mrp = 12, product_details = 'Mild' WHERE id = ${SOAP}`);
+  const items = [{ itemId: SOAP, qty: 2, unitId: BOX, price: 100 }];
+  await (docKey === 'estimate'
+    ? shop.write({
+        kind: 'postNonLedgerDoc',
+        draft: { docKey, ref: 'E-1', date: '01/03/2025', partyId: 0, items, total: 200 },
+      })
+    : shop.post(draftOf(docKey, { items, total: 200 })));
+  shop.db.exec('UPDATE products SET mrp = 15');
+  const books = await hydrateAll(shop.exec);
+  applyHydration(books);
+  const [doc] = [...books.ledger, ...books.nonLedgerDocs.estimate];
+  const size = (doc?.items[0]?.baseQty ?? 0) / 2;
+  expect((await reprintOf(doc!)).items).toMatchObject([{ mrp: 12 * size, descr: 'Mild' }]);
 });

@@ -83,7 +83,7 @@ function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericD
       unit,
       price,
       amount: costOf(qty, price),
-      mrp: item?.mrp ? withoutDust((item.mrp * toBaseQty(item, line)) / qty) : undefined,
+      mrp: line.mrp && withoutDust((line.mrp * toBaseQty(item, line)) / qty),
       discP: line.discountPct ?? discountPct,
       taxP: line.taxRate ?? taxRate,
       batch: line.batchNo,
@@ -92,6 +92,7 @@ function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericD
       mfg: line.mfgDate,
       model: item?.modelNumber,
       size: item?.size,
+      descr: item?.description,
     };
   });
 }

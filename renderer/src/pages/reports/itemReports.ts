@@ -3,7 +3,6 @@ import { finderFor } from '#basics/textSearch';
 import {
   ADJUSTMENTS,
   ITEMS,
-  getItemById,
   lineCost,
   lineRevenues,
   listedName,
@@ -55,7 +54,6 @@ export const LOW_STOCK = report<ItemRow>({
 
 interface ItemProfit {
   itemId: number;
-  name: string;
   sale: number;
   cost: number;
 }
@@ -64,7 +62,7 @@ const profitOf = ({ sale, cost }: ItemProfit): number => balanceOrNothing(sale -
 
 export const ITEM_PROFIT = report<ItemProfit>({
   columns: [
-    wideColumn('item', 'Item', ({ name }) => name),
+    wideColumn('item', 'Item', ({ itemId }) => listedNameOf(itemId)),
     moneyColumn('sale', 'Sale Amount', 130, ({ sale }) => sale),
     moneyColumn('cost', 'Cost', 120, ({ cost }) => cost),
     {
@@ -73,6 +71,7 @@ export const ITEM_PROFIT = report<ItemProfit>({
     },
   ],
   id: ({ itemId }) => itemId,
+  itemOf: ({ itemId }) => itemId,
   rows: ({ span }) => profitByItem(span),
   tiles: (rows) => [
     moneySum('Total Sale', rows, ({ sale }) => sale),
@@ -88,8 +87,7 @@ function profitByItem(span: DaySpan): ItemProfit[] {
     for (const txn of txnsBetween([kind], span)) {
       const revenues = lineRevenues(txn);
       txn.items.forEach((line, place) => {
-        const profit = profits.get(line.itemId) ?? newProfit(line.itemId);
-        if (!profit) return;
+        const profit = profits.get(line.itemId) ?? { itemId: line.itemId, sale: 0, cost: 0 };
         profits.set(line.itemId, profit);
         profit.sale += times * (revenues[place] ?? 0);
         profit.cost += times * lineCost(line);
@@ -103,12 +101,6 @@ function profitByItem(span: DaySpan): ItemProfit[] {
     sale: balanceOrNothing(sale),
     cost: balanceOrNothing(cost),
   }));
-}
-
-/** Nothing for an item that is gone. */
-function newProfit(itemId: number): ItemProfit | undefined {
-  const item = getItemById(itemId);
-  return item && { itemId, name: listedName(item), sale: 0, cost: 0 };
 }
 
 const isReduced = ({ type }: AdjustmentRow): boolean => type === 'subtraction';

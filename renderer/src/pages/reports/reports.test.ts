@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, formatRs, lookUpGoneItems, profitTotals } from '#data/books';
 import { REPORT_GROUPS, type ReportKey } from '#data/navigation/reportGroups';
+import { openTestBooks } from '#data/books/testBooks';
 import { startTestHost } from '#data/books/testHost';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
@@ -268,8 +269,8 @@ describe('of a small shop', () => {
     [
       'item-profit',
       {},
-      ['Soap | Rs 195 | Rs 120 | Rs 75', 'Tea | Rs 273 | Rs 200 | Rs 73'],
-      ['Total Sale Rs 468', 'Total Cost Rs 320', 'Total Profit Rs 148'],
+      ['Soap | Rs 195 | Rs 120 | Rs 75', 'Tea | Rs 273 | Rs 200 | Rs 73', 'Deleted item | Rs 20 | Rs 0 | Rs 20'],
+      ['Total Sale Rs 488', 'Total Cost Rs 320', 'Total Profit Rs 168'],
     ],
     [
       'adjustment-history',
@@ -316,6 +317,19 @@ it('counts the same cost for a part of a dear box in the profit of the shop and 
   applyHydration(await hydrateAll(shop.exec));
   expect(readReport('pnl').rows[1]).toBe('Cost of Goods Sold | Expense | Rs 416,666.67');
   expect(readReport('item-profit').tiles[1]).toBe('Total Cost Rs 416,666.67');
+});
+
+it('keeps the profit of what was sold when its item is deleted', async () => {
+  const { writeElsewhere, shop } = await openTestBooks(({ db }) => db.exec('UPDATE products SET cost = 7'));
+  const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 20 }];
+  await writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, total: 100 }) });
+  const profits = () => [readReport('pnl').rows, readReport('item-profit').tiles];
+  const before = profits();
+  expect(before[1]).toEqual(['Total Sale Rs 100', 'Total Cost Rs 35', 'Total Profit Rs 65']);
+  await writeElsewhere({ kind: 'deleteItem', id: SOAP });
+  expect(profits()).toEqual(before);
+  applyHydration(await hydrateAll(shop.exec));
+  expect(profits(), 'in a window that opens later').toEqual(before);
 });
 
 it('has no records and no amounts in an empty shop', () => {

@@ -198,6 +198,7 @@ ALTER TABLE quotes DROP COLUMN converted_to;`,
   { name: '0067_heard_versions.sqm', after: HEED_OTHERS },
   { name: '0068_versions_by_chance.sqm', after: PART_BY_CHANCE },
   { name: '0069_counts.sqm' },
+  { name: '0070_mrp_of_the_day.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

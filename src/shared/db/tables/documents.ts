@@ -3,6 +3,9 @@ import { MADE_FROM, SYNCED, kept, tables } from './table';
 /** What a line sold as it was entered, such as 2 "Box". Null where `quantity` and `product_unit_id` say it. */
 const SOLD_COLUMNS = { sold_quantity: 'REAL', sold_unit: 'TEXT' } as const;
 
+/** The MRP of one base unit when the document was saved. */
+const MRP_COLUMN = { mrp: 'REAL' } as const;
+
 /** The trading documents and their lines. */
 export const documents = tables({
   /** Sale invoices, sale returns and proforma invoices; `sale_status` tells them apart. */
@@ -142,6 +145,7 @@ export const documents = tables({
         },
       },
       '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
+      '0070_mrp_of_the_day.sqm': { columns: MRP_COLUMN },
     },
   },
 
@@ -245,6 +249,7 @@ export const documents = tables({
         },
       },
       '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
+      '0070_mrp_of_the_day.sqm': { columns: MRP_COLUMN },
     },
   },
 
@@ -354,6 +359,7 @@ export const documents = tables({
         },
       },
       '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
+      '0070_mrp_of_the_day.sqm': { columns: MRP_COLUMN },
     },
   },
 });

@@ -12,7 +12,7 @@ export const BOOK_COLUMNS = {
     'tax_authority_total tax_authority_tax',
   ),
   sale_items: words(
-    'sale_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit unit_price net_unit_price',
+    'sale_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit mrp unit_price net_unit_price',
     'batch_no serial_no expiry_date mfg_date tax_rate_id tax item_tax discount_percentage item_discount',
   ),
   purchases: words(
@@ -20,7 +20,7 @@ export const BOOK_COLUMNS = {
     'status',
   ),
   purchase_items: words(
-    'purchase_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit unit_cost',
+    'purchase_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit mrp unit_cost',
     'net_unit_cost tax item_tax',
   ),
   deposits: words('id date company_id amount paid_by note type v_no'),
@@ -29,7 +29,7 @@ export const BOOK_COLUMNS = {
     'total_tax order_tax_id grand_total status',
   ),
   quote_items: words(
-    'quote_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit unit_price net_unit_price',
+    'quote_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit mrp unit_price net_unit_price',
   ),
 
   products: words(

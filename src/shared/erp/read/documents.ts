@@ -339,7 +339,7 @@ const mapOfferedLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): MovedLin
 
 type StoredMove = Pick<
   Stored<'sale_items'>,
-  'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity' | 'sold_quantity' | 'sold_unit'
+  'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity' | 'sold_quantity' | 'sold_unit' | 'mrp'
 >;
 
 function mapMovedLine(line: StoredMove, price: number | null): MovedLine {
@@ -352,5 +352,6 @@ function mapMovedLine(line: StoredMove, price: number | null): MovedLine {
   };
   if (line.sold_quantity) mapped.soldQty = line.sold_quantity;
   if (line.sold_unit) mapped.soldUnit = line.sold_unit;
+  if (line.mrp) mapped.mrp = line.mrp;
   return mapped;
 }

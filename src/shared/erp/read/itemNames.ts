@@ -6,6 +6,7 @@ interface StoredItem {
   itemId: number;
   code: string;
   name: string;
+  mrp: number | null;
 }
 
 export const LINES_OF: Partial<Record<LedgerSource['table'], keyof typeof KEYS>> = {
@@ -21,7 +22,7 @@ export async function storedItemsOf(exec: ErpExecutor, { table, pk }: LedgerSour
   const lines = LINES_OF[table];
   if (!lines) return [];
   return exec.query(
-    `SELECT product_id AS itemId, product_code AS code, product_name AS name FROM ${lines} WHERE ${KEYS[lines]} = ? ORDER BY id`,
+    `SELECT product_id AS itemId, product_code AS code, product_name AS name, mrp FROM ${lines} WHERE ${KEYS[lines]} = ? ORDER BY id`,
     [pk],
   );
 }

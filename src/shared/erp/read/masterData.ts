@@ -4,7 +4,7 @@ import type { ExpenseCategoryRow } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
-import { hydrateGoneParties } from './goneParties';
+import { hydrateGoneItems, hydrateGoneParties } from './gone';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems, hydrateSaleItems } from './items';
 import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';
@@ -26,14 +26,17 @@ export async function readMasterChanges(
     return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
   }
   const parties = await list('companies', hydrateParties);
+  const items = await list('products', mayRead(PURCHASE_PRICES) ? hydrateItems : hydrateSaleItems);
+  const isAnyGone = (change?: ListDelta<unknown>): boolean => !touched || !!change?.gone?.length;
   return {
     parties,
-    goneParties: !touched || parties?.gone?.length ? await list('companies', hydrateGoneParties) : undefined,
+    goneParties: isAnyGone(parties) ? await list('companies', hydrateGoneParties) : undefined,
     categories: await list('categories', hydrateCategories),
     units: await list('units', hydrateUnits),
     unitConversions: await list('unit_conversions', hydrateUnitConversions),
     brands: await list('brands', hydrateBrands),
-    items: await list('products', mayRead(PURCHASE_PRICES) ? hydrateItems : hydrateSaleItems),
+    items,
+    goneItems: isAnyGone(items) && mayRead(PURCHASE_PRICES) ? await list('products', hydrateGoneItems) : undefined,
     expenseCategories: await list('expense_categories', hydrateExpenseCategories),
     bankAccounts: await list('accounts', mayRead('bank_go') ? readBankAccounts : readBankNames),
     loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts) : undefined,

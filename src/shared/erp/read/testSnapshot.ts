@@ -10,6 +10,7 @@ import { read } from './reading';
 export const noBooks = (): BusinessData => ({
   parties: [],
   goneParties: [],
+  goneItems: [],
   categories: [],
   units: [],
   unitConversions: [],

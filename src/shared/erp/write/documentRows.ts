@@ -59,22 +59,21 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
 }
 
 /**
- * The item of each line with its code and name, which the line keeps when the item is renamed. If the item was deleted,
- * the document that is being edited keeps what is stored with it. Any other line has to name an item of the shop.
+ * The item of each line with its code and name, which the line keeps when the item is renamed. In an edit a line keeps the MRP
+ * of the day, and what else is stored of an item that was deleted. Any other line has to name an item of the shop.
  */
 export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerLine[], edited?: LedgerSource) {
-  const products = await exec.query<{ id: number; code: string; name: string }>(
-    'SELECT id, code, name FROM products WHERE id IN (SELECT value FROM json_each(?))',
+  const products = await exec.query<{ id: number; code: string; name: string; mrp: number | null }>(
+    'SELECT id, code, name, mrp FROM products WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(items.map(({ itemId }) => itemId))],
   );
   const byId = new Map(products.map((product) => [product.id, product]));
-  const isAnyGone = items.some(({ itemId }) => !byId.has(itemId));
-  const before = isAnyGone && edited ? await storedItemsOf(exec, edited) : [];
+  const before = edited ? await storedItemsOf(exec, edited) : [];
   return items.map(({ itemId, storedLine = -1 }, i) => {
     const kept = before[storedLine]?.itemId === itemId ? before[storedLine] : undefined;
     const product = byId.get(itemId) ?? kept;
     if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
-    return { product_id: itemId, product_code: product.code, product_name: product.name };
+    return { product_id: itemId, product_code: product.code, product_name: product.name, mrp: (kept ?? product).mrp };
   });
 }
 

@@ -4,6 +4,7 @@ import { num, str } from '../../records/values';
 import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
 import { typedStock } from '../../rules/stock';
+import { keepFigure } from '../read/gone';
 import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -31,6 +32,7 @@ export const itemWrites = {
 
   deleteItem: async ({ id }, { exec, createdBy }) => [
     noteForProductPush(id),
+    ...keepFigure('products', id),
     { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
     ...clearItemLists(id),
     // Items that are made of this one keep that line of their costs, without naming the item.

@@ -4,7 +4,7 @@ import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { displayDateToDb, stampToDisplay } from '../../rules/dates';
-import { keepOpening } from '../read/goneParties';
+import { keepFigure } from '../read/gone';
 import { deleteRecord } from './deletions';
 import type { SomeWrites } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
@@ -20,7 +20,7 @@ export const partyWrites = {
     return buildPartyUpdate(exec, id, changes);
   },
   deleteParty: async ({ id }, { exec, createdBy }) => [
-    keepOpening(id),
+    ...keepFigure('companies', id),
     ...(await deleteRecord(exec, 'party', id, createdBy)),
   ],
 } satisfies SomeWrites;

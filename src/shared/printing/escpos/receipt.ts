@@ -104,7 +104,7 @@ function appendTaxProof(receipt: ReceiptPaper, { taxAuthorityType, taxQrDataUrl,
 }
 
 /** A line breaks between two details, which stand three spaces apart, and not between a label and its figure. */
-const wholeDetails = (meta: string): string => meta.replace(/(?<! ) (?! )/g, '\u00A0');
+const wholeDetails = (meta: string): string => meta.replace(/(?<=^\S+|   \S+) (?! )/g, '\u00A0');
 
 /**
  * Splits a line between a text and an amount. An amount that is wider than its column takes room from the text, because

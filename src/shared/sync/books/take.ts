@@ -1,7 +1,7 @@
 // Takes in what other tills have changed. The later version of a record holds.
 import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { keepOpening } from '../../erp/read/goneParties';
+import { keepFigure } from '../../erp/read/gone';
 import { encodePurchaseAllocations, purchasesNamedIn } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
@@ -191,7 +191,7 @@ export async function removalOf(exec: ErpExecutor, table: RecordTable, key: numb
   return [
     ...book(table, key, -1),
     ...clearParts(table, key),
-    ...(table === 'companies' ? [keepOpening(key)] : []),
+    ...keepFigure(table, key),
     ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
     { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
     ...(entry ? [reckonLoan(entry.a_id)] : []),

@@ -90,6 +90,55 @@ it('sells more than there is, a second unit as it was entered, and a service wit
   expect([books.shop.stock(EGGS), books.shop.stock(TEA)]).toEqual([94, 0]);
 });
 
+it('sells a phone again that came back, by its serial number', async () => {
+  setSettings({ checks: { ai_serialTracking: true } });
+  await books.writeElsewhere({
+    kind: 'updateItem',
+    ...itemEditOf(getItemById(TEA)!, { serials: [{ serialNo: '3567' }] }),
+  });
+  const isSold = () => getItemById(TEA)?.serials[0]?.isSold;
+  const enter = async (docKey: DocKey, code: string): Promise<void> => {
+    const editor = open(docKey);
+    editor.pick(CUSTOMER);
+    editor.applyBarcode(code);
+    await editor.save(false);
+  };
+  const seen: unknown[] = [];
+  for (const docKey of ['sale-invoices', 'sale-return', 'sale-invoices'] as const) {
+    await enter(docKey, '3567');
+    seen.push(isSold());
+  }
+  expect(seen).toEqual([true, false, true]);
+  // Somebody took it back without a look at its number.
+  await enter('sale-return', 'tea');
+  await enter('sale-invoices', '3567');
+  expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
+  // Bought back, it is sold as another item.
+  await books.writeElsewhere({
+    kind: 'updateItem',
+    ...itemEditOf(getItemById(EGGS)!, { serials: [{ serialNo: '3567' }] }),
+  });
+  await enter('sale-invoices', '3567');
+  expect(getTxnByRef('INV-4')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
+});
+
+it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {
+  const set = (mrp: number) => books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(getItemById(SOAP)!, { mrp }) });
+  await set(120);
+  const editor = open('sale-invoices');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  await editor.save(false);
+  await set(150);
+  const later = open('sale-invoices', getTxnByRef('INV-1'));
+  later.enter(TEA);
+  later.applyBarcode('boxsoap');
+  await later.save(false);
+  const { rows } = await receiptOf(later.printed[0]!);
+  expect(rows.map(({ mrp }) => mrp)).toEqual([120, undefined, 1800]);
+  expect(getTxnByRef('INV-1')?.items.map(({ mrp }) => mrp)).toEqual([120, undefined, 150]);
+});
+
 it('offers a purchase no services, but what is out of stock', async () => {
   await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
   const offered = (docKey: DocKey) => matchedItems('', DOC_CONFIG[docKey]).map(({ id }) => id);

@@ -103,6 +103,7 @@ function rowOf(line: MovedLine): CartRow {
     mfg: line.mfgDate ?? '',
     model: item?.modelNumber ?? '',
     size: item?.size ?? '',
+    mrp: line.mrp,
     taxId: line.taxId ?? 'none',
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),

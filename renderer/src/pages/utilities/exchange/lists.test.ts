@@ -118,8 +118,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
-      "Row 5: stock '2 dozen' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 6: sale price '1.5k' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 5: stock '2 dozen' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 6: sale price '1.5k' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
     csvOf(
@@ -196,13 +196,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
-      "Row 2: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 4: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
-      "Row 6: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 6: stock '10 Box' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
-      "Row 9: sale price '95,50' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
     csvOf(
@@ -930,7 +930,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
-      "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
     csvOf('Item,Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -1040,6 +1040,6 @@ it('takes over packets and strips of new medicines', () => {
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
-    "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, and its unit in the column for units",
+    "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
   ]);
 });
