@@ -15,6 +15,8 @@ export interface DraftKeeper<Draft> {
 }
 
 const keptHere = new Set<string>();
+/** The host may end before it has noted that this one is gone, and would keep it for ever. */
+let lastDropped: string | undefined;
 
 /** Whether a draft was entered since this page was loaded. Then whoever entered it knows of it. */
 export const isFromThisPage = (id: string): boolean => keptHere.has(id);
@@ -41,6 +43,7 @@ export function createDraftKeeper<Draft extends { id: string }>(
   };
   const stopFollowing = onHostRestarted(() => {
     kept = new Map();
+    if (lastDropped) dropDraft(lastDropped);
     send();
   });
 
@@ -62,6 +65,7 @@ export function createDraftKeeper<Draft extends { id: string }>(
 /** To be called when a document was stored, or cleared by the user. */
 export function dropDraft(id: string): void {
   keptHere.delete(id);
+  lastDropped = id;
   tell((drafts) => drafts.drop(id));
 }
 

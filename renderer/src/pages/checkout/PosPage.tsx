@@ -25,6 +25,7 @@ import type { DraftAuthor } from '#shared/drafts/drafts';
 import { createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
 import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
+import { tellOfWrongClock } from './wrongClock';
 
 /** Called with each sale after it is stored. */
 type PosPageProps = Pick<CheckoutServices, 'printReceipt' | 'printStoredReceipt'>;
@@ -74,6 +75,8 @@ function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
     takeScanned().forEach(checkout.applyBarcode);
     return end;
   }, [checkout, takeScanned]);
+  // Selling doesn't wait for this.
+  useEffect(() => void tellOfWrongClock().catch(() => undefined), []);
   useScreenTour('tavo');
 
   return (

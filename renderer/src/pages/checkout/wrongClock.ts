@@ -1,0 +1,18 @@
+import { findLastTillSale } from '#data/books';
+import { notify } from '#kit/toasts/notify';
+import { parseDmy, todayStr } from '#shared/rules/dates';
+
+/**
+ * After a power cut, a computer whose battery is empty begins years back. Its sales would be too, and missing from the
+ * reports of today.
+ */
+export async function tellOfWrongClock(): Promise<void> {
+  const last = await findLastTillSale();
+  if (!last || parseDmy(last.date) <= Date.now()) return;
+  notify({
+    title: "Is this computer's clock right?",
+    body: `It says ${todayStr()}, but the last sale here was on ${last.date}. Set the clock before you sell.`,
+    intent: 'warning',
+    until: new Promise(() => undefined),
+  });
+}
