@@ -160,6 +160,7 @@ const FOUND: Sale[][] = [
   [
     {
       steps: [
+        ['scans', 'Cola', 1],
         ['takes the money first', 'Cola', 8],
         ['sells dozens', 'Cola', 3],
       ],
