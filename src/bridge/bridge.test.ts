@@ -287,6 +287,16 @@ test("a tab that has read another page's id doesn't go on in its place", async (
   expect(stored).toEqual(['by Amna', 'by Amna again']);
 });
 
+test('what is nested deeper than anything of the program reaches no handler', async () => {
+  const set = vi.fn();
+  bridge.register('secrets', { load: () => ({}), set });
+  const page = new WebSocket(`ws://127.0.0.1:${port}/?session=deep&seen=0&loadedFor=${bridge.loadedFor}`);
+  const deep = '['.repeat(3000) + ']'.repeat(3000);
+  page.on('open', () => page.send(`{"call":{"number":1,"channel":"secrets:set","args":[${deep}]},"seen":0}`));
+  await once(page, 'close');
+  expect(set).not.toHaveBeenCalled();
+});
+
 test('of thousands of calls that a page sends, those that have not begun when it closes are dropped', async () => {
   const ends: (() => void)[] = [];
   const load = vi.fn(() => new Promise<Record<string, string>>((done) => ends.push(() => done({}))));

@@ -1,4 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '#basics/base64';
+import { isDeep } from '#basics/isDeep';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** A message from a page. Calls are numbered, so that one sent again after a lost connection runs only once. */
@@ -44,7 +45,8 @@ const isCall = (call: unknown): boolean =>
   isPlainObject(call) &&
   typeof call.number === 'number' &&
   typeof call.channel === 'string' &&
-  Array.isArray(call.args);
+  Array.isArray(call.args) &&
+  !isDeep(call.args);
 
 const BYTES = '$bytes';
 

@@ -20,15 +20,9 @@ export function writeFileWhole(
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
   const text = JSON.stringify(value);
-  // The blanks are for people. In long lists, or in lists within lists within lists, they would take gigabytes.
-  const isReadable = text.length < 100_000 && !isDeep(value, 12);
-  return writeFileWhole(path, isReadable ? JSON.stringify(value, null, 2) : text, options);
+  // The blanks are for people. In long lists they would take many times the room.
+  return writeFileWhole(path, text.length < 100_000 ? JSON.stringify(value, null, 2) : text, options);
 }
-
-const isDeep = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((one) => isDeep(one, levels - 1)));
 
 /** The file exists, but its content can't be read. */
 export class DamagedFile extends SyntaxError {

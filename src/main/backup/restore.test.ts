@@ -303,6 +303,13 @@ test.each<{ what: string; archive: () => string | Promise<string>; sentence: str
   expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
 });
 
+test('settings that are nested too deeply to be written again stay out', async () => {
+  const settings = `{"appearance": {"x": ${'['.repeat(50_000)}${']'.repeat(50_000)}}}`;
+  await shop.restore({ filePath: await pack({ 'settings.json': settings }) });
+  await restart();
+  await shop.settings.setSettings({ taxRates: [] });
+});
+
 test('pictures of any archive land in their one folder, and nothing outside it', async () => {
   const filePath = await pack({
     'images/old/tea.png': 'tea',

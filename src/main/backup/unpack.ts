@@ -8,6 +8,7 @@ import type { Database } from 'better-sqlite3';
 import { z } from 'zod';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
+import { isDeep } from '#basics/isDeep';
 import { lastSegment } from '#basics/lastSegment';
 import { isMissing, readJsonFile, syncFolder } from '#platform/files';
 import { str } from '#shared/records/values';
@@ -94,7 +95,7 @@ const CONFIG_FORMS: Record<(typeof CONFIG_FILES)[number], (content: unknown) => 
 /** Removes a file that the program couldn't work with. The shop then keeps the one that it has. */
 async function leaveOutUnreadable(path: string, isReadable: (content: unknown) => boolean): Promise<void> {
   const content = await readJsonFile(path).catch(() => undefined);
-  if (!isReadable(content)) await rm(path);
+  if (!isReadable(content) || isDeep(content)) await rm(path);
 }
 
 /** Files that are read into memory, and so have a largest size. A shop's settings can't reach it. */

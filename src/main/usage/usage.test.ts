@@ -92,6 +92,13 @@ test('are given up after twenty failures and forgotten with time', async () => {
   expect(count()).toBe(0);
 });
 
+test('too long for any page to have sent them stay here', async () => {
+  database.db.exec(`INSERT INTO analytics_events (client_id, event_name, params, occurred_at)
+    VALUES ('x', 'app_open', '{"long": "' || hex(zeroblob(10000)) || '"}', '')`);
+  await track(1);
+  expect(await usage.flushAnalytics()).toMatchObject({ attempted: 1, sent: 1 });
+});
+
 test('fill no disk, whoever sends them', async () => {
   await track(1);
   database.db.exec(`

@@ -17,7 +17,8 @@ const PRUNE_SENT_AFTER_DAYS = 30;
 const PRUNE_ABANDONED_AFTER_DAYS = 7;
 /** Anybody at a page can send them, and every backup takes the shop's file along. A busy shop has some thousand a week. */
 const MOST_KEPT = 20_000;
-const PENDING = `sent = 0 AND attempt_count < ${MAX_SEND_ATTEMPTS}`;
+/** A restored shop may bring longer ones than any page can send, and a batch of them may not fit into the memory. */
+const PENDING = `sent = 0 AND attempt_count < ${MAX_SEND_ATTEMPTS} AND octet_length(params) < 10000`;
 
 interface Options {
   exec: ErpExecutor;
