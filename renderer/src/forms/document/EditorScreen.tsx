@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { focusOn, onFirstUse, useResponsiveLayout, useToastsClearOf, windowUpTo } from '#kit';
+import { focusOn, onFirstUse, useResponsiveLayout, useToastsClearOf, windowFrom, windowUpTo } from '#kit';
 import { BillBox } from '../bill/views/BillBox';
 import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
@@ -39,8 +39,12 @@ const useStyles = makeStyles({
   },
   // The fieldset is there to disable the boxes in it. It has no part in the layout.
   fields: { display: 'contents' },
-  // A payment has room beneath its boxes for the sentence that says what one of them lacks.
-  airy: { gap: tokens.spacingHorizontalXXXL },
+  // A payment has room beneath its boxes for the sentence that says what one of them lacks. Its buttons follow directly.
+  payment: {
+    gap: tokens.spacingHorizontalXXXL,
+    paddingBottom: tokens.spacingVerticalL,
+    [windowFrom(768)]: { flex: '0 1 auto' },
+  },
   notice: { flexShrink: 0, marginBottom: tokens.spacingVerticalS },
 });
 
@@ -110,7 +114,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
             mayAddItems={can('items', 'add')}
             onGoToQty={() => focusLastQty(editor.getState().draft)}
           />
-          <div className={mergeClasses(layout.regions, !hasRows && styles.airy)}>
+          <div className={mergeClasses(layout.regions, !hasRows && styles.payment)}>
             <PartyAndPayment
               partyRef={party}
               onPartyPicked={goOn}

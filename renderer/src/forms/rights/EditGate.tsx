@@ -3,7 +3,7 @@ import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-
 import { usePermissions } from '#data/rights/usePermissions';
 
 const useStyles = makeStyles({
-  note: { maxWidth: '760px', boxSizing: 'border-box', marginBottom: tokens.spacingVerticalL },
+  note: { boxSizing: 'border-box', marginBottom: tokens.spacingVerticalL },
   locked: {
     display: 'contents',
     '& :is(.fui-Button, .fui-Checkbox, .fui-Dropdown, .fui-Input, .fui-Textarea)': {

@@ -1,12 +1,12 @@
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useResponsiveLayout } from '../window/layout';
-import { CARDS_WIDTH, Panel, Title } from './cards';
+import { CARDS_PAGE, Panel, Title } from './cards';
 
 const useStyles = makeStyles({
   column: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingVerticalM, alignItems: 'start' },
   narrow: { maxWidth: '860px' },
-  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px', maxWidth: CARDS_WIDTH },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px', ...CARDS_PAGE },
   beside: { position: 'sticky', top: 0 },
   below: { gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'stretch' },
   lines: {

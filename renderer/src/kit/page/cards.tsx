@@ -55,8 +55,9 @@ const useStyles = makeStyles({
   red: { backgroundColor: tokens.colorPaletteRedBackground2, color: tokens.colorPaletteRedForeground2 },
 });
 
-/** The most that a page of cards takes. On a larger screen a switch would stand too far from its name. */
-export const CARDS_WIDTH = '1300px';
+/** A column in the middle of a large screen, where a switch would else stand too far from its name. */
+export const middleColumn = (most: number) => ({ width: '100%', maxWidth: `${most}px`, marginInline: 'auto' }) as const;
+export const CARDS_PAGE = middleColumn(1300);
 
 interface Children {
   children: ReactNode;

@@ -16,6 +16,8 @@ export const WIDTH_BESIDE_WORK = 340;
 /** So narrow that the tiles beneath the rows can still be read and pressed where a toast lies over their ends. */
 export const WIDTH_BESIDE_TILES = 216;
 const GAP = 12;
+/** The room that the corner beneath a `foot` needs for a toast. */
+const ROOM_BENEATH = 140;
 /** The room beside the figures from which on the toasts leave the buttons there free. */
 const ROOM_FOR_TWO = 2 * WIDTH_BESIDE_WORK;
 
@@ -60,9 +62,9 @@ export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
 }
 
 /**
- * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,
- * and beside its `figures`, if it has any, where there is room. Two successes show at a time, or only a narrow one where
- * they would lie over the buttons beneath the rows.
+ * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`, unless
+ * there is room beneath, and beside its `figures`, if it has any, where there is room. Two successes show at a time, or
+ * only a narrow one where they would lie over the buttons beneath the rows.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -71,6 +73,10 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
       const below = foot.current?.getBoundingClientRect();
       if (!below) return;
       const zoom = pageZoom();
+      if ((innerHeight - below.bottom) / zoom > ROOM_BENEATH) {
+        move(rest);
+        return;
+      }
       const isRtl = getComputedStyle(document.documentElement).direction === 'rtl';
       const room = beside ? (isRtl ? innerWidth - beside.right : beside.left) / zoom : 0;
       const isBeside = room >= WIDTH_BESIDE_WORK + GAP;

@@ -7,7 +7,7 @@ import { setVal, useSettings } from '#data/settings/settingsStore';
 import { countColumn, textColumn } from '#forms/lists/columns';
 import { SummaryCard, StoredFigure, TavoDataGrid, useListRows, type ListTable, windowUpTo } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
-import { CARDS_WIDTH, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { CARDS_PAGE, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
@@ -37,7 +37,7 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     gap: tokens.spacingVerticalM,
     height: '100%',
-    maxWidth: CARDS_WIDTH,
+    ...CARDS_PAGE,
   },
   // A short window scrolls rather than squeeze the grid away.
   points: {

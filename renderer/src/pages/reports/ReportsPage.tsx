@@ -55,7 +55,7 @@ export function ReportsPage() {
   return (
     <Page>
       <ListDetailLayout
-        listWidth={260}
+        listWidth="clamp(208px, 20%, 260px)"
         list={<ReportList selected={reportKey} onSelect={selectReport} />}
         detail={detail}
       />

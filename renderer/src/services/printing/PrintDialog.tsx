@@ -17,7 +17,8 @@ import type { DialogState } from '#kit';
 const useStyles = makeStyles({
   options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
   preview: {
-    maxHeight: '46vh',
+    // The total, at the end of most receipts, is in sight.
+    maxHeight: 'max(46cqb, 100cqb - 280px)',
     overflow: 'auto',
     padding: tokens.spacingVerticalM,
     borderRadius: tokens.borderRadiusMedium,

@@ -6,7 +6,7 @@ import { getSession } from '#services/account';
 import { useStoredImage } from '#services/files';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
 import type { SettingsVals } from '#shared/settings/settings';
-import { CARDS_WIDTH, Stack } from '#kit/page/cards';
+import { CARDS_PAGE, Stack } from '#kit/page/cards';
 import { CardPreview } from './CardPreview';
 import { GoogleBusinessProfileCard } from './GoogleBusinessProfileCard';
 import { contactOf, draftOf, isUnsaved, updateUntouched, type ProfileDraft } from './profile';
@@ -14,7 +14,7 @@ import { ProfileForm } from './ProfileForm';
 
 const useStyles = makeStyles({
   page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: tokens.spacingHorizontalM },
-  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 380px', maxWidth: CARDS_WIDTH },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 380px', ...CARDS_PAGE },
   inView: { position: 'sticky', top: 0 },
 });
 

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
-import { AddRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
+import { AddRegular, CheckmarkCircleFilled, SparkleRegular } from '@fluentui/react-icons';
 import { ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useTarget } from '#kit';
 import { ONLY_RUPEES, withBase, withCurrency, withLiveRates, without, type CurrencyRecord } from './currencies';
 import { CurrencyDialog } from './CurrencyDialog';
 import { CurrencyTable } from './CurrencyTable';
+import { CardStack } from '../parts/layout';
 
 const BANNER_MS = 3200;
 
 const useStyles = makeStyles({
-  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalM, maxWidth: '760px' },
   news: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
     borderRadius: tokens.borderRadiusXLarge,
@@ -65,10 +65,10 @@ export function MultiCurrencySettings() {
   };
 
   return (
-    <div className={styles.page}>
+    <CardStack>
       <div className={styles.news}>
-        ✨ TAVO now supports&nbsp;<b>Multi-Currency</b>&nbsp;, so you can manage all your bills &amp; transactions in
-        any&nbsp;<b>currency</b>&nbsp;you need!
+        <SparkleRegular /> TAVO now supports <b>Multi-Currency</b>, so you can manage all your bills &amp; transactions
+        in any <b>currency</b> you need!
       </div>
       <div className={styles.tools}>
         <div className={styles.live}>
@@ -132,6 +132,6 @@ export function MultiCurrencySettings() {
         confirmLabel="Yes, Set as Base"
         onConfirm={() => rebase.target && setBase(rebase.target.next)}
       />
-    </div>
+    </CardStack>
   );
 }
