@@ -7,14 +7,7 @@ let key = '';
 let isHostLost = false;
 
 /** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
-export function takePageKey(): string {
-  try {
-    key = localStorage.getItem(PAGE_KEY.storedAs) ?? '';
-  } catch {
-    key = '';
-  }
-  return key;
-}
+export const takePageKey = (): string => (key = localStorage.getItem(PAGE_KEY.storedAs) ?? '');
 
 /** What the host has loaded this page for. It comes with the page itself, where no other page can read it. */
 export function readLoadedFor(): string | undefined {
@@ -74,13 +67,9 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
  * the next reload would be refused.
  */
 export function clearPageStorage(kept: readonly string[] = []): void {
-  try {
-    const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
-    localStorage.clear();
-    if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
-    for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
-    sessionStorage.clear();
-  } catch {
-    // If the browser refuses access to its storage, nothing was stored in it.
-  }
+  const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
+  localStorage.clear();
+  if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
+  for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
+  sessionStorage.clear();
 }
