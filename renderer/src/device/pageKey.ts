@@ -67,9 +67,13 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
  * the next reload would be refused.
  */
 export function clearPageStorage(kept: readonly string[] = []): void {
-  const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
-  localStorage.clear();
-  if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
-  for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
-  sessionStorage.clear();
+  try {
+    const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
+    localStorage.clear();
+    if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
+    for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
+    sessionStorage.clear();
+  } catch {
+    // If the browser refuses access to its storage, nothing was stored in it.
+  }
 }
