@@ -46,6 +46,17 @@ export async function newWindow(context: BrowserContext): Promise<Page> {
   return page;
 }
 
+/** The page finds what a browser shows that keeps no data for its address. */
+export const refuseStorage = (page: Page): Promise<unknown> =>
+  page.addInitScript(() => {
+    const refuse = {
+      get: () => {
+        throw new DOMException('Access is denied for this document.', 'SecurityError');
+      },
+    };
+    Object.defineProperties(window, { localStorage: refuse, sessionStorage: refuse });
+  });
+
 /** A page of the screens by itself, and a browser to open it with. */
 export interface ServedPage {
   browser: Browser;

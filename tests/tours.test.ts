@@ -4,7 +4,7 @@ import { TOURS, type TourKey } from '#services/tours/tours';
 import { addButton, becomeStaff, openListPage } from './listPages';
 import { OWNER, startProgram, verifyShop } from './program';
 import { startShop, type Shop } from './shop';
-import { cartOf, scan } from './till';
+import { SEARCH_BOX, cartOf, scan } from './till';
 
 let shop: Shop;
 let office: Page;
@@ -165,16 +165,27 @@ it("plays the till's tour, while the scanner works on", async () => {
   await scan(till, 'Tea');
   await expect.poll(() => cartOf(till)).toEqual(['2 Tea 250']);
   await till.keyboard.press('ArrowLeft');
-  expect(await walk(till)).toEqual(stepsOf('tavo', 'guide'));
-
-  await showToursExcept('doc-list');
+  // Each key does one thing: what is typed by hand goes into the sale, and Escape leaves the box as it is.
+  const search = till.getByLabel(SEARCH_BOX);
+  await search.pressSequentially('Tea', { delay: 80 });
+  await till.keyboard.press('Enter');
+  await expect.poll(() => cartOf(till)).toEqual(['3 Tea 250']);
+  expect(await stepShown(till)).toEqual({ title: 'The checkout' });
+  await search.pressSequentially('So', { delay: 80 });
+  await till.keyboard.press('Escape');
+  await tip.waitFor({ state: 'detached' });
+  expect(await search.inputValue()).toBe('So');
   await till.close({ runBeforeUnload: false });
-  const small = await shop.openTill();
-  await small.setViewportSize(PHONE);
-  await small.emulateMedia({ reducedMotion: 'reduce' });
-  await small.bringToFront();
-  expect(await walk(small)).toEqual(stepsOf('tavo', 'guide'));
-  await small.close();
+
+  for (const size of [WIDE, PHONE]) {
+    await showToursExcept('doc-list');
+    const next = await shop.openTill();
+    await next.setViewportSize(size);
+    await next.emulateMedia({ reducedMotion: 'reduce' });
+    await next.bringToFront();
+    expect(await walk(next)).toEqual(stepsOf('tavo', 'guide'));
+    await next.close({ runBeforeUnload: false });
+  }
   await office.bringToFront();
 });
 

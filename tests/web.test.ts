@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { refuseStorage } from './browser';
 import { addButton, chooseForRow, openListPage, rowsInGrid } from './listPages';
 import { OWNER, passWelcome, registerShop } from './program';
 import { SEARCH_BOX, cartOf } from './till';
@@ -25,6 +26,14 @@ async function fillNew(fields: Record<string, string>): Promise<void> {
   await box(Object.keys(fields)[0]!).waitFor({ state: 'detached' });
 }
 
+/** Presses Back, and waits for what comes of it. */
+const back = () =>
+  page.evaluate(() => {
+    const isBack = new Promise<void>((answered) => addEventListener('popstate', () => setTimeout(answered, 300)));
+    history.back();
+    return isBack;
+  });
+
 /** Puts one packet into the sale, ready to be saved. */
 async function scanTea(): Promise<void> {
   await button('POS').click();
@@ -43,11 +52,7 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   await registerShop(shop, page);
   // No page was open before the profile, where a new owner begins. With something typed, Back doesn't leave it.
   await box('Address').fill('7 Mall Road');
-  await page.evaluate(() => {
-    const isBack = new Promise((answered) => addEventListener('popstate', () => setTimeout(answered, 300)));
-    history.back();
-    return isBack;
-  });
+  await back();
   expect(await box('Address').inputValue()).toBe('7 Mall Road');
 
   await button('Items').click();
@@ -147,7 +152,6 @@ it('opens the shop at another try when the browser has refused its storage', asy
 });
 
 it('goes back from what is open, then to the page before, and never out of the program with an open sale', async () => {
-  const back = () => page.evaluate(() => history.back());
   const form = page.getByRole('dialog', { name: 'Add Item' });
   await button('Items').click();
   await addButton(page, 'Add Item').click();
@@ -163,6 +167,15 @@ it('goes back from what is open, then to the page before, and never out of the p
   await back();
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
 
+  await openListPage(page, 'Parties', 'Party Details');
+  await addButton(page, 'Add Party').click();
+  const countries = page.getByRole('listbox', { name: 'Country' });
+  await page.getByRole('button', { name: /^Country/ }).click();
+  await countries.waitFor();
+  await back();
+  expect([await countries.count(), await page.getByRole('dialog', { name: 'Add Party' }).count()]).toEqual([0, 1]);
+  await back();
+
   await page.reload();
   await passWelcome(page);
   await scanTea();
@@ -172,16 +185,29 @@ it('goes back from what is open, then to the page before, and never out of the p
   await expect.poll(() => cartOf(page)).toEqual(['1 Green tea 250']);
 });
 
+it('stays with a dialog while that works, whatever lies beneath', async () => {
+  const dialog = page.getByRole('dialog', { name: 'New ticket' });
+  let answer = (): void => undefined;
+  const answered = new Promise<void>((done) => (answer = done));
+  await page.route('**/api/tickets', async (route) => {
+    if (route.request().method() === 'POST') await answered;
+    await route.continue();
+  });
+  await button('Support Tickets').click();
+  await button('New ticket').first().click();
+  await dialog.getByRole('textbox', { name: 'Subject' }).fill('Printer');
+  await dialog.getByRole('textbox', { name: 'Details' }).fill('It prints twice.');
+  await dialog.getByRole('button', { name: 'Submit' }).click();
+  await back();
+  expect(await dialog.count()).toBe(1);
+  answer();
+  await dialog.waitFor({ state: 'detached' });
+  await page.unroute('**/api/tickets');
+});
+
 it('says so where the browser stores nothing, instead of staying white', async () => {
   const blocked = await shop.context.newPage();
-  await blocked.addInitScript(() => {
-    const refuse = {
-      get: () => {
-        throw new DOMException('Access is denied for this document.', 'SecurityError');
-      },
-    };
-    Object.defineProperties(window, { localStorage: refuse, sessionStorage: refuse });
-  });
+  await refuseStorage(blocked);
   await blocked.goto(shop.origin);
   await blocked.getByText(/allow cookies and site data for/).waitFor();
   await blocked.close();

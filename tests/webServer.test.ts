@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import { CLOUD_PATH } from '#bridge/services';
-import { launchBrowser } from './browser';
+import { launchBrowser, refuseStorage } from './browser';
 import { goOn, passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { startWebShop } from './webShop';
@@ -81,11 +81,18 @@ it('says how to get in to a browser that has no key, or a wrong one, and lets it
   await stranger.goto(origin, { waitUntil: 'commit' });
   await outside.waitFor();
 
-  const before = shop.program.output().length;
-  await shop.program.startSecond();
-  const [address] = await shop.program.said(/http:\S+ticket=\S+/, before);
-  await stranger.goto(address);
+  const newAddress = async (): Promise<string> => {
+    const before = shop.program.output().length;
+    await shop.program.startSecond();
+    return (await shop.program.said(/http:\S+ticket=\S+/, before))[0];
+  };
+  await stranger.goto(await newAddress());
   await goOn(stranger, stranger.getByRole('dialog', { name: 'Welcome to TAVO beta' }));
+
+  const forgetful = await browser.newPage();
+  await refuseStorage(forgetful);
+  await forgetful.goto(await newAddress());
+  await goOn(forgetful, forgetful.getByText(/allow cookies and site data for/));
 
   await shop.office.goto(usedAddress);
   await passWelcome(shop.office);

@@ -7,14 +7,7 @@ let key = '';
 let isHostLost = false;
 
 /** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
-export function takePageKey(): string {
-  try {
-    key = localStorage.getItem(PAGE_KEY.storedAs) ?? '';
-  } catch {
-    key = '';
-  }
-  return key;
-}
+export const takePageKey = (): string => (key = localStorage.getItem(PAGE_KEY.storedAs) ?? '');
 
 /** What the host has loaded this page for. It comes with the page itself, where no other page can read it. */
 export function readLoadedFor(): string | undefined {

@@ -8,7 +8,8 @@ import { PAGE_KEY } from '#bridge/pageKey';
  * doesn't hold it.
  */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
-  const script = `localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}); location.replace(${quoted(path)});`;
+  // Where the browser stores nothing, the next page says so.
+  const script = `try { localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}) } finally { location.replace(${quoted(path)}) }`;
   const hash = createHash('sha256').update(script).digest('base64');
   response.setHeader('content-security-policy', `default-src 'none'; script-src 'sha256-${hash}'`);
   show(response, 200, `${headFor(theme)}<script>${script}</script>`);

@@ -32,6 +32,7 @@ import {
   TOPBAR_HEIGHT,
   WINDOW_HEIGHT,
   useResponsiveLayout,
+  windowUpTo,
   Tip,
   ONE_LINE,
 } from '#kit';
@@ -80,6 +81,8 @@ const useStyles = makeStyles({
     lineHeight: '17px',
     whiteSpace: 'normal',
     textWrap: 'balance',
+    // The longest names fit on two lines.
+    [windowUpTo(380)]: { fontSize: tokens.fontSizeBase300 },
   },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },

@@ -20,7 +20,8 @@ interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style
  */
 export function DialogFrame({ open, onClose, modalType, opener, children, ...surface }: DialogFrameProps) {
   const focused = useOpener(open);
-  useBack(onClose, open);
+  // Also while it can't close yet: what lies beneath would go, and its work go on unseen.
+  useBack(() => void onClose(), open);
   if (!open) return null;
   return (
     <Dialog open modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>

@@ -44,9 +44,9 @@ export function followBackButton(mayLeave: () => boolean): () => void {
   };
 }
 
-/** Closes the menu or list that has the focus, as Escape does, and answers whether there was one. */
+/** Closes the menu, list or popover that has the focus, as Escape does, and answers whether there was one. */
 function closeList(): boolean {
-  const open = document.activeElement?.closest('[role=menu], [role=combobox][aria-expanded=true]');
+  const open = document.activeElement?.closest('[role=menu], [role=combobox][aria-expanded=true], .fui-PopoverSurface');
   if (open) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
   return Boolean(open);
 }

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
 import { lastSegment } from '#basics/lastSegment';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -40,8 +40,8 @@ const BACKUP_COLUMNS: GridColumn[] = [
 ];
 
 const useStyles = makeStyles({
-  folder: { display: 'flex', gap: tokens.spacingHorizontalS },
-  path: { flex: '1 1 0', minWidth: 0 },
+  folder: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
+  path: { flex: '1 1 0', minWidth: 0, overflowWrap: 'anywhere' },
   grow: { flex: '1 1 0' },
 });
 
@@ -101,7 +101,9 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
       <Field label="Backup Folder" hint={whereCopiesLie(settings)}>
         {(field) => (
           <div className={styles.folder}>
-            <Input {...field} readOnly dir="ltr" className={styles.path} value={settings?.folder ?? ''} />
+            <output {...field} dir="ltr" className={styles.path}>
+              {settings?.folder}
+            </output>
             {mayChange && (
               <Button icon={<FolderOpenRegular />} onClick={() => void browse()}>
                 Browse

@@ -77,7 +77,7 @@ function listen(): () => void {
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 /** Whether something takes text, which a tick box doesn't. */
-const isField = (target: EventTarget | null): target is Field =>
+export const isField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Portal, makeStyles, tokens } from '@fluentui/react-components';
 import { pageZoom, useBack } from '#kit';
-import { listenForKeyboardWedgeScans } from '../scanning';
+import { isField, listenForKeyboardWedgeScans } from '../scanning';
 import { anchorOf, scrollTargetIntoView } from './anchors';
 import { placeTip, type TipGeometry } from './placement';
 import type { TourStep } from './steps';
@@ -106,7 +106,10 @@ function geometryOf(step: TourStep, tipHeight: number): TipGeometry {
 const TOUR_KEYS = ['Escape', 'Enter', 'ArrowRight', 'ArrowLeft'] as const;
 type TourKeyPress = (typeof TOUR_KEYS)[number];
 
-/** Hears the keys that steer a tour before the page does. The Enter at the end of a scanned code isn't one of them. */
+/**
+ * Takes the keys that steer a tour, so that the page doesn't get them too. The Enter at the end of a scanned code isn't
+ * one of them.
+ */
 function listenForTourKeys(tip: React.RefObject<Element | null>, onKey: (key: TourKeyPress) => void): () => void {
   let endsScan = false;
   const endScans = listenForKeyboardWedgeScans(() => (endsScan = true));
@@ -122,7 +125,10 @@ function listenForTourKeys(tip: React.RefObject<Element | null>, onKey: (key: To
     if (!key || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
     // On a button of the tip that the keyboard reached, Enter presses that.
     if (key === 'Enter' && isInTip) return;
-    if (key !== 'Escape') event.preventDefault();
+    // Whoever has typed something into a box goes on with it.
+    if (key !== 'Escape' && isField(event.target) && event.target.value) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
     onKey(key);
   };
   window.addEventListener('keydown', onKeyDown, { capture: true });
