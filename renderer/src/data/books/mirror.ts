@@ -36,18 +36,8 @@ const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = 
   bankAccounts: mirrorList('bankAccounts'),
   loanAccounts: mirrorList('loanAccounts'),
 };
-const {
-  parties,
-  goneParties,
-  categories,
-  units,
-  brands,
-  items,
-  goneItems,
-  expenseCategories,
-  bankAccounts,
-  loanAccounts,
-} = masterLists;
+const { parties, goneParties, categories, units, brands, items, expenseCategories, bankAccounts, loanAccounts } =
+  masterLists;
 
 // The lists of the history.
 const ledger = mirrorList('ledger');
@@ -136,7 +126,7 @@ export const getBrandById = brands.byId;
 export const getItemById = items.byId;
 /** What one of an item costs, also of one that is gone. */
 export const purchasePriceOf = (itemId: number): number =>
-  (getItemById(itemId) ?? goneItems.byId(itemId))?.purchasePrice ?? 0;
+  (getItemById(itemId) ?? masterLists.goneItems.byId(itemId))?.purchasePrice ?? 0;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
