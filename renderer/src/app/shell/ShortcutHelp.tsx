@@ -3,7 +3,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { FINISHES, PlainDialog, type DialogState } from '#kit';
 import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
-import { isHandled } from '#services/shortcuts/shortcutClient';
+import { isHandled, keyOf } from '#services/shortcuts/shortcutClient';
 import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 
@@ -29,7 +29,6 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
-  { label: 'From the party to how it is paid', keys: 'Tab, Tab' },
   { label: 'Quantities, and back to the search', keys: 'Up, Down' },
   { label: '5 of the next item, always', keys: '5*' },
   { label: '5 of the next item, or of the last one: the till asks once', keys: '5, Enter' },
@@ -75,6 +74,9 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
                 .map(({ id, label, accelerator }) => (
                   <Shortcut key={id} label={label} keys={displayAccelerator(accelerator)} />
                 ))}
+              {categories.includes('sale') && keyOf('sale.focusParty') && (
+                <Shortcut label="Payment Method" keys={`${keyOf('sale.focusParty')}, Tab, Tab`} />
+              )}
               {categories.includes('sale') && KEYS_IN_SALE.map((key) => <Shortcut key={key.label} {...key} />)}
             </dl>
           </section>
