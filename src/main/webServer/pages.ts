@@ -1,5 +1,6 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import { basename } from 'node:path';
+import type { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import sirv from 'sirv';
 
@@ -64,6 +65,14 @@ export function builtPages(folder: string) {
   return (request: IncomingMessage, response: ServerResponse) => {
     // No screen asks for a piece of a file, and a piece that ends before it begins would end the whole program.
     delete request.headers.range;
+    // sirv leaves a file open whose reader has gone.
+    response.once('pipe', (file: Readable) => {
+      const { socket } = request;
+      const end = (): void => void file.destroy();
+      if (socket.destroyed) return end();
+      socket.once('close', end);
+      file.once('close', () => socket.off('close', end));
+    });
     files(request, response);
   };
 }

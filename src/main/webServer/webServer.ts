@@ -231,7 +231,8 @@ export async function startWebServer({
     // A browser always names the origin of a page that opens a socket.
     const isPage = isOwn(request) && request.headers.origin !== undefined;
     if (!isPage || !(await isLetIn(request, query.get(PAGE_KEY.parameter))) || !session) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      // Nobody reads what else comes, so the other end's half would stay open for ever.
+      socket.once('finish', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
