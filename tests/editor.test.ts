@@ -203,7 +203,7 @@ it('is filled in and saved by the keys of the till', async () => {
     for (const key of keys) await office.keyboard.press(key, { delay: 60 });
   };
   await press('3', 'Enter');
-  await office.getByRole('button', { name: '3 × Soap' }).click();
+  await office.getByRole('button', { name: '3 × Soap in all' }).click();
   await press('Alt+c', ...'bil', 'Enter', 'F1');
   await office.getByRole('dialog', { name: 'Keyboard Shortcuts' }).waitFor();
   await press('Escape');

@@ -236,7 +236,7 @@ it('adds what is typed or scanned while the cursor is on Save, and stores no sal
   await goToSave();
   await till.keyboard.press('3');
   await till.keyboard.press('Enter');
-  await till.getByRole('button', { name: '3 × Bun' }).click();
+  await till.getByRole('button', { name: '3 × Bun in all' }).click();
   await till.keyboard.type('bun', { delay: 60 });
   await till.keyboard.press('Enter');
   await expect.poll(() => cartOf(till)).toEqual(['3 Bun 20', '1 Bun 20']);

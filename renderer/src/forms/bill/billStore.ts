@@ -118,7 +118,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
 
   const dialogs = createDialogOrder(first.rows, {
     takesItems: () => !state.lock && phase.takesItems,
-    isItemFormOpen: () => state.newItemFor !== null || state.boxSizeFor !== null,
+    isOneOpen: () => [state.newItemFor, state.boxSizeFor, state.doubt].some((one) => one !== null),
     showNext: () => show(state.draft),
     shownTab: () => tabOf(state.draft),
   });
@@ -223,6 +223,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       return new Promise<boolean>((answer) => (answerDoubt = answer)).then((isMeant) => {
         // Whoever goes back to the bill has something to put right there.
         set({ doubt: null, ...(!isMeant && { fault: doubt }) });
+        if (!isMeant) dialogs.addHeldBack();
         return isMeant && state.draft === draft;
       });
     },

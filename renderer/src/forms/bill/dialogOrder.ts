@@ -14,7 +14,7 @@ interface HeldBack {
 
 interface Bill {
   takesItems(): boolean;
-  isItemFormOpen(): boolean;
+  isOneOpen(): boolean;
   /** Opens the next dialog, if one is due. */
   showNext(): void;
   /** The tab that is shown. What is held back in one tab is added to that one alone. */
@@ -24,13 +24,13 @@ interface Bill {
 /** Lets the dialogs of a bill come one after the other, and holds back what is scanned while one is in the way. */
 export function createDialogOrder(
   firstRows: readonly CartRow[],
-  { takesItems, isItemFormOpen, showNext, shownTab }: Bill,
+  { takesItems, isOneOpen, showNext, shownTab }: Bill,
 ) {
   const answered = answeredRowsOf(firstRows);
   let heldBack: HeldBack[] = [];
   let isOneClosing = false;
   let isOneComing = false;
-  const isOneInTheWay = (): boolean => isOneClosing || isOneComing || isItemFormOpen();
+  const isOneInTheWay = (): boolean => isOneClosing || isOneComing || isOneOpen();
   const addHeldBack = (): void => {
     while (takesItems() && !isOneInTheWay()) {
       const next = heldBack.find(({ tab }) => tab === shownTab());

@@ -64,17 +64,14 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
   const last = bill.rows.find(({ key }) => key === bill.lastAddedKey);
   const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
-  const others = bill.rows.filter(
-    ({ key, itemId, unit }) => key !== last?.key && itemId === last?.itemId && unit === last.unit,
-  );
-  const all = others.reduce((sum, other) => sum + num(other.qty), num(row?.qty));
-  const inAll = others.length > 0 ? `, ${withoutDust(all)} in all` : '';
+  const alike = bill.rows.filter(({ itemId, unit }) => itemId === last?.itemId && unit === last.unit);
+  const inAll = alike.reduce((sum, one) => sum + num(one.key === row?.key ? row.qty : one.qty), 0);
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (row && !quantityFirst)
-    meanings.push({ says: `${row.qty} × ${row.item}${inAll}`, row, kept: { quantityFirst: false, ...noCode } });
+    meanings.push({ says: `${withoutDust(inAll)} × ${row.item} in all`, row, kept: { quantityFirst: false, ...noCode } });
   if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
   return meanings;
 }

@@ -232,27 +232,27 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     close();
   };
 
+  /** The marked line, which a quick typist takes before the list shows. */
+  const marked = (): Option | undefined => {
+    const all = open ? lines : options(sought);
+    const asked = !open && takesSeen ? all.find(({ isNotice }) => isNotice) : undefined;
+    return asked ?? all[open ? active : toMark(all)];
+  };
   const enter = (): void => {
-    if (onEnter && !chosen) {
-      if (onEnter()) close();
-    } else {
-      // A quick typist presses Enter before the list shows.
-      const all = open ? lines : options(sought);
-      if (!open && takesSeen && all.some(({ isNotice }) => isNotice)) setOpen(true);
-      else take(all[open ? active : toMark(all)]);
-    }
+    if (!onEnter || chosen) take(marked());
+    else if (onEnter()) close();
   };
 
-  /** Where Enter is handled, a text isn't left behind: Tab is Enter then. */
+  /** Takes what Enter takes, but opens no form. */
   const leaveByTab = (event: KeyboardEvent<Box>): void => {
-    const line = chosen && lines[active];
     if (refusal) return event.preventDefault();
-    if (onEnter && value.trim() && !event.shiftKey && !line?.isAction) {
+    if (onEnter && value.trim() && !event.shiftKey && !(chosen && lines[active]?.isAction)) {
       event.preventDefault();
       return enter();
     }
-    if (!meant) return;
-    pick(meant);
+    const line = meant ?? (takesSeen && sought && !event.shiftKey ? marked() : undefined);
+    if (!line || line.isAction) return;
+    pick(line);
     // Some choices lead to a box of their own.
     if (document.activeElement !== event.currentTarget) event.preventDefault();
   };

@@ -46,7 +46,12 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
     'sale.payment',
     () => {
       const asksPaidNow = isCredit() && !entry.kind.isCreditOnlyDoc;
-      entry.finishSearch(() => (asksPaidNow ? askPaidNow() : focusWhenFree(received)), !asksPaidNow);
+      const goToMoney = (): void => {
+        focusOn(received.current);
+        // A question may still be on its way out.
+        focusWhenFree(received);
+      };
+      entry.finishSearch(asksPaidNow ? askPaidNow : goToMoney, !asksPaidNow);
     },
     onBill,
   );

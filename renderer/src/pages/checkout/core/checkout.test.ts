@@ -414,15 +414,15 @@ describe('rows', () => {
   /** Each text is entered, or scanned if it stands in brackets. Behind an arrow stands what it is asked to mean. */
   it.each([
     ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
-    ['tea, 3 → 3 × Tea, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
-    ['tea, 3 → 3 × Tea, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
+    ['tea, 3 → 3 × Tea in all, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
+    ['tea, 3 → 3 × Tea in all, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
-    ['[tea], [tea], [tea], 2 → 2 × Tea, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
-    ['[tea], [eggs], [tea], 2 → 3 × Tea, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
-    ['3* [tea], [tea], 5 → 5 × Tea\\, 8 in all', '3 Box Tea 20, 5 Box Tea 20'],
-    ['[tea], 3 [soap] → 3 × Tea, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
-    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
-    ['soap, 7 → 7 × Soap, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
+    ['[tea], [tea], [tea], 2 → 2 × Tea in all, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
+    ['[tea], [eggs], [tea], 2 → 3 × Tea in all, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
+    ['3* [tea], [tea], 5 → 8 × Tea in all', '3 Box Tea 20, 5 Box Tea 20'],
+    ['[tea], 3 [soap] → 3 × Tea in all, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
+    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea in all, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
+    ['soap, 7 → 7 × Soap in all, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
   ])('ask once what a figure means: %s', async (keys, rows) => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
     const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
@@ -442,7 +442,7 @@ describe('rows', () => {
 
   it.each([
     ['500 → Rs 500 received, 3', '1 Piece Soap 10, received 3'],
-    ['3 → 3 × Soap, 4', '4 Piece Soap 10, received 40'],
+    ['3 → 3 × Soap in all, 4', '4 Piece Soap 10, received 40'],
     ['1000', '1 Piece Soap 10, received 1000'],
     ['soap', '2 Piece Soap 10, received 20'],
   ])('ask once whether a figure before the key for the money is money: %s', async (texts, result) => {
@@ -488,7 +488,7 @@ describe('rows', () => {
       setSearch('7');
       await goOn();
       expect([till.fault(), till.rows()]).toEqual([
-        'search: 7 × Soap? Press Enter, or Esc to empty the box',
+        'search: 7 × Soap in all? Press Enter, or Esc to empty the box',
         [expect.stringContaining('1 ')],
       ]);
     }
