@@ -209,6 +209,12 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await press('Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
 
+  await party.focus();
+  await page.keyboard.type('asi', { delay });
+  await press('Tab');
+  await eventually(() => party.inputValue()).toBe('Asif');
+  expect(await focused()).toBe('');
+
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
   await party.fill('ha');

@@ -1,16 +1,16 @@
 import { createHash } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { closeSync, createWriteStream, fstatSync, openSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import type { Database } from 'better-sqlite3';
 import { z } from 'zod';
-import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
+import { fromFdPromise, getFileNameLowLevel, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
 import { isDeep } from '#basics/isDeep';
 import { lastSegment } from '#basics/lastSegment';
-import { isMissing, readJsonFile, syncFolder } from '#platform/files';
+import { WITHOUT_WAITING, isMissing, readJsonFile, syncFolder } from '#platform/files';
 import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
@@ -80,9 +80,11 @@ async function readArchive<T>(
 }
 
 async function openArchive(path: string): Promise<ZipFile> {
-  // Another user may have put a pipe into a shared folder, and opening that would never end.
-  if (!(await stat(path)).isFile()) throw new Error(NO_BACKUP);
-  return openPromise(path, { autoClose: false, decodeStrings: false });
+  // Another user may put a pipe into a shared folder at any moment, and opening that would never end.
+  const file = openSync(path, WITHOUT_WAITING.flag);
+  if (fstatSync(file).isFile()) return fromFdPromise(file, { autoClose: false, decodeStrings: false });
+  closeSync(file);
+  throw new Error(NO_BACKUP);
 }
 
 const CONFIG_FORMS: Record<(typeof CONFIG_FILES)[number], (content: unknown) => boolean> = {

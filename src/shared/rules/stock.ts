@@ -16,9 +16,10 @@ interface StockSettings {
   checks: { it_stock?: boolean };
 }
 
+export const UNTIL_RESTOCKED = "This sale can't be completed until the quantity is reduced or the item is restocked.";
+
 /** Follows the item's name where the till refuses a sale. */
-export const OUT_OF_STOCK =
-  "is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.";
+export const OUT_OF_STOCK = `is out of stock. ${UNTIL_RESTOCKED}`;
 
 /** A stock as a box shows it: a third of a carton has no end. */
 export const shownStock = (stock: number): number => Number(stock.toFixed(3));

@@ -156,7 +156,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (received) return change((draft) => ({ ...draft, received, receivedTouched: true }));
       if (item) return addItemByScan(item, figure);
       if (!row) return letQtyWait(qty);
-      change((draft) => withRow(draft, row.key, { qty: row.qty, qtyTyped: true }));
+      change((draft) => withRow(draft, row.key, { qty: row.qty, qtyTyped: true, had: undefined }));
       leaveQty();
       if (!store.refusesFigure()) services.notify({ title: 'Quantity changed', body: says });
     };
@@ -275,7 +275,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (code === '') return;
       const { search } = getState();
       // Nobody knows how many are meant.
-      if (qtyProblem(search, getState().draft)) return void markFault();
+      if (qtyProblem(search, getState().draft)) {
+        markFault();
+        return services.notify({
+          title: `${code} wasn't added`,
+          body: 'Correct the search box first',
+          intent: 'warning',
+        });
+      }
       const find = (): ItemRow | undefined => findExactItemMatch(code);
       if (typedQty(search)) {
         change((draft) => draft, { search: '' });

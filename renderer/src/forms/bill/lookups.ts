@@ -71,8 +71,14 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (row && !quantityFirst)
-    meanings.push({ says: `${withoutDust(inAll)} × ${row.item} in all`, row, kept: { quantityFirst: false, ...noCode } });
-  if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
+    meanings.push({
+      says: `${withoutDust(inAll)} × ${row.item} in all`,
+      row,
+      kept: { quantityFirst: false, ...noCode },
+    });
+  // On an empty bill it can't count anything else, which tells nothing of the shop's habit.
+  if (quantityFirst !== false || bill.rows.every(({ itemId }) => itemId === null))
+    meanings.push({ says: ofNext, kept: row ? { quantityFirst: true, ...noCode } : noCode });
   return meanings;
 }
 

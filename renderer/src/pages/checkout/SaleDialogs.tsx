@@ -33,7 +33,12 @@ export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
     <>
       <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />
       {outOfStockOpen && (
-        <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
+        <PosOutOfStockDialog
+          open={outOfStockOpen}
+          onOpenChange={checkout.closeOutOfStock}
+          itemName={itemName}
+          left={checkout.leftInStock()}
+        />
       )}
     </>
   );

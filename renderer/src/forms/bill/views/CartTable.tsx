@@ -102,18 +102,16 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
       })
       .join(' '),
   );
-  /** The arrow key up moves through the quantities of all items, the one down back to the search box. */
+  /** The arrow key up moves through the quantities of all items, and the one down from the last to the search box. */
   const goToOtherQty = (event: KeyboardEvent<HTMLElement>): void => {
     const { key, target } = event;
     const isUp = key === 'ArrowUp';
     if (!(isUp || key === 'ArrowDown') || !(target instanceof Element) || !target.matches(QTY)) return;
     event.preventDefault();
     const items = entry.getState().draft.rows.flatMap((row) => (row.itemId === null ? [] : [row.key]));
-    const [row = '', from] = [focusedRow(), cameUpTo];
-    cameUpTo = undefined;
-    const place = items.indexOf(row);
+    const place = items.indexOf(focusedRow() ?? '');
     if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), QTY);
-    const below = place < 0 || row === from ? undefined : items[place + 1];
+    const below = place < 0 ? undefined : items[place + 1];
     if (below) focusIn(below, QTY);
     else onRowDone();
   };
@@ -244,14 +242,8 @@ function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
 export const focusedRow = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
-/** The row to which the search box led. The next arrow key down leads back from there, wherever it stands. */
-let cameUpTo: string | undefined;
-
-/** Goes from the search box to the quantity of the item that was added last. */
-export function focusLastQty(draft: Rows): void {
-  cameUpTo = lastRow(draft);
-  focusIn(cameUpTo, QTY);
-}
+/** Goes to the quantity of the item that was touched last. */
+export const focusLastQty = (draft: Rows): void => focusIn(lastRow(draft), QTY);
 
 /** Goes to the discount of the row in which the cursor is, or else of the item that was scanned last. */
 export const focusRowDiscount = (draft: Rows): void => focusIn(focusedRow() ?? lastRow(draft), DISCOUNT);

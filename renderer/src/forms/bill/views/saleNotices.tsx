@@ -16,7 +16,7 @@ import {
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { ActionDialog, ButtonRow, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
-import { OUT_OF_STOCK } from '#shared/rules/stock';
+import { OUT_OF_STOCK, UNTIL_RESTOCKED } from '#shared/rules/stock';
 import type { EntryState } from '../billState';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -112,15 +112,17 @@ interface PosOutOfStockDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   itemName: string;
+  /** How many there are, if any. */
+  left?: string | undefined;
 }
 
-export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfStockDialogProps) {
+export function PosOutOfStockDialog({ open, onOpenChange, itemName, left }: PosOutOfStockDialogProps) {
   const close = (): void => onOpenChange(false);
   return (
     <Notice
       open={open}
       onDismiss={close}
-      title="Stock is empty"
+      title={left ? `Only ${left} in stock` : 'Stock is empty'}
       look="error"
       icon={<DiamondDismissFilled />}
       buttons={
@@ -129,7 +131,7 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
         </FirstButton>
       }
     >
-      {itemName ? <b>{itemName}</b> : 'This item'} {OUT_OF_STOCK}
+      <b>{itemName}</b> {left ? `— ${UNTIL_RESTOCKED}` : OUT_OF_STOCK}
     </Notice>
   );
 }

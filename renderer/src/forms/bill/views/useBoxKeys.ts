@@ -20,6 +20,14 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       if (!(target instanceof Node) || !currentTarget.contains(target)) return;
       if (isTextOnButton(event)) return writeAnew(search.current);
       if (!isBox) return;
+      // A figure with a star counts the next item wherever it is typed. The money stays as it was.
+      if (key === '*' && target.matches('[data-takes-money]')) {
+        const figure = target.value;
+        flushSync(entry.takeBackTyped);
+        entry.setSearch(`${figure}*`);
+        event.preventDefault();
+        return focusRefused(target);
+      }
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
       // An open list closes first.
       if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);

@@ -415,7 +415,10 @@ describe('rows', () => {
   it.each([
     ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
     ['tea, 3 → 3 × Tea in all, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
-    ['tea, 3 → 3 × Tea in all, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
+    [
+      'tea, 3 → 3 × Tea in all, soap, 2*, eggs, 3x, soap',
+      '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10',
+    ],
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
     ['[tea], [tea], [tea], 2 → 2 × Tea in all, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
     ['[tea], [eggs], [tea], 2 → 3 × Tea in all, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
@@ -477,12 +480,11 @@ describe('rows', () => {
     const till = await openTill();
     const { applyBarcode, setSearch, enterSearch, completeSale } = till.checkout;
     const goToParty = (): void => till.checkout.finishSearch(() => expect.unreachable());
+    // On an empty bill it can only be for the next one.
     setSearch('3');
-    for (const act of [enterSearch, () => applyBarcode('soap')]) {
-      act();
-      expect([till.rows(), till.fault()]).toEqual([[], expect.stringContaining('Type 3* for the next item')]);
-    }
-    setSearch('');
+    applyBarcode('soap');
+    expect(till.rows()).toEqual(['3 Piece Soap 10']);
+    till.checkout.cancelSale();
     applyBarcode('soap');
     for (const goOn of [completeSale, goToParty]) {
       setSearch('7');

@@ -165,6 +165,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (!answer || (await answer)) await store.save(proceedCompleteSale);
   };
 
+  /** What there is of the product that isn't enough, if anything. */
+  const leftInStock = (): string | undefined => {
+    const { stock, unitId } = findOutOfStockItem(getState().draft) ?? {};
+    return stock && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
+  };
+
   return {
     ...operations,
     tour: 'pos' as const,
@@ -186,13 +192,13 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     async completeSale(): Promise<void> {
       await saveFor(performance.now());
     },
+    leftInStock,
     /** Closes the notice, and leads to the quantity that is too much. */
     closeOutOfStock(): void {
       const { draft } = getState();
       const short = findOutOfStockItem(draft);
       const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
-      const left = short && `${formatNum(Math.max(0, short.stock ?? 0))} ${getUnitShort(short.unitId)}`.trim();
-      const message = `${short?.name}: ${left} in stock`;
+      const message = `${short?.name}: ${leftInStock() ?? 'none'} in stock`;
       set({ outOfStockItemName: null, fault: row ? { field: 'qty', rowKey: row.key, message } : null });
     },
     /**

@@ -154,6 +154,21 @@ it.each([
   expect(till.shop.stock(SOAP)).toBe(99);
 });
 
+it.each([
+  [false, ['1 Piece Soap 10', '1 Box Tea 20']],
+  [true, ['1 Box Tea 20']],
+])('holds back what is scanned while it asks, for the next sale if the answer is %s', async (isMeant, rows) => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.checkout.update({ discountPct: '100' });
+  const saved = till.checkout.completeSale();
+  till.checkout.applyBarcode('tea');
+  expect(till.rows()).toEqual(['1 Piece Soap 10']);
+  till.checkout.answerDoubt(isMeant);
+  await saved;
+  expect(till.rows()).toEqual(rows);
+});
+
 it('sells on credit: the customer owes it', async () => {
   const till = await openTill(({ db }) =>
     db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`),
