@@ -1,5 +1,6 @@
 import { base64ToBytes, bytesToBase64 } from '#basics/base64';
 import { isDeep } from '#basics/isDeep';
+import { parseJson } from '#basics/parseJson';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** A message from a page. Calls are numbered, so that one sent again after a lost connection runs only once. */
@@ -30,12 +31,8 @@ export const LOAD_ANEW =
 
 /** Reads a message from a page. Undefined when the text isn't one. */
 export function readPageMessage(text: string): PageMessage | undefined {
-  try {
-    const message: unknown = JSON.parse(text);
-    return isPageMessage(message) ? message : undefined;
-  } catch {
-    return undefined;
-  }
+  const message = parseJson(text);
+  return isPageMessage(message) ? message : undefined;
 }
 
 const isPageMessage = (message: unknown): message is PageMessage =>

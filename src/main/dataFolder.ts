@@ -35,49 +35,6 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
 }
 
-/** All that the program keeps in the data folder. */
-const OWN_ENTRIES = [
-  'secrets.key',
-  'secrets.json',
-  'door.json',
-  'instance.json',
-  'gmail-account.json',
-  'cloud',
-  'browser',
-  'tavo.db',
-  'instance.lock',
-  'settings.json',
-  'device.json',
-  'drafts.json',
-  'printers.json',
-  'missing-receipts.json',
-  'reminders.json',
-  'shortcuts.json',
-  'images',
-  'backups',
-  'backup-manifest.json',
-  'last-restore.json',
-  'restoring',
-  'restored',
-  'shop.json',
-  'signed-out',
-  'exchange.json',
-  'kept',
-  'logs',
-  'pages',
-  'updates',
-];
-
-/**
- * Tells whether a name in the data folder belongs to the program. Files that go with an entry count too, such as
- * "tavo.db-wal".
- */
-export function isOwnEntry(name: string): boolean {
-  // Some systems take any case for the same name.
-  const asked = name.toLowerCase();
-  return OWN_ENTRIES.some((own) => asked === own || (own.includes('.') && asked.startsWith(own)));
-}
-
 /** What belongs to the shop that is here. The rest is the computer's, whichever shop uses it. */
 const SHOPS_ENTRIES = [
   'shop.json',
@@ -95,8 +52,37 @@ const SHOPS_ENTRIES = [
   'last-restore.json',
 ];
 
+/** All that the program keeps in the data folder. */
+const OWN_ENTRIES = [
+  ...SHOPS_ENTRIES,
+  'secrets.key',
+  'secrets.json',
+  'door.json',
+  'instance.json',
+  'cloud',
+  'browser',
+  'instance.lock',
+  'device.json',
+  'restoring',
+  'restored',
+  'signed-out',
+  'exchange.json',
+  'kept',
+  'logs',
+  'pages',
+  'updates',
+];
+
+/** Whether a name in the data folder is one of these. Files that go with an entry count too, such as "tavo.db-wal". */
+const isAmong =
+  (entries: readonly string[]) =>
+  (name: string): boolean => {
+    // Some systems take any case for the same name.
+    const asked = name.toLowerCase();
+    return entries.some((own) => asked === own || (own.includes('.') && asked.startsWith(own)));
+  };
+export const isOwnEntry = isAmong(OWN_ENTRIES);
+export const isShopsEntry = isAmong(SHOPS_ENTRIES);
+
 export const shopsJsonFiles = (dataFolder: string): string[] =>
   SHOPS_ENTRIES.filter((name) => name.endsWith('.json')).map((name) => join(dataFolder, name));
-
-export const isShopsEntry = (name: string): boolean =>
-  SHOPS_ENTRIES.some((own) => name === own || (own.includes('.') && name.startsWith(own)));

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { CDPSession, CommandOptions } from 'puppeteer-core';
 import { Listeners } from '#basics/listeners';
 
@@ -72,7 +73,7 @@ export async function steerWindow(
       return await Promise.race([work, closed.then(() => gone)]);
     } catch (error) {
       // The browser answers a moment before it reports the window as closed.
-      if (isClosed || (await Promise.race([closed.then(() => true), pause(300)]))) return gone;
+      if (isClosed || (await Promise.race([closed.then(() => true), sleep(300, false)]))) return gone;
       throw error;
     }
   };
@@ -188,8 +189,6 @@ const stateOf = ({ windowState }: Bounds): WindowState => ({
   isMaximized: windowState === 'maximized',
   isFullScreen: windowState === 'fullscreen',
 });
-
-const pause = (time: number): Promise<false> => new Promise((done) => setTimeout(() => done(false), time));
 
 /**
  * Runs in the page, as text. The browser drops the end of an animation that falls into the time of its print dialog,

@@ -42,8 +42,7 @@ export async function assertMayKeepIn(dataFolder: string, folder: string): Promi
 
 /** The backups of the other shops on this computer are theirs. */
 export async function assertMayRestore(dataFolder: string, path: string): Promise<void> {
-  const place = await withoutLinks(resolve(path));
-  if ((await isWithin(dataFolder, place)) && !(await isWithin(join(dataFolder, 'backups'), place)))
+  if ((await isWithin(dataFolder, path)) && !(await isWithin(join(dataFolder, 'backups'), path)))
     throw new Error("That file belongs to TAVO itself, and can't be restored. Choose another backup.");
 }
 

@@ -1,5 +1,6 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { parseJson } from '#basics/parseJson';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
@@ -51,10 +52,6 @@ export function markOut(dataFolder: string, isOut: boolean): void {
 
 /** Whether the stored session ends with the program, because its person didn't want to be remembered. */
 export async function isForOneRun(secrets: Pick<Secrets, 'get'>): Promise<boolean> {
-  try {
-    const session: unknown = JSON.parse((await secrets.get(SESSION_SECRET)) ?? 'null');
-    return isPlainObject(session) && session.isForOneRun === true;
-  } catch {
-    return false;
-  }
+  const session = parseJson(await secrets.get(SESSION_SECRET).catch(() => undefined));
+  return isPlainObject(session) && session.isForOneRun === true;
 }

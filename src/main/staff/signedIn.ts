@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
+import { parseJson } from '#basics/parseJson';
 import type { Secrets } from '#platform/secrets';
 import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
 import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
@@ -159,10 +160,10 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const hasSession = async (): Promise<boolean> => !!(await secrets.get(SESSION_SECRET).catch(() => undefined));
   const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
     const all = await secrets.all();
-    const session = parse(all.get(SESSION_SECRET));
+    const session = parseJson(all.get(SESSION_SECRET)) ?? null;
     const { success, data: known } = SESSION.safeParse(session);
     const token = success ? digestOf(known.token) : null;
-    const stored = STORED.safeParse(parse(all.get(RECORD)));
+    const stored = STORED.safeParse(parseJson(all.get(RECORD)));
     if (stored.success) {
       const { isIn, newcomer } = stored.data;
       state = {
@@ -177,7 +178,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     }
     // Whoever signed in before this record existed stays signed in. The note beside the data is younger: where it is there,
     // the storage was lost, and anybody may have put a session into the new one.
-    const deviceOwner = OWNER.safeParse(parse(all.get(DEVICE_OWNER_SECRET)));
+    const deviceOwner = OWNER.safeParse(parseJson(all.get(DEVICE_OWNER_SECRET)));
     if (success && !noted)
       await keep({
         user: { ...known.user, cloudBooks: known.cloudBooks },
@@ -298,25 +299,16 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
 function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {
-  const { data } = ANSWER.safeParse(parse(answer));
+  const { data } = ANSWER.safeParse(parseJson(answer));
   const user = data?.user ?? data?.user_data;
   if (!data || !user || !(data.success === true || data.status === true || data.token)) return undefined;
   return { user: { ...user, cloudBooks: cloudBooksIn(data) }, token: data.token };
 }
 
 function detailsIn(answer: string): Partial<Record<string, string>> {
-  const { data } = DETAILS.safeParse(parse(answer));
+  const { data } = DETAILS.safeParse(parseJson(answer));
   return data ? detailsOfAccount({ biller: data.biller, user: data.user ?? data.user_data ?? {} }) : {};
 }
 
 const digestOf = (token: string | null | undefined): string | null =>
   token ? createHash('sha256').update(token).digest('base64') : null;
-
-/** Null for a text that isn't JSON. */
-function parse(json: string | undefined): unknown {
-  try {
-    return JSON.parse(json ?? 'null');
-  } catch {
-    return null;
-  }
-}

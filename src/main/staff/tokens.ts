@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
+import { parseJson } from '#basics/parseJson';
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import type { SignedIn } from './signedIn';
@@ -70,11 +71,4 @@ const standInFor = (token: string): string => createHash('sha256').update(`stand
 export const tokenIn = (json: string): string => readHolder(json)?.token ?? '';
 
 const HOLDER = z.looseObject({ token: z.string().min(1) });
-
-function readHolder(json: string): z.infer<typeof HOLDER> | undefined {
-  try {
-    return HOLDER.safeParse(JSON.parse(json)).data;
-  } catch {
-    return undefined;
-  }
-}
+const readHolder = (json: string) => HOLDER.safeParse(parseJson(json)).data;

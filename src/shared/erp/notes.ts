@@ -1,3 +1,4 @@
+import { parseJson } from '#basics/parseJson';
 import type { ChequeStatus } from '../records/money';
 import { num, str } from '../records/values';
 import { isPlainObject } from '../settings/merge';
@@ -57,11 +58,7 @@ export function parseChequeStatus(note: unknown): ChequeStatus {
 
 /** The members of a JSON object, none for an array, and null for a text that is neither. */
 function jsonObject(text: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (Array.isArray(value)) return {};
-    return isPlainObject(value) ? value : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  if (Array.isArray(value)) return {};
+  return isPlainObject(value) ? value : null;
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { parseJson } from '#basics/parseJson';
 import { changesOf } from '../records/changes';
 import { PERMISSION_MODULES, can, type PermissionGrid } from './permissions';
 import type { Role } from './roles';
@@ -29,10 +30,4 @@ function editedGrid(now: PermissionGrid, opened: PermissionGrid, entered: Permis
 const GRID = z.custom<PermissionGrid>((grid) => typeof grid === 'object' && grid !== null);
 
 /** The grid in a stored JSON text. One that can't be read grants nothing. */
-export function gridIn(json: string): PermissionGrid {
-  try {
-    return GRID.safeParse(JSON.parse(json)).data ?? {};
-  } catch {
-    return {};
-  }
-}
+export const gridIn = (json: string): PermissionGrid => GRID.safeParse(parseJson(json)).data ?? {};

@@ -34,11 +34,12 @@ export function priceOfOne(price: number): number {
 }
 
 /** The shortest price at which a quantity costs just this much: 1.15625 where 1,000 cost 1,156.25, not 1.16. */
-export function priceThatMakes(cost: number, qty: number): number {
-  const exact = cost / qty;
-  const shorter = [2, 3, 4, 5, 6].map((decimals) => Number(exact.toFixed(decimals)));
-  return shorter.find((price) => costOf(withoutDust(qty), price) === cost) ?? exact;
-}
+export const priceThatMakes = (cost: number, qty: number): number =>
+  shortest(cost / qty, [2, 3, 4, 5, 6], (price) => costOf(withoutDust(qty), price) === cost);
+
+/** A number with as few decimals as do for `fits`, or else with all. */
+const shortest = (exact: number, decimals: readonly number[], fits: (shorter: number) => boolean): number =>
+  decimals.map((count) => Number(exact.toFixed(count))).find(fits) ?? exact;
 
 /** A price in whole paisas. What costs less than one keeps its decimals. */
 const inPaisas = (price: number): number => roundToCents(price) || price;
@@ -55,11 +56,8 @@ const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3, si
 export const formatNum = (amount: Amount): string => format(toNumber(amount));
 
 /** The percentage of a stored discount or tax: 7, not 7.0014, where that gives the same paisas. */
-export function chargedPercent(charged: number, amount: number): number {
-  const exact = (charged / amount) * 100;
-  const asTyped = [0, 1, 2].map((decimals) => Number(exact.toFixed(decimals)));
-  return asTyped.find((percent) => roundToCents((amount * percent) / 100) === charged) ?? exact;
-}
+export const chargedPercent = (charged: number, amount: number): number =>
+  shortest((charged / amount) * 100, [0, 1, 2], (percent) => roundToCents((amount * percent) / 100) === charged);
 
 /** A percentage as it is shown. One that is worked out from a stored amount has many more decimals than were typed. */
 export const shownPercent = (percent: number): number => Number(percent.toFixed(4));

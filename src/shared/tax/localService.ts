@@ -1,4 +1,5 @@
 import { codeOf } from '#basics/errors';
+import { parseJson } from '#basics/parseJson';
 import { isPlainObject } from '../settings/merge';
 import type { TaxSubmitResult } from './invoice';
 
@@ -55,8 +56,8 @@ export async function submitToService(
       body: JSON.stringify(invoice),
       signal: limit,
     });
-    const reply = parsed(await response.text());
-    const said = read(reply ?? {});
+    const reply = parseJson(await response.text());
+    const said = read(isPlainObject(reply) ? reply : {});
     const invoiceNumber = invoiceNumberIn(said.invoiceNumber);
     if (response.ok && said.isTaken && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
     const error = firstReason(said.reasons) ?? `${authority} rejected the invoice (HTTP ${response.status})`;
@@ -105,12 +106,3 @@ const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): Ta
   mayBeReported: true,
   raw: cause,
 });
-
-function parsed(text: string): Record<string, unknown> | undefined {
-  try {
-    const reply: unknown = JSON.parse(text);
-    return isPlainObject(reply) ? reply : undefined;
-  } catch {
-    return undefined;
-  }
-}

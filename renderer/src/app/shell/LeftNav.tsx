@@ -11,14 +11,7 @@ import {
 } from '@fluentui/react-components';
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { ChromeIcons } from '#data/navigation/icons';
-import {
-  MAIN_NAV,
-  SETTINGS_NAV_ITEM,
-  findParentCategoryKey,
-  isNavKey,
-  type NavItem as Entry,
-  type NavKey,
-} from '#data/navigation/nav';
+import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavKey } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
 import { focusOn, SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
@@ -97,6 +90,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
   const [openSections, setOpenSections] = useState<string[]>([]);
   // Expanding the navigation by its search icon puts the cursor into the search box.
   const [wantsSearch, setWantsSearch] = useState(false);
+  const [query, setQuery] = useState('');
   const toggle = useRef<HTMLButtonElement>(null);
   const focusedFolding = () => slot.current?.querySelector<HTMLElement>(':is(input, .fui-NavSubItem):focus');
   useClosing(slot, expanded, () => {
@@ -123,6 +117,8 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
     onExpandedChange(false);
   };
 
+  const showSettings = canView('settings');
+  const entries = { activeKey, collapsed: !expanded, onSelect };
   return (
     <div ref={slot} className={styles.slot} data-tour="nav">
       <NavDrawer
@@ -144,77 +140,45 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
           } else if (isNavKey(value)) choose(value);
         }}
       >
-        <PaneContent
-          collapsed={!expanded}
-          activeKey={activeKey}
-          onSelect={onSelect}
-          toggle={toggle}
-          onToggle={() => onExpandedChange(!expanded)}
-          onSettingPicked={() => choose('settings', 'Settings')}
-          tree={filterNavTree(MAIN_NAV, can)}
-          showSettings={canView('settings')}
-          wantsSearch={wantsSearch}
-        />
+        <NavDrawerHeader className={styles.header}>
+          <Tip content={expanded ? 'Collapse' : 'Expand'} relationship="label" positioning="after">
+            <Hamburger
+              ref={toggle}
+              className={styles.toggle}
+              aria-expanded={expanded}
+              onClick={() => onExpandedChange(!expanded)}
+            />
+          </Tip>
+        </NavDrawerHeader>
+        {/* For users who may view the settings; others would find nothing they can open. */}
+        {showSettings && (
+          <div className={styles.search}>
+            {expanded ? (
+              <SettingsSearch
+                query={query}
+                onQueryChange={setQuery}
+                onPick={() => choose('settings', 'Settings')}
+                autoFocus={wantsSearch}
+              />
+            ) : (
+              <Tip content="Search settings" relationship="label" positioning="after">
+                <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} className={styles.searchItem} />
+              </Tip>
+            )}
+          </div>
+        )}
+        <NavDrawerBody className={mergeClasses(styles.body, !expanded && styles.noScrollbar)}>
+          {filterNavTree(MAIN_NAV, can).map((entry) => (
+            <NavEntry key={entry.key} entry={entry} {...entries} />
+          ))}
+        </NavDrawerBody>
+        {showSettings && (
+          <NavDrawerFooter className={styles.footer} data-tour="nav-settings">
+            <NavEntry entry={SETTINGS_NAV_ITEM} {...entries} />
+          </NavDrawerFooter>
+        )}
       </NavDrawer>
     </div>
-  );
-}
-
-interface PaneContentProps {
-  collapsed: boolean;
-  activeKey: NavKey;
-  onSelect: Select;
-  toggle: RefObject<HTMLButtonElement | null>;
-  onToggle: () => void;
-  onSettingPicked: () => void;
-  tree: readonly Entry[];
-  showSettings: boolean;
-  wantsSearch: boolean;
-}
-
-function PaneContent({
-  collapsed,
-  activeKey,
-  onSelect,
-  toggle,
-  onToggle,
-  onSettingPicked,
-  tree,
-  showSettings,
-  wantsSearch,
-}: PaneContentProps) {
-  const styles = useStyles();
-  const [query, setQuery] = useState('');
-  return (
-    <>
-      <NavDrawerHeader className={styles.header}>
-        <Tip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after">
-          <Hamburger ref={toggle} className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
-        </Tip>
-      </NavDrawerHeader>
-      {/* For users who may view the settings; others would find nothing they can open. */}
-      {showSettings && (
-        <div className={styles.search}>
-          {collapsed ? (
-            <Tip content="Search settings" relationship="label" positioning="after">
-              <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} className={styles.searchItem} />
-            </Tip>
-          ) : (
-            <SettingsSearch query={query} onQueryChange={setQuery} onPick={onSettingPicked} autoFocus={wantsSearch} />
-          )}
-        </div>
-      )}
-      <NavDrawerBody className={mergeClasses(styles.body, collapsed && styles.noScrollbar)}>
-        {tree.map((entry) => (
-          <NavEntry key={entry.key} entry={entry} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
-        ))}
-      </NavDrawerBody>
-      {showSettings && (
-        <NavDrawerFooter className={styles.footer} data-tour="nav-settings">
-          <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
-        </NavDrawerFooter>
-      )}
-    </>
   );
 }
 

@@ -36,23 +36,38 @@ export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
 
 const RELOAD_KEYS = ['F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl+Shift+R'];
 
+const HELD_KEYS = [
+  // The browser's task manager, where one click ends a till in the middle of a sale.
+  'Shift+Escape',
+  // A question whether to show a text cursor. A scan would be typed into that dialog.
+  'F7',
+  // The page could be saved over the shop's books.
+  'CmdOrCtrl+S',
+];
+
 /**
- * Handles keys that the browser would use in a way that harms the till, unless they are one of the user's shortcuts.
+ * Keeps the browser from what harms the till: by keys, unless they are one of the user's shortcuts, and by its menu, which
+ * saves the page, too.
  */
-export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
+export function keepBrowserOut(isShortcut: (event: KeyboardEvent) => boolean): () => void {
   const mayReload = import.meta.env.DEV || !isOwnWindow();
-  const watch = (event: KeyboardEvent): void => {
+  // Reloading a window of the program by mistake would lose the cart.
+  const held = [...HELD_KEYS, ...(mayReload ? [] : RELOAD_KEYS)];
+  const watchKeys = (event: KeyboardEvent): void => {
     if (!event.key || isShortcut(event)) return;
     const keys = acceleratorFromEvent(event);
     // The browser's own "Actual size" doesn't reset the zoom that the menu has set on the page.
     if (keys === 'CmdOrCtrl+0') setZoom(1);
-    // F7 makes the browser ask whether to show a text cursor, and a scan would be typed into that dialog.
-    if (keys === 'F7') event.preventDefault();
-    // The page could be saved over the shop's books.
-    if (keys === 'CmdOrCtrl+S') event.preventDefault();
-    // Reloading a window of the program by mistake would lose the cart.
-    if (RELOAD_KEYS.includes(keys) && !mayReload) event.preventDefault();
+    if (held.includes(keys)) event.preventDefault();
   };
-  addEventListener('keydown', watch);
-  return () => removeEventListener('keydown', watch);
+  const watchMenu = (event: MouseEvent): void => {
+    const isText = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
+    if (!isText && getSelection()?.isCollapsed) event.preventDefault();
+  };
+  addEventListener('keydown', watchKeys, { capture: true });
+  addEventListener('contextmenu', watchMenu);
+  return () => {
+    removeEventListener('keydown', watchKeys, { capture: true });
+    removeEventListener('contextmenu', watchMenu);
+  };
 }

@@ -33,7 +33,6 @@ export function App() {
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
   useEffect(() => followBackButton(() => !isSaleOpen()), []);
   useEffect(keepScansOutOfForms, []);
-  useEffect(keepBrowserOut, []);
   useEffect(tellWhyLoadedAnew, []);
   useEffect(tellFarewell, []);
   return (
@@ -52,26 +51,6 @@ export function App() {
       <OtherTabNotice />
     </AppearanceProvider>
   );
-}
-
-/**
- * Shift+Esc would open the browser's own task manager, where one click ends a till in the middle of a sale. The browser's menu
- * would save the page, over the shop's books if somebody names their file.
- */
-function keepBrowserOut(): () => void {
-  const hold = (event: KeyboardEvent): void => {
-    if (event.key === 'Escape' && event.shiftKey) event.preventDefault();
-  };
-  const holdMenu = (event: MouseEvent): void => {
-    const isText = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
-    if (!isText && getSelection()?.isCollapsed) event.preventDefault();
-  };
-  addEventListener('keydown', hold, { capture: true });
-  addEventListener('contextmenu', holdMenu);
-  return () => {
-    removeEventListener('keydown', hold, { capture: true });
-    removeEventListener('contextmenu', holdMenu);
-  };
 }
 
 /** Opens a page in a browser tab, for a host that can't open windows of its own. */

@@ -1,4 +1,4 @@
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { BACKDROP } from './backdrop';
 import logo from './logo.png?inline';
 
@@ -97,8 +97,7 @@ const useStyles = makeStyles({
   },
   status: {
     position: 'relative',
-    fontSize: tokens.fontSizeBase300,
-    lineHeight: tokens.lineHeightBase300,
+    ...typographyStyles.body1,
     color: tokens.colorNeutralForeground3,
     ...appears('0.35s'),
   },

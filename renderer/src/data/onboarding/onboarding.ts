@@ -3,7 +3,7 @@ import { Listeners } from '#basics/listeners';
 import { BANK_ACCOUNTS, ITEMS, PARTIES, useFromBooks } from '../books';
 import type { NavKey } from '../navigation/nav';
 import { usePermissions } from '../rights/usePermissions';
-import { useSettings } from '../settings/settingsStore';
+import { getSettings, setOnboarding, useSettings } from '../settings/settingsStore';
 import type { ScreenSettings } from '#shared/settings/settings';
 
 /** One of the first tasks of a new shop. It finds out by itself whether it is done. */
@@ -21,6 +21,7 @@ export interface OnboardingStep {
 
 /** The categories of the settings to look at, by what the step calls them. */
 const REQUIRED_SETTINGS_CATEGORIES = { taxes: 'Taxes', print: 'Printing', general: 'Preferences' } as const;
+const SETTINGS_TO_VIEW = new Intl.ListFormat('en-GB').format(Object.values(REQUIRED_SETTINGS_CATEGORIES)).toLowerCase();
 const REPORTS_TO_VIEW = 3;
 
 /** The steps of the checklist, from the books and the settings as they are now. */
@@ -64,7 +65,7 @@ export function onboardingSteps({ vals, onboarding }: Pick<ScreenSettings, 'vals
     {
       key: 'settings',
       title: 'Complete Your Settings',
-      description: `Configure ${listed(Object.values(REQUIRED_SETTINGS_CATEGORIES))} to match how you work.${progress(settingsSeen, categories.length, 'done')}`,
+      description: `Configure ${SETTINGS_TO_VIEW} to match how you work.${progress(settingsSeen, categories.length, 'done')}`,
       navKey: 'settings',
       navLabel: 'Settings',
       done: settingsSeen === categories.length,
@@ -82,11 +83,14 @@ export function onboardingSteps({ vals, onboarding }: Pick<ScreenSettings, 'vals
   ];
 }
 
-const listed = (labels: readonly string[]): string =>
-  [labels.slice(0, -1).join(', '), labels.at(-1)].filter(Boolean).join(' and ').toLowerCase();
-
 const progress = (count: number, needed: number, word: string): string =>
   count > 0 && count < needed ? ` (${count}/${needed} ${word})` : '';
+
+/** Notes that a report or a category of the settings was opened. */
+export function noteSeen(list: 'reportsSeen' | 'settingsSeen', key: string): void {
+  const seen = getSettings().onboarding[list];
+  if (!seen.includes(key)) setOnboarding({ [list]: [...seen, key] });
+}
 
 /** The checklist, which follows the books and the settings. */
 export function useOnboardingSteps(): {

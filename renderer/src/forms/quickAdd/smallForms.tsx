@@ -11,39 +11,27 @@ interface SmallFormProps<Record> extends DialogState {
 
 const SMALL = { primaryLabel: 'Save', noSuccess: true, maxWidth: 380 } as const;
 
-const CATEGORY: ActionDialogField[] = [
-  {
-    key: 'name',
-    label: 'Category Name',
-    required: true,
-    missing: 'Category name is required',
-    span: 2,
-    placeholder: 'e.g. Beverages',
-    hint: 'e.g. Beverages',
-    problem: (text) => takenName('category', text),
-  },
-];
+const nameDialog = (title: string, field: Omit<ActionDialogField, 'key'>) => {
+  const fields = [{ ...field, key: 'name', required: true, span: 2 } as const];
+  return function NameDialog({ onSave, ...frame }: SmallFormProps<string>) {
+    const save = ({ name = '' }) => onSave(tidyName(name));
+    return <ActionDialog {...frame} {...SMALL} title={title} fields={fields} onSubmit={save} />;
+  };
+};
 
-export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  const save = ({ name = '' }) => onSave(tidyName(name));
-  return <ActionDialog {...frame} {...SMALL} title="Add Category" fields={CATEGORY} onSubmit={save} />;
-}
+export const AddCategoryDialog = nameDialog('Add Category', {
+  label: 'Category Name',
+  missing: 'Category name is required',
+  placeholder: 'e.g. Beverages',
+  hint: 'e.g. Beverages',
+  problem: (text) => takenName('category', text),
+});
 
-const BRAND: ActionDialogField[] = [
-  {
-    key: 'name',
-    label: 'Brand Name',
-    required: true,
-    span: 2,
-    placeholder: 'e.g. Nestlé',
-    problem: (text) => takenName('brand', text),
-  },
-];
-
-export function AddBrandDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  const save = ({ name = '' }) => onSave(tidyName(name));
-  return <ActionDialog {...frame} {...SMALL} title="Add Brand" fields={BRAND} onSubmit={save} />;
-}
+export const AddBrandDialog = nameDialog('Add Brand', {
+  label: 'Brand Name',
+  placeholder: 'e.g. Nestlé',
+  problem: (text) => takenName('brand', text),
+});
 
 const TAX: ActionDialogField[] = [
   {

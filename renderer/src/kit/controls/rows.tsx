@@ -1,5 +1,5 @@
 import { useId, type ReactNode } from 'react';
-import { Checkbox, Switch, makeStyles, tokens } from '@fluentui/react-components';
+import { Checkbox, Switch, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { InfoRegular } from '@fluentui/react-icons';
 import { Tip } from './Tip';
 
@@ -21,8 +21,7 @@ const useStyles = makeStyles({
   label: { fontWeight: tokens.fontWeightSemibold },
   caption: {
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
   },
   check: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalXS },
   tip: {

@@ -4,6 +4,7 @@ import {
   makeStyles,
   mergeClasses,
   tokens,
+  typographyStyles,
   useFieldContext_unstable as useField,
   useMergedRefs,
   type InputProps,
@@ -32,8 +33,7 @@ const useStyles = makeStyles({
   inColumn: { textAlign: 'end' },
   problem: {
     color: tokens.colorStatusDangerForeground1,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
   },
 });
 

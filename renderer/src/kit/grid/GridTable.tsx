@@ -14,12 +14,11 @@ import {
   tokens,
   useFluent,
 } from '@fluentui/react-components';
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { ACTIONS_WIDTH, SELECTION_WIDTH, holdsNames } from './columnWidths';
 import { toggleSort, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
 import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
-import { placeOf, useRowFocus } from './rowFocus';
+import { placeOf, useRows } from './rowFocus';
 import { RowMenu } from './RowMenu';
 import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
@@ -105,18 +104,10 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
     scroller.current?.scrollTo({ top: 0 });
   };
 
-  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, sorted.length);
-  const virtualizer = useVirtualizer({
-    count: sorted.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => ROW_HEIGHT,
-    overscan: 6,
+  const { virtualizer, active, setActive, step } = useRows(scroller, sorted.length, ROW_HEIGHT, {
     scrollPaddingStart: ROW_HEIGHT,
     scrollPaddingEnd: covered,
     scrollMargin: ROW_HEIGHT,
-    initialRect: { width: 0, height: 800 },
-    useFlushSync: false,
-    rangeExtractor,
   });
 
   const drawn = virtualizer.getVirtualItems().flatMap(({ index, start }) => {
@@ -147,12 +138,7 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
     const row = target.closest<HTMLElement>('[data-index]');
     const record = row && sorted.at(placeOf(row));
     if (!row || !record) return;
-    const reached = step(key, placeOf(row));
-    if (reached !== undefined) {
-      event.preventDefault();
-      virtualizer.scrollToIndex(reached);
-      return;
-    }
+    if (step(key, placeOf(row))) return event.preventDefault();
     const forwards = dir === 'ltr' ? 1 : -1;
     const isOnRow = target === row;
     const act = {

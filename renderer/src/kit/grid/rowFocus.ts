@@ -1,32 +1,41 @@
 import { focusOn } from '../fields/figureBoxes';
 import { useCallback, useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
-import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual';
+import { defaultRangeExtractor, useVirtualizer, type Range, type VirtualizerOptions } from '@tanstack/react-virtual';
 import { placeInList } from '../dialogs/dialogFocus';
 
-interface RowFocus {
-  /** The one row that Tab stops at. */
-  active: number;
-  /** For a row that got the focus by other means. */
-  setActive: (index: number) => void;
-  /** Keeps that row drawn, however far the list is scrolled away from it. */
-  rangeExtractor: (range: Range) => number[];
-  /** Moves the focus on from a row as the key asks, and answers the row to scroll to; nothing for any other key. */
-  step: (key: string, from: number) => number | undefined;
-}
-
-/** The keyboard in a list that draws only the rows in view. Each row carries its place as `data-index`. */
-export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: number): RowFocus {
+/**
+ * A list that draws only the rows in view, of which most are `height` high, and the keyboard in it. Each row carries its place
+ * as `data-index`.
+ */
+export function useRows(
+  scroller: RefObject<HTMLElement | null>,
+  count: number,
+  height: number,
+  measures?: Partial<VirtualizerOptions<HTMLElement, HTMLElement>>,
+) {
   const [focused, setActive] = useState(0);
+  /** The one row that Tab stops at. It stays drawn, however far the list is scrolled away from it. */
   const active = Math.max(0, Math.min(focused, count - 1));
   const rangeExtractor = useCallback(
     (range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
     [active],
   );
+  const virtualizer = useVirtualizer({
+    ...measures,
+    count,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => height,
+    overscan: 6,
+    initialRect: { width: 0, height: 800 },
+    useFlushSync: false,
+    rangeExtractor,
+  });
 
   useFocusAfterDeletion(scroller, count);
 
-  const step = (key: string, from: number): number | undefined => {
+  /** Moves the focus on from a row as the key asks, and answers whether it did. */
+  const step = (key: string, from: number): boolean => {
     const { clientHeight = 0, scrollHeight = 1 } = scroller.current ?? {};
     const page = Math.max(1, Math.floor((count * clientHeight) / scrollHeight) - 2);
     const wanted = {
@@ -37,15 +46,16 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
       Home: 0,
       End: count - 1,
     }[key];
-    if (wanted === undefined) return undefined;
+    if (wanted === undefined) return false;
     const next = Math.max(0, Math.min(count - 1, wanted));
     // The row may not be drawn yet.
     flushSync(() => setActive(next));
     focusOn(scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`), { preventScroll: true });
-    return next;
+    virtualizer.scrollToIndex(next);
+    return true;
   };
 
-  return { active, setActive, rangeExtractor, step };
+  return { virtualizer, active, setActive, step };
 }
 
 /**

@@ -12,10 +12,9 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
-import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
-import { goToFound, placeOf, useRowFocus } from '../grid/rowFocus';
+import { goToFound, placeOf, useRows } from '../grid/rowFocus';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
@@ -172,16 +171,7 @@ export function MasterListPane<Filter extends string>({
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
   useScrollToTop(scroller, search);
-  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length);
-  const virtualizer = useVirtualizer({
-    count: items.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => ROW_HEIGHT,
-    overscan: 6,
-    initialRect: { width: 0, height: 800 },
-    useFlushSync: false,
-    rangeExtractor,
-  });
+  const { virtualizer, active, setActive, step } = useRows(scroller, items.length, ROW_HEIGHT);
 
   // Of all amounts that were in view so far, so that the column stays where it is while the list scrolls.
   const [widest, setWidest] = useState('');
@@ -200,10 +190,7 @@ export function MasterListPane<Filter extends string>({
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
     const { target, key, altKey, ctrlKey, metaKey } = event;
     if (altKey || ctrlKey || metaKey || !(target instanceof HTMLElement)) return;
-    const reached = step(key, placeOf(target));
-    if (reached === undefined) return;
-    event.preventDefault();
-    virtualizer.scrollToIndex(reached);
+    if (step(key, placeOf(target))) event.preventDefault();
   };
 
   return (

@@ -1,4 +1,4 @@
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { Figure } from './Figure';
 
 interface SummaryCardProps {
@@ -21,8 +21,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
     overflowWrap: 'anywhere',
   },
   subs: { display: 'flex', flexWrap: 'wrap', columnGap: tokens.spacingHorizontalL },

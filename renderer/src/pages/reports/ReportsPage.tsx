@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavIntent } from '#data/navigation/intent';
 import { REPORT_GROUPS, type ReportCatalogEntry } from '#data/navigation/reportGroups';
-import { getSettings, setOnboarding } from '#data/settings/settingsStore';
+import { noteSeen } from '#data/onboarding/onboarding';
 import { ListDetailLayout, Page, PhonePage, useResponsiveLayout } from '#kit';
 import { ReportDetail } from './ReportDetail';
 import { ReportList } from './ReportList';
@@ -22,7 +22,7 @@ export function ReportsPage() {
   const selectReport = (key: string): void => {
     setReportKey(key);
     setDetailOpen(true);
-    markReportSeen(key);
+    noteSeen('reportsSeen', key);
   };
   useNavIntent(
     'report',
@@ -61,10 +61,4 @@ export function ReportsPage() {
       />
     </Page>
   );
-}
-
-/** The checklist of a new shop counts the reports that were opened. */
-function markReportSeen(key: string): void {
-  const { reportsSeen } = getSettings().onboarding;
-  if (!reportsSeen.includes(key)) setOnboarding({ reportsSeen: [...reportsSeen, key] });
 }

@@ -2,7 +2,8 @@ import { useRef, useState } from 'react';
 import { Tab, TabList, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
-import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
+import { noteSeen } from '#data/onboarding/onboarding';
+import { useSettingsReady } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
 import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
 import { ForwardRow } from '#kit/lists/ForwardRow';
@@ -73,7 +74,7 @@ function Categories() {
   const show = (key: SettingsCategoryKey, request?: FocusRequest): void => {
     const go = (): void => {
       setShown({ category: key, coversList: true, focus: request });
-      markSeen(key);
+      noteSeen('settingsSeen', key);
     };
     if (key === category) go();
     else leave(go);
@@ -136,10 +137,4 @@ function Categories() {
       {question}
     </div>
   );
-}
-
-/** Remembers that a category was opened, which a new shop's setup checklist counts. */
-function markSeen(key: SettingsCategoryKey): void {
-  const { settingsSeen } = getSettings().onboarding;
-  if (!settingsSeen.includes(key)) setOnboarding({ settingsSeen: [...settingsSeen, key] });
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, Input, Link, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { RevealButton, showFaults, windowUpTo } from '#kit';
 import { applyRegistration, signup, useAuth } from '#services/account';
@@ -35,8 +35,7 @@ const useStyles = makeStyles({
     textWrap: 'balance',
     textAlign: 'center',
     color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
+    ...typographyStyles.caption1,
   },
 });
 

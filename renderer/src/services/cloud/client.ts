@@ -1,3 +1,4 @@
+import { parseJson } from '#basics/parseJson';
 import { CLOUD_PATH, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
 import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '#shared/apiError';
@@ -151,7 +152,7 @@ export async function performFetch(
   if (response.status === 401) for (const handle of [...unauthorizedHandlers]) handle(endpoint, headers);
   if (response.ok && responseType === 'text') return text;
 
-  const answer = parse(text);
+  const answer = parseJson(text);
   if (!response.ok) throw new ApiError(messageOf(answer) ?? explain(response.status), response.status, answer ?? null);
   if (answer === undefined) throw new ApiError(NONSENSE, response.status);
   return answer;
@@ -171,15 +172,6 @@ function explain(status: number): string {
 function messageOf(answer: unknown): string | undefined {
   const message = isPlainObject(answer) ? answer.message : undefined;
   return typeof message === 'string' && message.trim() !== '' ? message : undefined;
-}
-
-/** Undefined for a text that isn't JSON. */
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function encodeBody(json: RequestOptions['json'], form: RequestOptions['form'], headers: Headers): string | undefined {

@@ -1,3 +1,4 @@
+import { parseJson } from '#basics/parseJson';
 import { isOthers, normalizeUsername, ownerAfter, shopOf, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { SessionUser } from './answers';
 import { z } from './zod';
@@ -74,13 +75,8 @@ export function adoptDataOwner({ username, account, email, cloudBooks }: Record<
   write(DATA_OWNER_DETAILS_KEY, JSON.stringify({ email, cloudBooks }));
 }
 
-function storedDetails(): Pick<DeviceOwner, 'email' | 'cloudBooks'> {
-  try {
-    return DETAILS.parse(JSON.parse(read(DATA_OWNER_DETAILS_KEY) ?? '{}'));
-  } catch {
-    return {};
-  }
-}
+const storedDetails = (): Pick<DeviceOwner, 'email' | 'cloudBooks'> =>
+  DETAILS.safeParse(parseJson(read(DATA_OWNER_DETAILS_KEY))).data ?? {};
 
 /** Runs what clears the page's storage, and leaves the note of the owner in it. */
 export function keepingDataOwner(clear: () => void): void {

@@ -1,4 +1,5 @@
 import { Listeners } from '#basics/listeners';
+import { parseJson } from '#basics/parseJson';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
@@ -119,12 +120,8 @@ function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): v
 }
 
 function parse(text: string | null | undefined): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null');
-    return isPlainObject(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = parseJson(text);
+  return isPlainObject(value) ? value : undefined;
 }
 
 /** The user's id, which is stored with every change to the books. */

@@ -10,21 +10,14 @@ interface UnitButtonProps {
   /** It isn't wrong, but has to be confirmed. */
   isDoubt?: boolean;
   onClick: () => void;
-  className?: string;
   ref?: Ref<HTMLButtonElement>;
 }
 
 /** Shows the unit that an item is counted in, and opens the choice of another one. */
-export function UnitButton({ unitId, problem, isDoubt, onClick, className, ref }: UnitButtonProps) {
+export function UnitButton({ unitId, problem, isDoubt, onClick, ref }: UnitButtonProps) {
   const unitName = useFromBooks(() => getUnitShort(unitId), [unitId], 'units');
   return (
-    <Field
-      label="Unit"
-      required
-      validationState={isDoubt ? 'warning' : undefined}
-      validationMessage={problem}
-      className={className}
-    >
+    <Field label="Unit" required validationState={isDoubt ? 'warning' : undefined} validationMessage={problem}>
       {({ id, 'aria-labelledby': label, 'aria-describedby': description, 'aria-invalid': invalid }) => (
         <Button
           ref={ref}

@@ -46,16 +46,20 @@ export function textIn(row: BulkRow, field: BulkField): string {
   return String(field === 'stock' ? shownStock(Number(text)) : priceOfOne(Number(text)));
 }
 
-/** What was typed into an item's row, and what stood there before. */
-interface BulkEdit {
-  typed: Partial<Record<BulkField, string>>;
-  was: Partial<Record<BulkField, string>>;
-  /** The last correction of its stock. */
+/** What was typed over a figure, and what stood there before. */
+interface TypedFigure {
+  text: string;
+  was: string;
+  /** Of a stock, its last correction before that. */
   corrected?: number;
 }
+type BulkEdit = Partial<Record<BulkField, TypedFigure>>;
 
 /** Bills and sales correct nothing. */
 const lastCorrection = (id: number): number | undefined => ADJUSTMENTS.find(({ itemId }) => itemId === id)?.id;
+
+/** A count holds for the moment in which it is typed, also the second time. What is sold from then on goes off it. */
+const stockNow = (id: number) => ({ was: String(getItemById(id)?.stock ?? ''), corrected: lastCorrection(id) });
 
 /** By the id of the item. */
 export type BulkEdits = ReadonlyMap<number, BulkEdit>;
@@ -71,14 +75,9 @@ export function withTyped(
 ): BulkEdits {
   const next = new Map(edits);
   for (const row of shown) {
-    const { typed, was, corrected } = edits.get(row.id) ?? { typed: {}, was: {} };
-    // A count holds for the moment in which it is typed, also the second time. What is sold from then on goes off it.
-    const isCount = field === 'stock';
-    next.set(row.id, {
-      typed: { ...typed, [field]: textFor(row) },
-      was: { [field]: row[field], ...was, ...(isCount && { stock: String(getItemById(row.id)?.stock ?? '') }) },
-      corrected: isCount ? lastCorrection(row.id) : corrected,
-    });
+    const edit = edits.get(row.id);
+    const before = field === 'stock' ? stockNow(row.id) : { was: edit?.[field]?.was ?? row[field] };
+    next.set(row.id, { ...edit, [field]: { text: textFor(row), ...before } });
   }
   return next;
 }
@@ -86,10 +85,10 @@ export function withTyped(
 /** The items as they are now, with what was typed over them. */
 export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly BulkRow[] =>
   rows.map((row) => {
-    const typed = edits.get(row.id)?.typed;
-    return typed
-      ? { ...row, ...typed, unsaved: FIELDS.filter((field) => (typed[field] ?? row[field]) !== row[field]) }
-      : row;
+    const edit = edits.get(row.id);
+    if (!edit) return row;
+    const typed = Object.fromEntries(Object.entries(edit).map(([field, { text }]) => [field, text]));
+    return { ...row, ...typed, unsaved: FIELDS.filter((field) => edit[field] && edit[field].text !== row[field]) };
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
@@ -152,24 +151,24 @@ export function withoutOvertaken(
   const left = new Map(edits);
   const overtaken: Fault[] = [];
   for (const row of stored) {
-    const edit = edits.get(row.id);
-    if (!edit) continue;
-    const { typed, was, corrected } = edit;
-    const isChanged = (field: BulkField): boolean =>
-      field === 'stock' ? lastCorrection(row.id) !== corrected : toNumber(was[field]) !== toNumber(row[field]);
-    const changed = FIELDS.filter((field) => typed[field] !== was[field] && isChanged(field));
-    const others = FIELDS.filter((field) => field in typed && !changed.includes(field));
-    left.set(row.id, { typed: only(others, typed), was: only(others, was), corrected });
-    for (const field of changed) {
-      const [now, entered] = [toNumber(textIn(row, field)), toNumber(typed[field])];
+    const edit = { ...edits.get(row.id) };
+    for (const field of FIELDS) {
+      const typed = edit[field];
+      if (!isChange(typed) || !isOvertaken(typed, field, row)) continue;
+      delete edit[field];
+      const [now, entered] = [toNumber(textIn(row, field)), toNumber(typed.text)];
       if (now === entered) continue;
       const write = field === 'stock' ? formatNum : formatRs;
       const reason = `the ${FIGURES[field]} is ${write(now)} by now, so ${write(entered)} isn't saved`;
       overtaken.push({ id: row.id, name: row.name, reason });
     }
+    if (edits.has(row.id)) left.set(row.id, edit);
   }
   return { left, overtaken };
 }
+
+const isOvertaken = ({ was, corrected }: TypedFigure, field: BulkField, row: BulkRow): boolean =>
+  field === 'stock' ? lastCorrection(row.id) !== corrected : toNumber(was) !== toNumber(row[field]);
 
 /**
  * What the edits change of the items that are still there. Stock is a difference, so that items sold meanwhile stay
@@ -178,48 +177,42 @@ export function withoutOvertaken(
 export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
   [...edits].flatMap(([id, edit]) => {
     const item = getItemById(id);
-    if (!item || !isChange(edit)) return [];
-    const { typed, was } = edit;
+    if (!item || !isUnsaved(edit)) return [];
+    const { stock } = edit;
     return {
       id,
-      ...pricesIn(typed, was),
-      ...(typed.stock !== was.stock && {
-        stockDelta: countedStock(typedStock(toNumber(typed.stock), item) - toNumber(was.stock)),
+      ...pricesIn(edit),
+      ...(isChange(stock) && {
+        stockDelta: countedStock(typedStock(toNumber(stock.text), item) - toNumber(stock.was)),
       }),
     };
   });
 
 /** The prices that were changed, and what they were typed over. */
-function pricesIn(
-  typed: BulkEdit['typed'],
-  was: BulkEdit['was'],
-): Pick<ItemFigures, 'salePrice' | 'purchasePrice' | 'was'> {
-  const changed = PRICES.filter((field) => typed[field] !== was[field]);
-  const numbersOf = (texts: BulkEdit['typed']) =>
-    Object.fromEntries(changed.map((field) => [field, toNumber(texts[field])]));
-  return changed.length > 0 ? { ...numbersOf(typed), was: numbersOf(was) } : {};
+function pricesIn(edit: BulkEdit): Pick<ItemFigures, 'salePrice' | 'purchasePrice' | 'was'> {
+  const changed = PRICES.filter((field) => isChange(edit[field]));
+  const numbers = (part: 'text' | 'was') =>
+    Object.fromEntries(changed.map((field) => [field, toNumber(edit[field]?.[part])]));
+  return changed.length > 0 ? { ...numbers('text'), was: numbers('was') } : {};
 }
 
 /** What is left to save once `saved` is stored: whatever was typed over it since. */
 export function typedSince(edits: BulkEdits, saved: BulkEdits): BulkEdits {
   const left = new Map(edits);
-  for (const [id, { typed: stored }] of saved) {
-    const { typed, was } = edits.get(id) ?? { typed: {}, was: {} };
-    const later = FIELDS.filter((field) => typed[field] !== stored[field]);
-    if (later.length === 0) left.delete(id);
-    else
-      left.set(id, {
-        typed: only(later, typed),
-        was: only(later, { ...was, ...stored }),
-        corrected: lastCorrection(id),
-      });
+  for (const [id, stored] of saved) {
+    const later: BulkEdit = {};
+    for (const field of FIELDS) {
+      const typed = edits.get(id)?.[field];
+      if (!typed || typed.text === stored[field]?.text) continue;
+      later[field] = { ...typed, was: stored[field]?.text ?? typed.was, corrected: lastCorrection(id) };
+    }
+    if (Object.keys(later).length > 0) left.set(id, later);
+    else left.delete(id);
   }
   return left;
 }
 
-const only = (fields: readonly BulkField[], texts: BulkEdit['typed']): BulkEdit['typed'] =>
-  Object.fromEntries(fields.map((field) => [field, texts[field]]));
+export const hasChanges = (edits: BulkEdits): boolean => [...edits.values()].some(isUnsaved);
 
-export const hasChanges = (edits: BulkEdits): boolean => [...edits.values()].some(isChange);
-
-const isChange = ({ typed, was }: BulkEdit): boolean => FIELDS.some((field) => typed[field] !== was[field]);
+const isUnsaved = (edit: BulkEdit): boolean => Object.values(edit).some(isChange);
+const isChange = (typed?: TypedFigure): typed is TypedFigure => typed !== undefined && typed.text !== typed.was;
