@@ -716,10 +716,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes and colours',
     [
-      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       expect.stringMatching(
         /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
       ),
+      'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
       'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
       'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
@@ -727,6 +727,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
     { 'same name': 'different' },
+  ],
+  [
+    'tins of one paint, and a piece beside its carton',
+    [
+      'Units with a figure, such as “1 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
+      '“Enamel” stands in 3 rows, which are? / one product / [different products, such as “Enamel 1 Ltr” and “Enamel 4 Ltr”]',
+      'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock',
+      'create Enamel 4 Ltr: sells at Rs 3,400 a Pcs · 7 in stock',
+      'create Primer Gallon: sells at Rs 2,000 a Gallon · 3 in stock',
+      'create Primer Drum: sells at Rs 9,000 a Drum · 1 in stock',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+      'Row 4: another row says something else about “Enamel 4 Ltr”. Give each its own name, or leave one out',
+    ],
+    'products',
+    csvOf(
+      'Item,Packing,Rate,Stock',
+      ...['Enamel,1 Ltr,900,5', 'Enamel,4 Ltr,3400,7', 'Enamel,4 Ltr,3500,'],
+      ...['Primer,Gallon,2000,3', 'Primer,Drum,9000,1', 'Fanta,Pcs,65,', 'Fanta,Ctn,1500,'],
+    ),
+    { sizes: 'sizes', 'same name': 'different' },
   ],
   [
     'prices of a dozen beside a stock in pieces',

@@ -258,16 +258,43 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const withFigure = rows.filter(
         (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
       );
-      // "1 Dozen" is a Dozen.
-      const named = (row?: ListRow): string =>
-        /^[1۱]\s*(\P{Number}+)$/u.exec(textIn(row ? [row] : [], 'unit'))?.[1] ?? '';
+      // "1 Dozen" is a Dozen. Beside 4 litres of the same paint, "1 Ltr" is another tin.
+      const one = (row: ListRow): string => /^[1۱]\s*(\P{Number}+)$/u.exec(textIn([row], 'unit'))?.[1] ?? '';
+      const inSizes = new Set(withFigure.filter((row) => !one(row)).map((row) => normLower(textIn([row], 'name'))));
+      const named = (row: ListRow): string => (inSizes.has(normLower(textIn([row], 'name'))) ? '' : one(row));
       const others = withFigure.filter((row) => !named(row));
       const answers = [
-        { id: 'sizes', label: 'what one piece holds', cells: () => ({ unit: '' }) },
+        { id: 'sizes', label: 'what one piece holds', cells: ({ cells }) => ({ unit: '', packing: cells.unit }) },
         { id: 'units', label: 'units, and the prices and the stock are for these' },
       ];
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
       return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
+    },
+  },
+  {
+    id: 'same name',
+    doubts(rows) {
+      const names = new Map<number, string>();
+      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
+        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
+      );
+      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
+        const told = toldApart(ofItem, counting);
+        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
+        return told.length > 0;
+      });
+      const [first = []] = several;
+      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const answers = [
+        { id: 'one', label: 'one product' },
+        {
+          id: 'different',
+          label: `different products, such as “${one}” and “${other}”`,
+          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+        },
+      ];
+      return [{ rows: several.flat(), text, answers }];
     },
   },
   {
@@ -360,49 +387,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       answers.push({ id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) });
       const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
       return [{ rows: unclear, text, answers }];
-    },
-  },
-  {
-    id: 'same name',
-    doubts(rows) {
-      const names = new Map<number, string>();
-      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
-        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
-      );
-      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
-        const [first] = ofItem;
-        const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
-        if (!first || ofItem.length < 2 || units.size === ofItem.length) return false;
-        const textsOf = ({ cells: { category, salePrice }, others }: ListRow): Cells => ({
-          ...others,
-          category,
-          salePrice,
-        });
-        const columns = Object.keys(textsOf(first)).filter((column) => {
-          const texts = ofItem.map((row) => textsOf(row)[column]?.trim());
-          return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
-        });
-        // A size and a colour tell them apart, and figures only where no words do.
-        const words = columns.filter((column) => ofItem.some((row) => figureIn(textsOf(row)[column]) === undefined));
-        const namesBy = (by: readonly string[]): string[] =>
-          ofItem.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
-        const inWords = namesBy(words);
-        const told = new Set(inWords).size === ofItem.length ? inWords : namesBy(columns);
-        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
-        return columns.length > 0;
-      });
-      const [first = []] = several;
-      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-      const answers = [
-        { id: 'one', label: 'one product' },
-        {
-          id: 'different',
-          label: `different products, such as “${one}” and “${other}”`,
-          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
-        },
-      ];
-      return [{ rows: several.flat(), text, answers }];
     },
   },
   SEVERAL_ROWS,
@@ -786,6 +770,38 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
       }));
     },
   );
+
+/** Names for rows of one name by what else they say, if they may be about several products. */
+function toldApart(rows: readonly ListRow[], counting: readonly string[]): string[] {
+  const item = rows[0] && itemOf(rows[0]);
+  const own = ownUnitIn(rows, item);
+  // Of a carton nobody may have said yet what it holds.
+  const sizes = rows.map(
+    ({ cells: { unit = '', ...cells } }) => sizeIn(unit, item, own, cells) ?? (isOfSeveral(unit) ? unit : undefined),
+  );
+  const areRelated = !sizes.includes(undefined);
+  // A piece and its carton are one product. A gallon and a drum of paint are two.
+  if (areRelated && new Set(sizes).size === rows.length) return [];
+  const textsOf = ({ cells, others }: ListRow): Cells => ({
+    ...others,
+    category: cells.category,
+    packing: cells.packing ?? (areRelated ? '' : cells.unit),
+    salePrice: cells.salePrice,
+  });
+  const columns = Object.keys(rows[0] ? textsOf(rows[0]) : {}).filter((column) => {
+    const texts = rows.map((row) => textsOf(row)[column]?.trim());
+    return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
+  });
+  // A size and a colour tell them apart, and a figure where words can't. A price does only alone, as it changes.
+  const words = columns.filter((column) => rows.some((row) => figureIn(textsOf(row)[column]) === undefined));
+  const figures = columns.filter((one) => !words.includes(one) && (one !== 'salePrice' || words.length === 0));
+  const told = [[], ...figures.map((one) => [one]), figures].map((beside) => {
+    const by = columns.filter((column) => words.includes(column) || beside.includes(column));
+    return rows.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
+  });
+  if (columns.length === 0) return [];
+  return told.find((names) => new Set(names).size === rows.length) ?? told.at(words.length > 0 ? 0 : -1) ?? [];
+}
 
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 
