@@ -750,6 +750,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { sizes: 'sizes', 'same name': 'different' },
   ],
   [
+    'cartons of new products, one without its size, and inches in other quotes',
+    [
+      'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
+      'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
+      'Row 3: a second unit needs its name and how many it holds',
+    ],
+    'products',
+    csvOf(
+      'Item Name,Unit,Second Unit,Second Unit Holds,Second Unit Cost,Sale Price',
+      ...['Glue 2",Pcs,Ctn,12,1080,', 'Glue 2”,Pcs,Ctn,,,110', 'Glue 2”,Pcs,,,,110', 'Tea,Pcs,Ctn,10,1500,'],
+    ),
+  ],
+  [
     'prices of a dozen beside a stock in pieces',
     [
       '“Pens” is new. Sale Price 216, Purchase Price 180, Stock 360 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',

@@ -150,14 +150,15 @@ export const PRODUCTS: ImportExportDomain = {
     const taken = takenCode(form, item);
     if (taken) throw new Refusal(taken.message);
 
-    const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
+    const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
+    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
+    const changes = changesIn(form, item, second?.size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
-    const needs = missingIn(rows, unit);
+    const needs = missingIn(taking, unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
-      const [second] = rows.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
       const before = second && item && secondUnitOf(item);
       const facts = tell(
         {
@@ -289,13 +290,17 @@ function storedAs(
   return item[pack] === null && withoutDust(item[key] * per.size) === amount ? {} : { [pack]: amount };
 }
 
-/** The edit of an item that rows say something about. */
-function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> {
+/** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
+function changesIn(
+  form: Partial<ItemInput>,
+  item: ItemRow | undefined,
+  size = item ? packOf(item) : 1,
+): Partial<ItemInput> {
   const { packCost, boxPrice } = form;
-  const changes = changesOf(item, form);
+  const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
   // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
   if (changes.packCost && form.purchasePrice === undefined)
-    changes.purchasePrice = roundToCents(changes.packCost / packOf(item));
+    changes.purchasePrice = roundToCents(changes.packCost / size);
   // Left out, the price of a whole carton would follow that of a piece.
   if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
   if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;
