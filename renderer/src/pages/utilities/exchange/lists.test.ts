@@ -763,6 +763,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'screws by the kilo and by the piece',
+    [
+      '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
+      'create Screws: sells at Rs 540 a Kg · 25.5 in stock · 1 Kg = 300 Pcs',
+      'create Nuts: sells at Rs 3 a Pcs · 0 in stock · 1 Kg = 200 Pcs',
+      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item Name,Unit,Second Unit,Second Unit Holds,Sale Price,Stock',
+      ...['Screws,Kg,Pcs,300,540,25.5', 'Nuts,Pcs,Kg,200,3,', 'Fanta,Ctn,Pcs,24,1500,'],
+    ),
+    { 'second unit': 'turned' },
+  ],
+  [
     'prices of a dozen beside a stock in pieces',
     [
       '“Pens” is new. Sale Price 216, Purchase Price 180, Stock 360 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',

@@ -151,7 +151,7 @@ export const PRODUCTS: ImportExportDomain = {
     if (taken) throw new Refusal(taken.message);
 
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
-    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
+    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit) ?? []);
     const changes = changesIn(form, item, second?.size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
@@ -234,7 +234,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  const second = secondUnitIn(cells);
+  const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
@@ -269,8 +269,12 @@ export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
 const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
 
-function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
-  if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
+function secondUnitIn(
+  { secondUnit = '', secondSize = '' }: Cells,
+  own: string,
+): { name: string; size: number } | undefined {
+  const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
+  if (isOwn || (!isFilled(secondUnit) && !isFilled(secondSize))) return undefined;
   const size = figureIn(secondSize) ?? 0;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };

@@ -13,7 +13,8 @@ import {
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isOfSeveral } from '#shared/rules/unitNames';
+import { isBigger, isOfSeveral } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
@@ -314,6 +315,30 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: first }];
+    },
+  },
+  {
+    // Many write a kilo of 300 screws as "Kg, Pcs, 300".
+    id: 'second unit',
+    doubts(rows) {
+      const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
+      const unclear = rows.filter((row) => {
+        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const isMore = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
+        return isMore && own && second && isBigger(own, second);
+      });
+      const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
+      const size = textIn(unclear, 'secondSize');
+      const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
+      const answers = [
+        {
+          id: 'turned',
+          label: `1 ${unit} = ${size} ${second}`,
+          cells: ({ cells }: ListRow) => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` }),
+        },
+        { id: 'written', label: `1 ${second} = ${size} ${unit}` },
+      ];
+      return [{ rows: unclear, text, answers }];
     },
   },
   {
