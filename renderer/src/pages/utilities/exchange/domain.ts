@@ -50,7 +50,7 @@ export interface ListRow {
   /** The line of the file that it is, as a spreadsheet program counts them. */
   number: number;
   cells: Cells;
-  /** What it says in columns that feed no field, by their headings. */
+  /** What it says in columns that feed no field, by their headings, and beside '' the heading of the group that it stands in. */
   others?: Cells;
   /** What it says behind the last column with a heading. */
   beyond?: string;

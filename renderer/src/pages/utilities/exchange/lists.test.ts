@@ -4,7 +4,7 @@ import { write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
-import { csvOf, shownOf, workbookOf } from './testImport';
+import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 
 const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
@@ -614,13 +614,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
     { shelf: 'change', money: 'change' },
   ],
-  [
-    'a percentage of amounts without prices',
-    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 360 · after Rs 40 discount · cash'],
+  ...(['before', 'after'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a percentage and amounts ${answer} it, without prices`,
+    [
+      `400 for “Tea” is its amount? / ${answer === 'before' ? '[before the discount of 10%] / after it' : 'before the discount of 10% / [after it]'}`,
+      ...WITH_THESE_BILLS,
+      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea · ${answer === 'before' ? 'Rs 360 · after Rs 40 discount' : 'Rs 400'} · cash`,
+    ],
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
-    { shelf: 'change', money: 'change' },
-  ],
+    { amounts: answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'sizes of one name',
     [
@@ -1042,6 +1046,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('finds the products again that another list told apart', async () => {
+  const list = csvOf(
+    'Item,Size,Rate',
+    'BERGER,,',
+    'Enamel,4 Ltr,3400',
+    'Primer,,950',
+    'DULUX,,',
+    'Enamel,1 Ltr,900',
+    'Primer,,990',
+  );
+  await importFile('products', list, { 'same name': 'different' });
+  const next = csvOf('Item,Size,Rate', 'DULUX,,', 'Primer,,1000', 'Enamel,1 Ltr,950');
+  expect(shownOf('products', next, { 'known size': 'same' })).toEqual([
+    'Rows with nothing but a name, such as “DULUX”, are? / [headings] / products',
+    '“Primer” in row 3 is? / [“Primer DULUX” in the books] / a new product',
+    'update Primer DULUX: sells at Rs 1,000 a Pcs (before: Rs 990 a Pcs) · 0 in stock',
+    'update Enamel 1 Ltr DULUX: sells at Rs 950 a Pcs (before: Rs 900 a Pcs) · 0 in stock',
+    'Row 2: it has nothing but a name, like the heading of a group',
+  ]);
+});
 
 it('imports one of two lists that stand side by side, as its columns are chosen', () => {
   const lists = workbookOf([

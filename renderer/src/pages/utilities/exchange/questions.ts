@@ -265,7 +265,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const named = (row: ListRow): string => (inSizes.has(normLower(textIn([row], 'name'))) ? '' : one(row));
       const others = withFigure.filter((row) => !named(row));
       const answers = [
-        { id: 'sizes', label: 'what one piece holds', cells: ({ cells }) => ({ unit: '', packing: cells.unit }) },
+        { id: 'sizes', label: 'what one piece holds', cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }) },
         { id: 'units', label: 'units, and the prices and the stock are for these' },
       ];
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
@@ -273,7 +273,43 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
+    // The next list of prices may have one tin of a paint that the books have in several.
+    id: 'known size',
+    doubts(rows) {
+      const names = new Map<number, string>();
+      // Most names of a new list begin no other, and need no search.
+      const beginnings = new Set(
+        ITEMS.flatMap(({ name }) =>
+          [...normLower(name).matchAll(/ /g)].map(({ index }) => normLower(name).slice(0, index)),
+        ),
+      );
+      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
+        const [first] = ofItem;
+        const name = normLower(textIn(ofItem, 'name'));
+        if (!first || !beginnings.has(name) || getItemsByName(name).length > 0) continue;
+        const columns = Object.keys(textsBeside(first));
+        const pairs = columns.flatMap((one, place) => columns.slice(place).map((other) => new Set([one, other])));
+        const isKnown = (by: Iterable<string>): boolean =>
+          ofItem.some((row) => getItemsByName(nameWith(row, by)).length > 0);
+        const by = pairs.find(isKnown);
+        if (by) for (const row of ofItem) names.set(row.number, nameWith(row, by));
+      }
+      const known = rows.filter(({ number }) => names.has(number));
+      const text = `“${textIn(known, 'name')}” in row ${known[0]?.number} is`;
+      const answers = [
+        {
+          id: 'same',
+          label: `“${names.get(known[0]?.number ?? 0)}” in the books`,
+          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+        },
+        { id: 'another', label: 'a new product' },
+      ];
+      return [{ rows: known, text, answers }];
+    },
+  },
+  {
     id: 'same name',
+    after: 'known size',
     doubts(rows) {
       const names = new Map<number, string>();
       const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
@@ -323,9 +359,9 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows) {
       const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
       const unclear = rows.filter((row) => {
+        if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
         const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
-        const isMore = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
-        return isMore && own && second && isBigger(own, second);
+        return own && second && isBigger(own, second);
       });
       const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
       const size = textIn(unclear, 'secondSize');
@@ -711,6 +747,18 @@ const ABOUT_BILLS: readonly Question[] = [
     },
   })),
   {
+    id: 'amounts',
+    doubts(rows) {
+      const unclear = rows.filter((row) => !textIn([row], 'price') && textIn([row], 'discount') && amountOf(row));
+      const text = `${amountOf(unclear[0])} for “${textIn(unclear, 'item')}” is its amount`;
+      const answers = [
+        { id: 'before', label: `before the discount of ${textIn(unclear, 'discount')}` },
+        { id: 'after', label: 'after it', cells: () => ({ discount: '' }) },
+      ];
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
     id: 'again',
     doubts(rows, _mapping, list) {
       const leftOut = 'it is in the books already. If it is another one, give it a number';
@@ -761,6 +809,8 @@ const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode',
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
+const amountOf = (row?: ListRow): string => (row ? textIn([row], 'amount') || textIn([row], 'total') : '');
+
 const namesBill = (row: ListRow): boolean => ['date', 'party', 'ref'].some((key) => textIn([row], key));
 
 /** What a row calls itself, in whichever column it does. */
@@ -796,8 +846,21 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
     },
   );
 
+/** What may tell the product of a row from others of its name. */
+const textsBeside = ({ cells: { category, unit, packing = unit }, others }: ListRow): Cells => ({
+  ...others,
+  category,
+  packing,
+});
+
+const nameWith = (row: ListRow, by: Iterable<string>): string =>
+  [textIn([row], 'name'), ...[...by].map((column) => textsBeside(row)[column]?.trim() ?? '')]
+    .filter(isFilled)
+    .join(' ');
+
 /** Names for rows of one name by what else they say, if they may be about several products. */
 function toldApart(rows: readonly ListRow[], counting: readonly string[]): string[] {
+  if (rows.length < 2) return [];
   const item = rows[0] && itemOf(rows[0]);
   const own = ownUnitIn(rows, item);
   // Of a carton nobody may have said yet what it holds.
@@ -807,11 +870,10 @@ function toldApart(rows: readonly ListRow[], counting: readonly string[]): strin
   const areRelated = !sizes.includes(undefined);
   // A piece and its carton are one product. A gallon and a drum of paint are two.
   if (areRelated && new Set(sizes).size === rows.length) return [];
-  const textsOf = ({ cells, others }: ListRow): Cells => ({
-    ...others,
-    category: cells.category,
-    packing: cells.packing ?? (areRelated ? '' : cells.unit),
-    salePrice: cells.salePrice,
+  const textsOf = (row: ListRow): Cells => ({
+    ...textsBeside(row),
+    ...(areRelated && { packing: row.cells.packing }),
+    salePrice: row.cells.salePrice,
   });
   const columns = Object.keys(rows[0] ? textsOf(rows[0]) : {}).filter((column) => {
     const texts = rows.map((row) => textsOf(row)[column]?.trim());
