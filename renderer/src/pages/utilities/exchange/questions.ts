@@ -265,7 +265,11 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const named = (row: ListRow): string => (inSizes.has(normLower(textIn([row], 'name'))) ? '' : one(row));
       const others = withFigure.filter((row) => !named(row));
       const answers = [
-        { id: 'sizes', label: 'what one piece holds', cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }) },
+        {
+          id: 'sizes',
+          label: 'what one piece holds',
+          cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }),
+        },
         { id: 'units', label: 'units, and the prices and the stock are for these' },
       ];
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
