@@ -758,6 +758,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
+      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock — a price of it becomes zero',
       'Row 3: a second unit needs its name and how many it holds',
       "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 7: a second unit needs its name and how many it holds',
@@ -766,7 +767,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf(
       'Item Name,Unit,Second Unit,Second Unit Holds,Second Unit Cost,Sale Price,Stock',
       ...['Glue 2",Pcs,Ctn,12,1080,,', 'Glue 2”,Pcs,Ctn,,,110,', 'Glue 2”,Pcs,,,,110,', 'Tea,Pcs,Ctn,10,1500,,'],
-      ...['Putty,Pcs,,,,50,few', 'Putty,Pcs,Ctn,,,50,'],
+      ...['Putty,Pcs,,,,50,few', 'Putty,Pcs,Ctn,,,50,', 'Sugar,,,,,0,'],
     ),
   ],
   [

@@ -192,7 +192,10 @@ export const PRODUCTS: ImportExportDomain = {
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])) ??
         ((after.salePrice ?? 0) < (after.purchasePrice ?? 0)
           ? 'it sells for less than it costs'
-          : (after.stock ?? 0) < 0 && 'its stock is below zero'),
+          : // A formula gives 0 where the supplier's list has no price.
+            (item?.salePrice && !after.salePrice) || (item?.purchasePrice && !after.purchasePrice)
+            ? 'a price of it becomes zero'
+            : (after.stock ?? 0) < 0 && 'its stock is below zero'),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
