@@ -304,7 +304,8 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         {
           id: 'same',
           label: `“${names.get(known[0]?.number ?? 0)}” in the books`,
-          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+          // Its code may be that of all tins of its shade.
+          cells: ({ number }: ListRow) => ({ name: names.get(number), itemCode: '' }),
         },
         { id: 'another', label: 'a new product' },
       ];
@@ -319,10 +320,24 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
         rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
       );
-      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
+      // New products of one name may have codes of their own, which no customer reads.
+      const groups = new Map<unknown, ListRow[]>();
+      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
+        const name = normLower(textIn(ofItem, 'name'));
+        const key = name && getItemsByName(name).length === 0 ? name : ofItem;
+        groups.set(key, [...(groups.get(key) ?? []), ...ofItem]);
+      }
+      const several = [...groups.values()].filter((ofItem) => {
         const told = toldApart(ofItem, counting);
         ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
         return told.length > 0;
+      });
+      // The tins of one shade may share its code, which is no tin's own.
+      const holders = new Map<string, string | undefined>();
+      const shared = several.flat().flatMap(({ number, cells: { itemCode = '' } }) => {
+        const [name, other = name] = [names.get(number), holders.get(itemCode)];
+        holders.set(itemCode, name);
+        return name === other ? [] : itemCode;
       });
       const [first = []] = several;
       const [one, other] = new Set(first.map(({ number }) => names.get(number)));
@@ -332,7 +347,10 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         {
           id: 'different',
           label: `different products, such as “${one}” and “${other}”`,
-          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
+          cells: ({ number, cells: { itemCode = '' } }: ListRow) => ({
+            name: names.get(number),
+            itemCode: shared.includes(itemCode) ? '' : itemCode,
+          }),
         },
       ];
       return [{ rows: several.flat(), text, answers }];
@@ -885,6 +903,8 @@ function toldApart(rows: readonly ListRow[], counting: readonly string[]): strin
   });
   // A size and a colour tell them apart, and a figure where words can't. A price does only alone, as it changes.
   const words = columns.filter((column) => rows.some((row) => figureIn(textsOf(row)[column]) === undefined));
+  const codes = new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));
+  if (words.length === 0 && codes.size === rows.length) return [];
   const figures = columns.filter((one) => !words.includes(one) && (one !== 'salePrice' || words.length === 0));
   const told = [[], ...figures.map((one) => [one]), figures].map((beside) => {
     const by = columns.filter((column) => words.includes(column) || beside.includes(column));
