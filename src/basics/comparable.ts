@@ -1,5 +1,11 @@
-/** Letters that Arabic and Urdu keyboards write with other codes, though they look alike. */
-const ALIKE: Readonly<Record<string, string>> = { ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ' };
+/**
+ * Letters that Arabic and Urdu keyboards write with other codes, though they look alike, and the quotes and dashes that phones
+ * and word processors put in place of typed ones: a pipe of 3" is the same as one of 3”.
+ */
+const ALIKE: Readonly<Record<string, string>> = {
+  ...{ ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ' },
+  ...{ '“': '"', '”': '"', '″': '"', '‘': "'", '’': "'", '′': "'", '–': '-' },
+};
 
 /** What stands over or under Latin and Arabic letters, and is often left out: the accents of "é", the madda of "آ". */
 const MARKS = /[\u0300-\u036f\u064b-\u065f\u0670]/g;
@@ -10,7 +16,7 @@ const plain = (letters: string): string =>
   letters
     .normalize('NFD')
     .replace(MARKS, '')
-    .replace(/[يىكه]/g, (letter) => ALIKE[letter] ?? letter);
+    .replace(/[يىكه“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);
 
 /**
  * A text as it is searched and compared with others: neither letter case nor accents count, nor the keyboard that wrote

@@ -50,7 +50,7 @@ const useStyles = makeStyles({
   },
 });
 
-const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
+const nameOf = ({ full, short }: UnitRow): string => (full && full !== short ? `${full} (${short})` : short);
 const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 
 /**

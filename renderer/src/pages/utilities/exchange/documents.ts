@@ -120,7 +120,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Price',
         required: true,
         orElse: ['total'],
-        alsoCalled: `Unit Price, ${named} Price, Item Price, ${isSale ? 'Retail Price' : 'Trade Price, TP, Cost'}, قیمت, ریٹ`,
+        alsoCalled: `Unit Price, ${named} Price, Item Price, List Price, ${isSale ? 'Retail Price' : 'Trade Price, TP, Cost'}, قیمت, ریٹ`,
       },
       {
         key: 'paymentMethod',

@@ -50,7 +50,7 @@ export interface ListRow {
   /** The line of the file that it is, as a spreadsheet program counts them. */
   number: number;
   cells: Cells;
-  /** What it says in columns that feed no field, by their headings. */
+  /** What it says in columns that feed no field, by their headings, and beside '' the heading of the group that it stands in. */
   others?: Cells;
   /** What it says behind the last column with a heading. */
   beyond?: string;
@@ -98,8 +98,15 @@ export interface Moves {
 /** Why a row that sums up others isn't imported. */
 export const A_TOTAL = 'it is a total of other rows';
 
-/** Says why rows can't be imported. */
-export class Refusal extends Error {}
+/** Says why rows can't be imported: all of a record for one reason, or each for its own. */
+export class Refusal extends Error {
+  constructor(
+    message?: string,
+    readonly leftOut?: readonly LeftOut[],
+  ) {
+    super(message);
+  }
+}
 
 /** The part of a domain that exports its records. */
 interface ExportedList {

@@ -4,7 +4,7 @@ import { write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
-import { csvOf, shownOf, workbookOf } from './testImport';
+import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 
 const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
@@ -614,13 +614,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
     { shelf: 'change', money: 'change' },
   ],
-  [
-    'a percentage of amounts without prices',
-    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 360 · after Rs 40 discount · cash'],
+  ...(['before', 'after'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a percentage and amounts ${answer} it, without prices`,
+    [
+      `400 for “Tea” is its amount? / ${answer === 'before' ? '[before the discount of 10%] / after it' : 'before the discount of 10% / [after it]'}`,
+      ...WITH_THESE_BILLS,
+      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea · ${answer === 'before' ? 'Rs 360 · after Rs 40 discount' : 'Rs 400'} · cash`,
+    ],
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
-    { shelf: 'change', money: 'change' },
-  ],
+    { amounts: answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'sizes of one name',
     [
@@ -716,10 +720,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes and colours',
     [
-      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       expect.stringMatching(
         /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
       ),
+      'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
       'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
       'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
@@ -727,6 +731,59 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
     { 'same name': 'different' },
+  ],
+  [
+    'tins of one paint, and a piece beside its carton',
+    [
+      'Units with a figure, such as “1 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
+      '“Enamel” stands in 3 rows, which are? / one product / [different products, such as “Enamel 1 Ltr” and “Enamel 4 Ltr”]',
+      'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock',
+      'create Enamel 4 Ltr: sells at Rs 3,400 a Pcs · 7 in stock',
+      'create Primer Gallon: sells at Rs 2,000 a Gallon · 3 in stock · code P-1',
+      'create Primer Drum: sells at Rs 9,000 a Drum · 1 in stock · code P-2',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+      'Row 4: another row says something else about “Enamel 4 Ltr”. Give each its own name, or leave one out',
+    ],
+    'products',
+    csvOf(
+      'Item,Packing,Rate,Stock,Code',
+      ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
+      ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
+    ),
+    { sizes: 'sizes', 'same name': 'different' },
+  ],
+  [
+    'cartons of new products, one without its size, and inches in other quotes',
+    [
+      'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
+      'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
+      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock — a price of it becomes zero',
+      'Row 3: a second unit needs its name and how many it holds',
+      "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'Row 7: a second unit needs its name and how many it holds',
+    ],
+    'products',
+    csvOf(
+      'Item Name,Unit,Second Unit,Second Unit Holds,Second Unit Cost,Sale Price,Stock',
+      ...['Glue 2",Pcs,Ctn,12,1080,,', 'Glue 2”,Pcs,Ctn,,,110,', 'Glue 2”,Pcs,,,,110,', 'Tea,Pcs,Ctn,10,1500,,'],
+      ...['Putty,Pcs,,,,50,few', 'Putty,Pcs,Ctn,,,50,', 'Sugar,,,,,0,'],
+    ),
+  ],
+  [
+    'screws by the kilo and by the piece',
+    [
+      '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
+      'create Screws: sells at Rs 540 a Kg · 25.5 in stock · 1 Kg = 300 Pcs',
+      'create Nuts: sells at Rs 3 a Pcs · 0 in stock · 1 Kg = 200 Pcs',
+      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item Name,Unit,Second Unit,Second Unit Holds,Sale Price,Stock',
+      ...['Screws,Kg,Pcs,300,540,25.5', 'Nuts,Pcs,Kg,200,3,', 'Fanta,Ctn,Pcs,24,1500,'],
+    ),
+    { 'second unit': 'turned' },
   ],
   [
     'prices of a dozen beside a stock in pieces',
@@ -993,6 +1050,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+
+it('finds the products again that another list told apart', async () => {
+  const list = csvOf(
+    'Item,Size,Rate',
+    'BERGER,,',
+    'Enamel,4 Ltr,3400',
+    'Primer,,950',
+    'DULUX,,',
+    'Enamel,1 Ltr,900',
+    'Primer,,990',
+  );
+  await importFile('products', list, { 'same name': 'different' });
+  const next = csvOf('Item,Size,Rate', 'DULUX,,', 'Primer,,1000', 'Enamel,1 Ltr,950');
+  expect(shownOf('products', next, { 'known size': 'same' })).toEqual([
+    'Rows with nothing but a name, such as “DULUX”, are? / [headings] / products',
+    '“Primer” in row 3 is? / [“Primer DULUX” in the books] / a new product',
+    'update Primer DULUX: sells at Rs 1,000 a Pcs (before: Rs 990 a Pcs) · 0 in stock',
+    'update Enamel 1 Ltr DULUX: sells at Rs 950 a Pcs (before: Rs 900 a Pcs) · 0 in stock',
+    'Row 2: it has nothing but a name, like the heading of a group',
+  ]);
+});
 
 it('imports one of two lists that stand side by side, as its columns are chosen', () => {
   const lists = workbookOf([

@@ -48,7 +48,7 @@ export function planImport(
       return [{ ...planned, rows: ofRecord }];
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      leftOut.push(...ofRecord.map(({ number }) => ({ row: number, why: error.message })));
+      leftOut.push(...(error.leftOut ?? ofRecord.map(({ number }) => ({ row: number, why: error.message }))));
       return [];
     }
   });

@@ -150,14 +150,15 @@ export const PRODUCTS: ImportExportDomain = {
     const taken = takenCode(form, item);
     if (taken) throw new Refusal(taken.message);
 
-    const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
+    const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
+    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit) ?? []);
+    const changes = changesIn(form, item, second?.size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
-    const needs = missingIn(rows, unit);
+    const needs = missingIn(taking, unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
-      const [second] = rows.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
       const before = second && item && secondUnitOf(item);
       const facts = tell(
         {
@@ -191,7 +192,10 @@ export const PRODUCTS: ImportExportDomain = {
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])) ??
         ((after.salePrice ?? 0) < (after.purchasePrice ?? 0)
           ? 'it sells for less than it costs'
-          : (after.stock ?? 0) < 0 && 'its stock is below zero'),
+          : // A formula gives 0 where the supplier's list has no price.
+            (item?.salePrice && !after.salePrice) || (item?.purchasePrice && !after.purchasePrice)
+            ? 'a price of it becomes zero'
+            : (after.stock ?? 0) < 0 && 'its stock is below zero'),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
@@ -233,7 +237,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  const second = secondUnitIn(cells);
+  const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
@@ -268,8 +272,12 @@ export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
 const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
 
-function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
-  if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
+function secondUnitIn(
+  { secondUnit = '', secondSize = '' }: Cells,
+  own: string,
+): { name: string; size: number } | undefined {
+  const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
+  if (isOwn || (!isFilled(secondUnit) && !isFilled(secondSize))) return undefined;
   const size = figureIn(secondSize) ?? 0;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
@@ -289,13 +297,17 @@ function storedAs(
   return item[pack] === null && withoutDust(item[key] * per.size) === amount ? {} : { [pack]: amount };
 }
 
-/** The edit of an item that rows say something about. */
-function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> {
+/** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
+function changesIn(
+  form: Partial<ItemInput>,
+  item: ItemRow | undefined,
+  size = item ? packOf(item) : 1,
+): Partial<ItemInput> {
   const { packCost, boxPrice } = form;
-  const changes = changesOf(item, form);
+  const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
   // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
   if (changes.packCost && form.purchasePrice === undefined)
-    changes.purchasePrice = roundToCents(changes.packCost / packOf(item));
+    changes.purchasePrice = roundToCents(changes.packCost / size);
   // Left out, the price of a whole carton would follow that of a piece.
   if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
   if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;

@@ -13,7 +13,8 @@ import {
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isOfSeveral } from '#shared/rules/unitNames';
+import { isBigger, isOfSeveral } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
@@ -258,16 +259,101 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const withFigure = rows.filter(
         (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
       );
-      // "1 Dozen" is a Dozen.
-      const named = (row?: ListRow): string =>
-        /^[1۱]\s*(\P{Number}+)$/u.exec(textIn(row ? [row] : [], 'unit'))?.[1] ?? '';
+      // "1 Dozen" is a Dozen. Beside 4 litres of the same paint, "1 Ltr" is another tin.
+      const one = (row: ListRow): string => /^[1۱]\s*(\P{Number}+)$/u.exec(textIn([row], 'unit'))?.[1] ?? '';
+      const inSizes = new Set(withFigure.filter((row) => !one(row)).map((row) => normLower(textIn([row], 'name'))));
+      const named = (row: ListRow): string => (inSizes.has(normLower(textIn([row], 'name'))) ? '' : one(row));
       const others = withFigure.filter((row) => !named(row));
       const answers = [
-        { id: 'sizes', label: 'what one piece holds', cells: () => ({ unit: '' }) },
+        {
+          id: 'sizes',
+          label: 'what one piece holds',
+          cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }),
+        },
         { id: 'units', label: 'units, and the prices and the stock are for these' },
       ];
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
       return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
+    },
+  },
+  {
+    // The next list of prices may have one tin of a paint that the books have in several.
+    id: 'known size',
+    doubts(rows) {
+      const names = new Map<number, string>();
+      // Most names of a new list begin no other, and need no search.
+      const beginnings = new Set(
+        ITEMS.flatMap(({ name }) =>
+          [...normLower(name).matchAll(/ /g)].map(({ index }) => normLower(name).slice(0, index)),
+        ),
+      );
+      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
+        const [first] = ofItem;
+        const name = normLower(textIn(ofItem, 'name'));
+        if (!first || !beginnings.has(name) || getItemsByName(name).length > 0) continue;
+        const columns = Object.keys(textsBeside(first));
+        const pairs = columns.flatMap((one, place) => columns.slice(place).map((other) => new Set([one, other])));
+        const isKnown = (by: Iterable<string>): boolean =>
+          ofItem.some((row) => getItemsByName(nameWith(row, by)).length > 0);
+        const by = pairs.find(isKnown);
+        if (by) for (const row of ofItem) names.set(row.number, nameWith(row, by));
+      }
+      const known = rows.filter(({ number }) => names.has(number));
+      const text = `“${textIn(known, 'name')}” in row ${known[0]?.number} is`;
+      const answers = [
+        {
+          id: 'same',
+          label: `“${names.get(known[0]?.number ?? 0)}” in the books`,
+          // Its code may be that of all tins of its shade.
+          cells: ({ number }: ListRow) => ({ name: names.get(number), itemCode: '' }),
+        },
+        { id: 'another', label: 'a new product' },
+      ];
+      return [{ rows: known, text, answers }];
+    },
+  },
+  {
+    id: 'same name',
+    after: 'known size',
+    doubts(rows) {
+      const names = new Map<number, string>();
+      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
+        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
+      );
+      // New products of one name may have codes of their own, which no customer reads.
+      const groups = new Map<unknown, ListRow[]>();
+      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
+        const name = normLower(textIn(ofItem, 'name'));
+        const key = name && getItemsByName(name).length === 0 ? name : ofItem;
+        groups.set(key, [...(groups.get(key) ?? []), ...ofItem]);
+      }
+      const several = [...groups.values()].filter((ofItem) => {
+        const told = toldApart(ofItem, counting);
+        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
+        return told.length > 0;
+      });
+      // The tins of one shade may share its code, which is no tin's own.
+      const holders = new Map<string, string | undefined>();
+      const shared = several.flat().flatMap(({ number, cells: { itemCode = '' } }) => {
+        const [name, other = name] = [names.get(number), holders.get(itemCode)];
+        holders.set(itemCode, name);
+        return name === other ? [] : itemCode;
+      });
+      const [first = []] = several;
+      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const answers = [
+        { id: 'one', label: 'one product' },
+        {
+          id: 'different',
+          label: `different products, such as “${one}” and “${other}”`,
+          cells: ({ number, cells: { itemCode = '' } }: ListRow) => ({
+            name: names.get(number),
+            itemCode: shared.includes(itemCode) ? '' : itemCode,
+          }),
+        },
+      ];
+      return [{ rows: several.flat(), text, answers }];
     },
   },
   {
@@ -287,6 +373,30 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: first }];
+    },
+  },
+  {
+    // Many write a kilo of 300 screws as "Kg, Pcs, 300".
+    id: 'second unit',
+    doubts(rows) {
+      const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
+      const unclear = rows.filter((row) => {
+        if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
+        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        return own && second && isBigger(own, second);
+      });
+      const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
+      const size = textIn(unclear, 'secondSize');
+      const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
+      const answers = [
+        {
+          id: 'turned',
+          label: `1 ${unit} = ${size} ${second}`,
+          cells: ({ cells }: ListRow) => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` }),
+        },
+        { id: 'written', label: `1 ${second} = ${size} ${unit}` },
+      ];
+      return [{ rows: unclear, text, answers }];
     },
   },
   {
@@ -360,49 +470,6 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       answers.push({ id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) });
       const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
       return [{ rows: unclear, text, answers }];
-    },
-  },
-  {
-    id: 'same name',
-    doubts(rows) {
-      const names = new Map<number, string>();
-      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
-        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
-      );
-      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
-        const [first] = ofItem;
-        const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
-        if (!first || ofItem.length < 2 || units.size === ofItem.length) return false;
-        const textsOf = ({ cells: { category, salePrice }, others }: ListRow): Cells => ({
-          ...others,
-          category,
-          salePrice,
-        });
-        const columns = Object.keys(textsOf(first)).filter((column) => {
-          const texts = ofItem.map((row) => textsOf(row)[column]?.trim());
-          return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
-        });
-        // A size and a colour tell them apart, and figures only where no words do.
-        const words = columns.filter((column) => ofItem.some((row) => figureIn(textsOf(row)[column]) === undefined));
-        const namesBy = (by: readonly string[]): string[] =>
-          ofItem.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
-        const inWords = namesBy(words);
-        const told = new Set(inWords).size === ofItem.length ? inWords : namesBy(columns);
-        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
-        return columns.length > 0;
-      });
-      const [first = []] = several;
-      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-      const answers = [
-        { id: 'one', label: 'one product' },
-        {
-          id: 'different',
-          label: `different products, such as “${one}” and “${other}”`,
-          cells: ({ number }: ListRow) => ({ name: names.get(number) }),
-        },
-      ];
-      return [{ rows: several.flat(), text, answers }];
     },
   },
   SEVERAL_ROWS,
@@ -702,6 +769,18 @@ const ABOUT_BILLS: readonly Question[] = [
     },
   })),
   {
+    id: 'amounts',
+    doubts(rows) {
+      const unclear = rows.filter((row) => !textIn([row], 'price') && textIn([row], 'discount') && amountOf(row));
+      const text = `${amountOf(unclear[0])} for “${textIn(unclear, 'item')}” is its amount`;
+      const answers = [
+        { id: 'before', label: `before the discount of ${textIn(unclear, 'discount')}` },
+        { id: 'after', label: 'after it', cells: () => ({ discount: '' }) },
+      ];
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
     id: 'again',
     doubts(rows, _mapping, list) {
       const leftOut = 'it is in the books already. If it is another one, give it a number';
@@ -752,6 +831,8 @@ const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode',
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
+const amountOf = (row?: ListRow): string => (row ? textIn([row], 'amount') || textIn([row], 'total') : '');
+
 const namesBill = (row: ListRow): boolean => ['date', 'party', 'ref'].some((key) => textIn([row], key));
 
 /** What a row calls itself, in whichever column it does. */
@@ -786,6 +867,52 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
       }));
     },
   );
+
+/** What may tell the product of a row from others of its name. */
+const textsBeside = ({ cells: { category, unit, packing = unit }, others }: ListRow): Cells => ({
+  ...others,
+  category,
+  packing,
+});
+
+const nameWith = (row: ListRow, by: Iterable<string>): string =>
+  [textIn([row], 'name'), ...[...by].map((column) => textsBeside(row)[column]?.trim() ?? '')]
+    .filter(isFilled)
+    .join(' ');
+
+/** Names for rows of one name by what else they say, if they may be about several products. */
+function toldApart(rows: readonly ListRow[], counting: readonly string[]): string[] {
+  if (rows.length < 2) return [];
+  const item = rows[0] && itemOf(rows[0]);
+  const own = ownUnitIn(rows, item);
+  // Of a carton nobody may have said yet what it holds.
+  const sizes = rows.map(
+    ({ cells: { unit = '', ...cells } }) => sizeIn(unit, item, own, cells) ?? (isOfSeveral(unit) ? unit : undefined),
+  );
+  const areRelated = !sizes.includes(undefined);
+  // A piece and its carton are one product. A gallon and a drum of paint are two.
+  if (areRelated && new Set(sizes).size === rows.length) return [];
+  const textsOf = (row: ListRow): Cells => ({
+    ...textsBeside(row),
+    ...(areRelated && { packing: row.cells.packing }),
+    salePrice: row.cells.salePrice,
+  });
+  const columns = Object.keys(rows[0] ? textsOf(rows[0]) : {}).filter((column) => {
+    const texts = rows.map((row) => textsOf(row)[column]?.trim());
+    return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
+  });
+  // A size and a colour tell them apart, and a figure where words can't. A price does only alone, as it changes.
+  const words = columns.filter((column) => rows.some((row) => figureIn(textsOf(row)[column]) === undefined));
+  const codes = new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));
+  if (words.length === 0 && codes.size === rows.length) return [];
+  const figures = columns.filter((one) => !words.includes(one) && (one !== 'salePrice' || words.length === 0));
+  const told = [[], ...figures.map((one) => [one]), figures].map((beside) => {
+    const by = columns.filter((column) => words.includes(column) || beside.includes(column));
+    return rows.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
+  });
+  if (columns.length === 0) return [];
+  return told.find((names) => new Set(names).size === rows.length) ?? told.at(words.length > 0 ? 0 : -1) ?? [];
+}
 
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 

@@ -110,6 +110,6 @@ export function saidBy<Said extends object>(
       if (!(error instanceof Refusal)) throw error;
       leftOut.push({ row: row.number, why: error.message });
     }
-  if (!said) throw new Refusal(leftOut[0]?.why);
+  if (!said) throw new Refusal(leftOut[0]?.why, leftOut);
   return { said, leftOut };
 }

@@ -235,10 +235,16 @@ export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mappi
   const isColumn = (header: string, place: number): boolean =>
     used.includes(header) || (areNamed ? !isLetter(header) : (rows[0]?.[place] ?? null) !== null);
   const last = headers.findLastIndex(isColumn);
-  return rows.map((line, index) => ({
-    number: lineNumbers[index] ?? 0,
-    beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
-    cells: textsOf(line, fields),
-    others: textsOf(line, others),
-  }));
+  let group = '';
+  return rows.map((line, index) => {
+    const [text, another] = line.filter((cell) => cell !== null);
+    if (another === undefined) group = String(text ?? group);
+    return {
+      number: lineNumbers[index] ?? 0,
+      beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
+      cells: textsOf(line, fields),
+      // No column has an empty heading.
+      others: { ...textsOf(line, others), '': group },
+    };
+  });
 }
