@@ -34,6 +34,19 @@ it('settles the oldest day first, and INV-9 before INV-10', () => {
   expect(refs(settledBy(-100, docs, byRef('INV-11')))).toEqual([]);
 });
 
+it('leaves a bill open when the money that had paid it goes back', () => {
+  const invoice = doc('INV-1', 'sale-invoices', 100);
+  const paid = doc('DEP-1', 'payment-in', 130, '06/03/2025');
+  const paidBack = doc('DEP-2', 'payment-out', 70, '07/03/2025');
+  const docs = [invoice, paid, paidBack];
+  expect([...openAmounts(40, docs)]).toEqual([[invoice, 40]]);
+  expect(settledBy(0, docs, invoice)).toEqual([paid]);
+  expect([...openAmounts(170, [invoice, paidBack])]).toEqual([
+    [invoice, 100],
+    [paidBack, 70],
+  ]);
+});
+
 it('leaves nothing open that nobody could pay', () => {
   const thirds = doc('INV-1', 'sale-invoices', 100 / 3);
   expect(openAmounts(0.004, [thirds]).size).toBe(0);

@@ -8,9 +8,9 @@ type OwingDoc = Pick<LedgerTxnRow, '__src' | 'docKey' | 'partyId' | 'date' | 're
 
 /**
  * What is open on each document of a party that has this balance. All that the party has paid or been credited settles
- * what it owes, the opening balance first, then the oldest document; what the shop owes is settled in the same way. So
- * the open amounts of a party are the newest part of its debt, and together they are its balance. What was paid above the
- * total of a bill is part of the balance too, but nothing is open on that bill.
+ * what it owes: the opening balance first, then money and goods that it got back, then the oldest bill. What the shop owes
+ * is settled in the same way. So what is owed stands on the newest bills, and together the open amounts are the balance.
+ * What was paid above the total of a bill is part of the balance too, but nothing is open on that bill.
  *
  * The documents are in the order of `byDateThenNumber`. Those that aren't in the answer are settled.
  */
@@ -18,13 +18,14 @@ export function openAmounts<Doc extends OwingDoc>(balance: number, docs: readonl
   const open = new Map<Doc, number>();
   const side = Math.sign(balance);
   let left = Math.abs(balance);
-  for (let place = docs.length - 1; place >= 0 && balanceOrNothing(left) > 0; place--) {
-    const doc = docs[place];
-    const owed = doc ? side * partyLedgerDelta(doc) : 0;
-    if (!doc || owed <= 0) continue;
-    if (doc.paid <= doc.total) open.set(doc, Math.min(left, owed));
-    left = withoutDust(left - owed);
-  }
+  for (const areBills of [true, false])
+    for (let place = docs.length - 1; place >= 0 && balanceOrNothing(left) > 0; place--) {
+      const doc = docs[place];
+      const owed = doc && isBill(doc) === areBills ? side * partyLedgerDelta(doc) : 0;
+      if (!doc || owed <= 0) continue;
+      if (doc.paid <= doc.total) open.set(doc, Math.min(left, owed));
+      left = withoutDust(left - owed);
+    }
   return open;
 }
 
@@ -37,7 +38,7 @@ export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: re
   const side = Math.sign(partyLedgerDelta(settled));
   const spans = { 1: new Map<Doc, [from: number, to: number]>(), [-1]: new Map<Doc, [from: number, to: number]>() };
   const reached = { 1: Math.max(0, side * openingBalance), [-1]: Math.max(0, -side * openingBalance) };
-  for (const doc of docs) {
+  for (const doc of docs.toSorted((a, b) => Number(isBill(a)) - Number(isBill(b)))) {
     const owed = side * partyLedgerDelta(doc);
     const row = owed > 0 ? 1 : -1;
     const from = reached[row];
@@ -48,6 +49,9 @@ export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: re
   const meets = ([start, end]: [number, number]) => balanceOrNothing(Math.min(end, to) - Math.max(start, from)) > 0;
   return [...spans[-1]].flatMap(([doc, span]) => (meets(span) ? doc : []));
 }
+
+/** All others take back what was owed or paid. */
+const isBill = ({ docKey }: OwingDoc): boolean => docKey === 'sale-invoices' || docKey === 'purchase-bills';
 
 /** The order in which documents are listed and settled. Of one day, the bills come before the payments. */
 export const byDateThenNumber = (a: OwingDoc, b: OwingDoc): number =>

@@ -77,10 +77,9 @@ export function accountBeside(
   const bill = ref === undefined ? undefined : docs.find((doc) => doc.docKey === docKey && doc.ref === ref);
   const balance = side * partyBalance(party, docs);
   if (!bill) return { owed: balance, newer: 0 };
-  const newer = docs.reduce(
-    (sum, doc) => sum + (byDateThenNumber(doc, bill) > 0 ? Math.max(0, side * partyLedgerDelta(doc)) : 0),
-    0,
-  );
+  const newer = docs
+    .filter((doc) => doc.docKey === docKey && byDateThenNumber(doc, bill) > 0)
+    .reduce((sum, doc) => sum + Math.max(0, side * partyLedgerDelta(doc)), 0);
   return { owed: balanceOrNothing(balance - side * partyLedgerDelta(bill)), newer };
 }
 

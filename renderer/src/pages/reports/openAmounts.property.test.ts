@@ -93,11 +93,18 @@ function opFor(step: Exclude<Step, { do: 'clear' }>): ErpWriteOp | undefined {
   return { kind: 'postLedgerTxn', draft, source: txn.__src };
 }
 
-/** What is open on a party's documents, counted out like coins: each credit pays the oldest debt that is left. */
+const isBill = ({ docKey }: LedgerTxnRow) => docKey === 'sale-invoices' || docKey === 'purchase-bills';
+
+/**
+ * What is open on a party's documents, counted out like coins: each credit pays for what was taken back first, and then the
+ * oldest bill that is left.
+ */
 function countedOut(openingBalance: number, txns: readonly LedgerTxnRow[]): Map<string, number> {
   const amounts = [
     { ref: '', amount: openingBalance },
-    ...txns.toSorted(byDateThenNumber).map((txn) => ({ ref: txn.ref, amount: partyLedgerDelta(txn) })),
+    ...txns
+      .toSorted((a, b) => Number(isBill(a)) - Number(isBill(b)) || byDateThenNumber(a, b))
+      .map((txn) => ({ ref: txn.ref, amount: partyLedgerDelta(txn) })),
   ];
   const debts = amounts.filter(({ amount }) => amount > 0).map((one) => ({ ...one }));
   const credits = amounts.filter(({ amount }) => amount < 0).map(({ ref, amount }) => ({ ref, amount: -amount }));
@@ -127,7 +134,7 @@ async function shownOpen(): Promise<Record<string, Map<string, string>>> {
     getDomain(key)
       .exportRows()
       .map(({ cells }): [string, string] => [String(cells.ref), String(cells.unpaid)]);
-  const bills = SAMPLE_TXNS.filter(({ docKey }) => docKey === 'sale-invoices' || docKey === 'purchase-bills');
+  const bills = SAMPLE_TXNS.filter(isBill);
   const printed = bills.map(async (bill): Promise<[string, string]> => {
     const { grandTotal, received = 0 } = figuresOf(genericDocToDoc(await reprintOf(bill)));
     return [bill.ref, formatRs(Math.round((grandTotal - received) * 100) / 100)];
