@@ -208,6 +208,10 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   expect(await party.inputValue()).toBe('il');
   await press('Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
+  // Enter leads to the items, and Tab goes on all the same.
+  expect(await focused()).toBe(SEARCH_BOX);
+  await press('Tab', 'Tab');
+  await eventually(focused).toBe('Cash');
 
   await party.focus();
   await page.keyboard.type('asi', { delay });

@@ -167,7 +167,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         dialogs.closed();
         set({ ofWhich: null });
         if (meant) {
-          setSettings({ txnEntry: meant.kept });
+          if (meant.kept) setSettings({ txnEntry: meant.kept });
           take(meant);
         }
         end();

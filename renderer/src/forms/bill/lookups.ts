@@ -65,17 +65,20 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const last = bill.rows.find(({ key }) => key === bill.lastAddedKey);
   const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
   const alike = bill.rows.filter(({ itemId, unit }) => itemId === last?.itemId && unit === last.unit);
-  const inAll = alike.reduce((sum, one) => sum + num(one.key === row?.key ? row.qty : one.qty), 0);
+  const others = alike.reduce((sum, one) => sum + (one === last ? 0 : num(one.qty)), 0);
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
+  // Two rows of one item beside each other: the figure may be for both.
+  const isForBoth = others > 0 && bill.rows[bill.rows.findIndex((one) => one === last) - 1]?.itemId === last?.itemId;
   if (row && !quantityFirst)
-    meanings.push({
-      says: `${withoutDust(inAll)} × ${row.item} in all`,
-      row,
-      kept: { quantityFirst: false, ...noCode },
-    });
+    for (const counted of isForBoth && num(row.qty) > others ? [others, 0] : [0])
+      meanings.push({
+        says: `${withoutDust(num(row.qty) - counted + others)} × ${row.item} in all`,
+        row: { ...row, qty: String(withoutDust(num(row.qty) - counted)) },
+        kept: quantityFirst === undefined ? { quantityFirst: false, ...noCode } : noCode,
+      });
   // On an empty bill it can't count anything else, which tells nothing of the shop's habit.
   if (quantityFirst !== false || bill.rows.every(({ itemId }) => itemId === null))
     meanings.push({ says: ofNext, kept: row ? { quantityFirst: true, ...noCode } : noCode });

@@ -2,7 +2,7 @@ import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
+import { DateBox, PickBox, focusOn, useToday, windowUpTo } from '#kit';
 import { TAKES_NAME } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -119,6 +119,15 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
     'negativeStock',
   );
 
+  /** Where Enter had led back from, until something else happens to the rows. */
+  const left = useRef<{ box: EventTarget | null; rows: unknown }>(undefined);
+  const nextAfterParty = (): HTMLElement | undefined => {
+    const { box, rows } = left.current ?? {};
+    if (!(box instanceof HTMLElement) || rows !== entry.getState().draft.rows) return undefined;
+    const fields = box.closest(`[data-tour="${entry.tour}-party"]`)?.querySelectorAll<HTMLElement>('input, button');
+    return fields && [...fields][[...fields].indexOf(box) + 1];
+  };
+
   const rowsBeforeTab = useRef<unknown>(undefined);
   const pressFirst = (event: KeyboardEvent<HTMLElement>): void => {
     const { key, shiftKey, currentTarget } = event;
@@ -127,10 +136,12 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
     const isUp = key === 'ArrowUp' && !currentTarget.querySelector('[aria-expanded=true]');
     const isToQty = !text && (isUp || (isTab && lastAddedRow(entry.getState().draft) !== undefined));
     const isRefused = isTab && entry.refusesSearch();
-    if (!isToQty && !isRefused) return;
+    const next = isTab && !text ? nextAfterParty() : undefined;
+    if (!isToQty && !isRefused && !next) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isToQty) onGoToQty();
+    if (next) focusOn(next);
+    else if (isToQty) onGoToQty();
   };
 
   /** Tab takes the text as Enter does, and goes on in the item's row. */
@@ -140,7 +151,11 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
 
   const hint = isSmart ? 'Scan or enter barcode / item name to add' : 'Scan or enter barcode to add item';
   return (
-    <div onKeyDownCapture={pressFirst} onKeyDown={goOnInRow}>
+    <div
+      onKeyDownCapture={pressFirst}
+      onKeyDown={goOnInRow}
+      onFocus={({ relatedTarget }) => (left.current = { box: relatedTarget, rows: entry.getState().draft.rows })}
+    >
       <PickBox
         {...mark}
         {...TAKES_NAME}
