@@ -737,6 +737,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Units with a figure, such as “1 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
       '“Enamel” stands in 3 rows, which are? / one product / [different products, such as “Enamel 1 Ltr” and “Enamel 4 Ltr”]',
+      '“Primer” stands in 2 rows, which are? / called so, each with its code / [different products, such as “Primer Gallon” and “Primer Drum”]',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock',
       'create Enamel 4 Ltr: sells at Rs 3,400 a Pcs · 7 in stock',
@@ -751,7 +752,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { sizes: 'sizes', 'same name': 'different' },
+    { sizes: 'sizes', 'same name': 'different', 'same name: codes': 'different' },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',

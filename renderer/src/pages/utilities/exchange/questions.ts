@@ -339,21 +339,24 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         holders.set(itemCode, name);
         return name === other ? [] : itemCode;
       });
-      const [first = []] = several;
-      const [one, other] = new Set(first.map(({ number }) => names.get(number)));
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-      const answers = [
-        { id: 'one', label: 'one product' },
-        {
-          id: 'different',
-          label: `different products, such as “${one}” and “${other}”`,
-          cells: ({ number, cells: { itemCode = '' } }: ListRow) => ({
-            name: names.get(number),
-            itemCode: shared.includes(itemCode) ? '' : itemCode,
-          }),
-        },
-      ];
-      return [{ rows: several.flat(), text, answers }];
+      return [false, true].map((haveCodes) => {
+        const alike = several.filter((ofItem) => codesOf(ofItem).size > 1 === haveCodes);
+        const [first = []] = alike;
+        const [one, other] = new Set(first.map(({ number }) => names.get(number)));
+        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+        const answers = [
+          { id: 'one', label: haveCodes ? 'called so, each with its code' : 'one product' },
+          {
+            id: 'different',
+            label: `different products, such as “${one}” and “${other}”`,
+            cells: ({ number, cells: { itemCode = '' } }: ListRow) => ({
+              name: names.get(number),
+              itemCode: shared.includes(itemCode) ? '' : itemCode,
+            }),
+          },
+        ];
+        return { about: haveCodes ? 'codes' : undefined, rows: alike.flat(), text, answers };
+      });
     },
   },
   {
@@ -875,6 +878,9 @@ const textsBeside = ({ cells: { category, unit, packing = unit }, others }: List
   packing,
 });
 
+const codesOf = (rows: readonly ListRow[]): Set<string> =>
+  new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));
+
 const nameWith = (row: ListRow, by: Iterable<string>): string =>
   [textIn([row], 'name'), ...[...by].map((column) => textsBeside(row)[column]?.trim() ?? '')]
     .filter(isFilled)
@@ -903,8 +909,7 @@ function toldApart(rows: readonly ListRow[], counting: readonly string[]): strin
   });
   // A size and a colour tell them apart, and a figure where words can't. A price does only alone, as it changes.
   const words = columns.filter((column) => rows.some((row) => figureIn(textsOf(row)[column]) === undefined));
-  const codes = new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));
-  if (words.length === 0 && codes.size === rows.length) return [];
+  if (words.length === 0 && codesOf(rows).size === rows.length) return [];
   const figures = columns.filter((one) => !words.includes(one) && (one !== 'salePrice' || words.length === 0));
   const told = [[], ...figures.map((one) => [one]), figures].map((beside) => {
     const by = columns.filter((column) => words.includes(column) || beside.includes(column));
