@@ -20,7 +20,7 @@ import {
 import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
-import { linkedCloudBooks } from '#shared/sync/cloudBooks';
+import { STAFF_AS_NEW, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
@@ -119,6 +119,7 @@ export async function settleLaterChanges({
 }: Exchange & { answer: LaterChanges }): Promise<{ wereWhole: boolean }> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
+    const isSameService = replaced && (await linkedCloudBooks(replaced)) === (await linkedCloudBooks(exec));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
     if (answer === 'keep' && replaced) await exec.writeTx([BRING_BACK_UNDONE]);
     if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main'))))
@@ -128,7 +129,7 @@ export async function settleLaterChanges({
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
-    if (isInformed) await keepStaff(exec);
+    if (isInformed) await (isSameService ? keepStaff(exec) : exec.writeTx(STAFF_AS_NEW));
     else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());

@@ -565,17 +565,40 @@ it.each(['sale', 'bill', 'estimate'])(
   },
 );
 
+const SALESMAN = {
+  localId: 'u1',
+  name: 'Danish',
+  phone: '0300',
+  role: 'cashier',
+  username: 'danish',
+  password: 'long enough',
+  permissions: null,
+};
+
+it('brings the staff and their roles along to a new computer, which has accounts of its own', async () => {
+  await front.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: '{}' });
+  await front.staff.saveUser({ ...SALESMAN, username: 'danish.rider', role: 'role_1' });
+  await untilQuiet(front, back);
+  const backup = front.backUp();
+  const newService = await startTestService();
+  try {
+    front = new TestTill(await newService.openShop());
+    await untilQuiet(front);
+    await front.restore(backup);
+    await untilQuiet(front);
+    const second = new TestTill(front.session);
+    await untilQuiet(second);
+    for (const till of [front, second]) {
+      expect(await till.roster()).toMatchObject([{ name: 'Danish', role: 'role_1' }]);
+      expect(till.db.prepare('SELECT name FROM custom_roles').pluck().all()).toEqual(['Rider']);
+    }
+  } finally {
+    await newService.close();
+  }
+});
+
 it('does not bring a dismissed salesman back', async () => {
-  const dismissed = {
-    localId: 'u1',
-    name: 'Danish',
-    phone: '0300',
-    role: 'cashier',
-    username: 'danish',
-    password: 'long enough',
-    permissions: null,
-  };
-  await front.staff.saveUser(dismissed);
+  await front.staff.saveUser(SALESMAN);
   await untilQuiet(front, back);
   const backup = front.backUp();
   await front.staff.removeUser('u1');

@@ -25,12 +25,7 @@ export async function linkToCloudBooks(
   const before = await linkedCloudBooks(exec);
   if (before === cloudBooks) return;
   if (cloudBooks === null) await forgetCursors();
-  await exec.writeTx([
-    ...(cloudBooks === null
-      ? FORGET_CLOUD_IDS
-      : (['shared_users', 'custom_roles'] as const).flatMap(forgetIdsOf).map((sql) => ({ sql }))),
-    note(CLOUD_BOOKS_KEY, cloudBooks),
-  ]);
+  await exec.writeTx([...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW), note(CLOUD_BOOKS_KEY, cloudBooks)]);
 }
 
 export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);
@@ -41,6 +36,11 @@ function forgetIdsOf(table: SyncedTable): string[] {
     `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,
   ];
 }
+
+/** For a service that doesn't know the staff and their roles yet. */
+export const STAFF_AS_NEW: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const)
+  .flatMap(forgetIdsOf)
+  .map((sql) => ({ sql }));
 
 const FORGET_CLOUD_IDS: SqlStatement[] = quietly(
   [
