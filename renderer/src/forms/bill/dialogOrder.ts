@@ -22,10 +22,7 @@ interface Bill {
 }
 
 /** Lets the dialogs of a bill come one after the other, and holds back what is scanned while one is in the way. */
-export function createDialogOrder(
-  firstRows: readonly CartRow[],
-  { takesItems, isOneOpen, showNext, shownTab }: Bill,
-) {
+export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, isOneOpen, showNext, shownTab }: Bill) {
   const answered = answeredRowsOf(firstRows);
   let heldBack: HeldBack[] = [];
   let isOneClosing = false;

@@ -71,7 +71,11 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (row && !quantityFirst)
-    meanings.push({ says: `${withoutDust(inAll)} × ${row.item} in all`, row, kept: { quantityFirst: false, ...noCode } });
+    meanings.push({
+      says: `${withoutDust(inAll)} × ${row.item} in all`,
+      row,
+      kept: { quantityFirst: false, ...noCode },
+    });
   if (quantityFirst !== false) meanings.push({ says: ofNext, kept: { quantityFirst: true, ...noCode } });
   return meanings;
 }

@@ -415,7 +415,10 @@ describe('rows', () => {
   it.each([
     ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
     ['tea, 3 → 3 × Tea in all, soap, 2, eggs', '3 Box Tea 20, 2 Piece Soap 10, 1 Piece Eggs 5'],
-    ['tea, 3 → 3 × Tea in all, soap, 2*, eggs, 3x, soap', '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10'],
+    [
+      'tea, 3 → 3 × Tea in all, soap, 2*, eggs, 3x, soap',
+      '3 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5, 3 Piece Soap 10',
+    ],
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
     ['[tea], [tea], [tea], 2 → 2 × Tea in all, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
     ['[tea], [eggs], [tea], 2 → 3 × Tea in all, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
