@@ -1,8 +1,9 @@
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
-import { expect, test, vi } from 'vitest';
-import { isSameUser } from './connectionTable';
+import { networkInterfaces } from 'node:os';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { isSameUser, unconfirmedBytes } from './connectionTable';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -27,13 +28,46 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
-test('a program that comes by IPv6 is known, too', async ({ skip }) => {
-  const server = createServer().listen(0, '::1');
-  const isThere = await once(server, 'listening').catch(() => undefined);
-  if (!isThere) return skip();
-  const caller = connect((server.address() as AddressInfo).port, '::1');
+const addresses = Object.values(networkInterfaces()).flatMap((ones = []) => ones);
+const ipv6 = addresses.filter(({ family, scopeid }) => family === 'IPv6' && scopeid === 0);
+
+test.each(ipv6)('a program that comes by IPv6 is known, too: $address', async ({ address }) => {
+  const server = createServer().listen(0, address);
+  await once(server, 'listening');
+  const caller = connect((server.address() as AddressInfo).port, address);
   const [visitor] = (await once(server, 'connection')) as [Socket];
   expect(await isSameUser(visitor)).toBe(true);
   caller.destroy();
   server.close();
 });
+
+test.skipIf(process.platform !== 'linux')(
+  "takes no other connection's bytes for those of a printer, whatever ports that has",
+  async () => {
+    const ends: Socket[] = [];
+    const open = async (address: string, port: number, localPort: number): Promise<Socket> => {
+      const server = createServer({ pauseOnConnect: true }, (end) => void ends.push(end)).listen(port, address);
+      onTestFinished(() => void server.close());
+      await once(server, 'listening');
+      const socket = connect({
+        host: address,
+        port: (server.address() as AddressInfo).port,
+        localAddress: address,
+        localPort,
+      });
+      ends.push(socket);
+      await once(socket, 'connect');
+      return socket;
+    };
+    onTestFinished(() => ends.forEach((end) => end.destroy()));
+    const printer = await open('127.0.0.1', 0, 0);
+    const { localPort = 0, remotePort = 0 } = printer;
+    const many = Buffer.alloc(20_000_000);
+    for (let last = 2; last < 12; last++) {
+      const stranger = await open(`127.0.0.${last}`, remotePort, localPort);
+      stranger.write(many);
+      await vi.waitUntil(() => unconfirmedBytes(stranger));
+    }
+    expect(await unconfirmedBytes(printer)).toBe(0);
+  },
+);

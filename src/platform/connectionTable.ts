@@ -1,19 +1,21 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
 import { readFile } from 'node:fs/promises';
-import type { Socket } from 'node:net';
+import { isIPv4, type Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
 
 /**
  * How many bytes the system still holds for a connection, because the other end hasn't confirmed them. Without the table
  * the answer is 0.
  */
-export async function unconfirmedBytes({ localPort, remotePort, remoteFamily }: Socket): Promise<number> {
+export async function unconfirmedBytes(socket: Socket): Promise<number> {
+  const { localAddress, localPort, remoteAddress, remotePort, remoteFamily } = socket;
   if (process.platform !== 'linux' || !localPort || !remotePort) return 0;
   const connections = await readFile(remoteFamily === 'IPv6' ? '/proc/net/tcp6' : '/proc/net/tcp', 'utf8').catch(
     () => '',
   );
-  // A line starts with both addresses as ADDRESS:PORT, the state, and the lengths of the queues to send and to read.
-  const queue = new RegExp(`:${hex(localPort)} \\w+:${hex(remotePort)} \\w+ (\\w+):`).exec(connections)?.[1];
+  // A line starts with both ends, the state, and the lengths of the queues to send and to read.
+  const ends = `${endAt(localAddress, localPort)} ${endAt(remoteAddress, remotePort)}`;
+  const queue = new RegExp(`${ends} \\w+ (\\w+):`).exec(connections)?.[1];
   return Number.parseInt(queue ?? '0', 16);
 }
 
@@ -24,17 +26,24 @@ export async function unconfirmedBytes({ localPort, remotePort, remoteFamily }: 
 export async function isSameUser(socket: Socket): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
-  // The addresses count too, as another user may take the same ports at 127.0.0.2.
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
   const user = users.get(`${endAt(remoteAddress, remotePort)} ${endAt(localAddress, localPort)}`);
   return user !== undefined && [0, process.getuid?.()].includes(user);
 }
 
-/** As the table writes it: the address backwards, and both as hexadecimal numbers. */
+/**
+ * As the table writes it: both as hexadecimal numbers, and each four bytes of the address backwards. The address counts, as
+ * another user may take the same ports at 127.0.0.2.
+ */
 function endAt(address = '', port = 0): string {
-  const parts = address.replace(/^::ffff:/, '').split('.');
-  const written = parts.reverse().map((part) => hex(Number(part), 2));
-  return `${address === '::1' ? '01000000'.padStart(32, '0') : written.join('')}:${hex(port)}`;
+  const plain = address.replace(/^::ffff:|%.*/g, '');
+  const [start = '', end = ''] = plain
+    .split('::')
+    .map((part) => part.replace(/(\w+):?/g, (_, group: string) => group.padStart(4, '0').toUpperCase()));
+  const bytes = isIPv4(plain)
+    ? plain.replace(/(\d+)\.?/g, (_, part: string) => hex(Number(part), 2))
+    : start.padEnd(32 - end.length, '0') + end;
+  return `${bytes.replace(/(..)(..)(..)(..)/g, '$4$3$2$1')}:${hex(port)}`;
 }
 
 /** Who has which open connection, by the address and port of that end and of the other. */

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
@@ -75,3 +76,16 @@ test("recognises the shop's service at its port, and nobody else who listens the
   onTestFinished(again.close);
   for (const till of tills) await till(own.origin);
 }, 9_000);
+
+test.skipIf(process.platform !== 'linux' || process.getuid?.() !== 0)(
+  'trusts no program of another user, who has taken the port before the service ever ran',
+  async () => {
+    const take = `require('node:http').createServer((request, response) => response.end('{}'))
+      .listen(0, '127.0.0.1', function () { console.log(this.address().port) })`;
+    const stranger = spawn(process.execPath, ['-e', take], { uid: 65_534, cwd: '/', env: {} });
+    onTestFinished(() => void stranger.kill());
+    const [port] = (await once(stranger.stdout, 'data')) as [Buffer];
+    const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
+    await expect(check(`http://127.0.0.1:${String(port).trim()}`)).rejects.toThrow(StrangeService);
+  },
+);

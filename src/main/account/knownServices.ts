@@ -4,6 +4,7 @@ import { get, type IncomingMessage } from 'node:http';
 import { hostname } from 'node:os';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
+import { isSameUser } from '#platform/connectionTable';
 import type { Secrets } from '#platform/secrets';
 import { NoAnswer, UNREACHED } from '#shared/apiError';
 
@@ -62,16 +63,28 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
   return computer !== hostname();
 }
 
-/** Undefined for a program that proves nothing. */
+/**
+ * Undefined for a program that proves nothing. It fails for a program of another user, who may have taken the port before
+ * the service ever had it.
+ */
 async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
   // The connection is a new one, since who listens there now is in question.
-  const call = get(address + identityPath(question), { agent: false, signal: AbortSignal.timeout(PATIENCE_MS) });
+  const call = get(address + identityPath(question), {
+    agent: false,
+    // The system tells whose program it is only until that hangs up.
+    headers: { connection: 'keep-alive' },
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  });
   const answered = once(call, 'response') as Promise<[IncomingMessage]>;
   call.on('error', () => undefined);
   const [answer] = await answered.catch((cause: unknown) => {
     throw new NoAnswer(UNREACHED, { cause });
   });
+  if (!(await isSameUser(answer.socket))) {
+    call.destroy();
+    throw new StrangeService();
+  }
   const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }

@@ -33,7 +33,9 @@ export function readPort(name: string, given: string | undefined, usual: string)
 /** The message for whoever started a server whose port is taken. */
 export const explainPort = (error: unknown, name: string, port: number): unknown =>
   codeOf(error) === 'EADDRINUSE'
-    ? new Error(`Port ${port} is in use: it may be running already. If not, name another port in ${name}.`)
+    ? new Error(
+        `Port ${port} is in use. Unless you have started this in another terminal already, name another port in ${name}.`,
+      )
     : error;
 
 /** Runs servers until this process is told to end, then closes them. */

@@ -48,18 +48,22 @@ vi.mock('node:fs', async (load) => {
   return { ...real, createWriteStream: vi.fn(real.createWriteStream) };
 });
 
+let root: string;
 let folder: string;
 let shop: Computer;
 const inFolder = (...names: string[]) => join(folder, ...names);
+const outside = (name: string) => join(root, name);
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'tavo-backups-'));
+  root = mkdtempSync(join(tmpdir(), 'tavo-backups-'));
+  folder = join(root, 'data');
+  mkdirSync(folder);
   shop = await startComputer(folder);
 });
 afterEach(() => {
   vi.useRealTimers();
   shop.stop();
-  rmSync(folder, { recursive: true });
+  rmSync(root, { recursive: true });
 });
 
 const archivesIn = (path: string) => readdirSync(path).filter((name) => name.endsWith('.tavobackup'));
@@ -197,7 +201,7 @@ test.each([
 );
 
 test('backups on a disk that is unplugged stay in the list, and are pruned once it is back', async () => {
-  const [stick, drawer] = [inFolder('stick'), inFolder('drawer')];
+  const [stick, drawer] = [outside('stick'), outside('drawer')];
   await shop.backups.saveBackupSettings({ folder: stick });
   await make(['manual', 'manual'], 5, stick);
   renameSync(stick, drawer);
@@ -219,8 +223,14 @@ test('backups on a disk that is unplugged stay in the list, and are pruned once 
   expect(archivesIn(stick)).toEqual([]);
 });
 
+test('no backup makes a folder where TAVO keeps its own files, whatever the settings say', async () => {
+  await shop.settings.setSettings({ backup: { folder: inFolder('exchange.json') } });
+  await expect(shop.backups.createBackup('manual')).rejects.toThrow('TAVO keeps its own data there');
+  expect(existsSync(inFolder('exchange.json'))).toBe(false);
+});
+
 test('a stick that is pulled out right after its backup gets no folder on this computer in its place', async () => {
-  const stick = inFolder('stick');
+  const stick = outside('stick');
   const list = openBackupList({ dataFolder: folder, folder: () => stick, isOutside: async () => true, log: console });
   const [fileName, createdAt] = ['shop.tavobackup', '2026-01-03T09:00:00.000Z'];
   const path = join(stick, fileName);
@@ -230,7 +240,7 @@ test('a stick that is pulled out right after its backup gets no folder on this c
 });
 
 test('two sticks in turn each keep as many backups, and the latest of either is known', async () => {
-  const [stick, drawer] = [inFolder('stick'), inFolder('drawer')];
+  const [stick, drawer] = [outside('stick'), outside('drawer')];
   mkdirSync(stick);
   mkdirSync(drawer);
   await shop.backups.saveBackupSettings({ folder: stick, retentionCount: 2 });
@@ -238,9 +248,9 @@ test('two sticks in turn each keep as many backups, and the latest of either is 
   const made: string[] = [];
   for (let day = 0; day < 10; day++) {
     made.push((await shop.backups.createBackup('auto')).fileName);
-    renameSync(stick, inFolder('other'));
+    renameSync(stick, outside('other'));
     renameSync(drawer, stick);
-    renameSync(inFolder('other'), drawer);
+    renameSync(outside('other'), drawer);
     const left = await shop.backups.listBackups();
     expect(left.map(({ fileName }) => fileName)).toEqual(made.slice(-4).reverse());
     expect(left.filter(({ isDisconnected }) => !isDisconnected)).toHaveLength(Math.min(2, (day + 1) >> 1));
@@ -252,7 +262,7 @@ test('two sticks in turn each keep as many backups, and the latest of either is 
 });
 
 test('with a full disk in the computer, what reaches the stick is known and pruned', async () => {
-  await shop.backups.saveBackupSettings({ folder: inFolder('stick'), retentionCount: 2 });
+  await shop.backups.saveBackupSettings({ folder: outside('stick'), retentionCount: 2 });
   sellTea();
   await shop.backups.createBackup('auto');
   // Nothing can be written in the place of this folder.
@@ -260,7 +270,7 @@ test('with a full disk in the computer, what reaches the stick is known and prun
   const made: string[] = [];
   for (let day = 0; day < 3; day++) made.push((await shop.backups.createBackup('auto')).fileName);
   expect((await shop.backups.listBackups()).map(({ fileName }) => fileName)).toEqual([made[2], made[1]]);
-  expect(archivesIn(inFolder('stick'))).toEqual([made[1], made[2]]);
+  expect(archivesIn(outside('stick'))).toEqual([made[1], made[2]]);
 });
 
 test('backups that overlap with each other and with a delete all keep their entries', async () => {
@@ -309,7 +319,7 @@ test('a damaged shop makes no backup that passes for a good one', async () => {
 test.skipIf(!existsSync('/dev/full'))(
   'a backup to a full stick says which disk is full, and leaves nothing there',
   async () => {
-    const stick = inFolder('stick');
+    const stick = outside('stick');
     mkdirSync(stick);
     await shop.backups.saveBackupSettings({ folder: stick });
     const { createWriteStream: write } = await vi.importActual<typeof import('node:fs')>('node:fs');
@@ -335,7 +345,7 @@ const isRootOfUnix = process.getuid?.() === 0;
 test.skipIf(!findProgram('mkfifo'))(
   'others who may write in the backup folder get and spoil nothing by it',
   async () => {
-    const shared = inFolder('shared');
+    const shared = outside('shared');
     mkdirSync(shared);
     writeFileSync(inFolder('diary'), 'private');
     symlinkSync(inFolder('diary'), unfinishedArchive(shared, folder));
@@ -352,7 +362,7 @@ test.skipIf(!findProgram('mkfifo'))(
 );
 
 test.skipIf(!isRootOfUnix)("another user's archives in a shared folder push out none of the shop's", async () => {
-  const shared = inFolder('shared');
+  const shared = outside('shared');
   await shop.backups.saveBackupSettings({ folder: shared, retentionCount: 2 });
   sellTea();
   const { path, fileName } = await shop.backups.createBackup('manual');
@@ -475,7 +485,7 @@ test.each([undefined, 'The disk is full.'])(
       createBackup: async () => {
         into.push(shop.backups.getBackupSettings().folder);
         if (into.length > 1) return {} as never;
-        await choose(inFolder('stick'));
+        await choose(outside('stick'));
         if (failure) throw new Error(failure);
         return {} as never;
       },
@@ -483,7 +493,7 @@ test.each([undefined, 'The disk is full.'])(
     const schedule = openBackupSchedule({ backups, areBooksHere: () => true, clock, log: createLog([]) });
     schedule.armScheduler(shop.backups.getBackupSettings());
     await clock.advance(60_000);
-    expect(into).toEqual([inFolder('backups'), inFolder('stick')]);
+    expect(into).toEqual([inFolder('backups'), outside('stick')]);
     expect(schedule.whyFailed()).toBeUndefined();
     await clock.advance(23 * 3_600_000);
     expect(into).toHaveLength(2);

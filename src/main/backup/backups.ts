@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
@@ -9,7 +9,7 @@ import { allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/file
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
-import { isWithin } from '../files/ownFiles';
+import { assertMayKeepIn, isWithin } from '../files/ownFiles';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, openBackupList } from './backupList';
@@ -145,6 +145,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
+    // Settings come from pages and from other computers' backups. A folder named like a file of TAVO would keep it from starting.
+    if (resolve(folder) !== defaultBackupFolder(dataFolder)) await assertMayKeepIn(dataFolder, folder);
     const known = await list.read();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
     const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));

@@ -338,8 +338,8 @@ test('no restore begins or ends while a sale is open, nor without a backup of th
   isSaleOpen = true;
   await expect(shop.restore({ id })).rejects.toThrow('still being entered in a window');
   isSaleOpen = false;
-  writeFileSync(inFolder('no folder'), '');
-  await shop.backups.saveBackupSettings({ folder: inFolder('no folder', 'backups') });
+  writeFileSync(join(root, 'no folder'), '');
+  await shop.backups.saveBackupSettings({ folder: join(root, 'no folder', 'backups') });
   await expect(shop.restore({ id })).rejects.toThrow("no folder/backups can't be used.");
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
   await restart();
