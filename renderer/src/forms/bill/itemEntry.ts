@@ -179,6 +179,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** The item that Enter adds for a text in the search box. */
   const itemFor = (text: string): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
 
+  const isKnown = (text: string): boolean =>
+    text.trim() === '' ||
+    wordsOf(text, getState().draft) !== '' ||
+    itemFor(text) !== undefined ||
+    whyLeftOut(text, kind) !== undefined;
+
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
@@ -247,14 +253,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       }, text);
     },
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
-    refusesSearch(): boolean {
-      const { search, draft } = getState();
-      const isKnown = search.trim() === '' || wordsOf(search, draft) || itemFor(search) || whyLeftOut(search, kind);
-      return !isKnown && markFault();
-    },
+    refusesSearch: (): boolean => !isKnown(getState().search) && markFault(),
     /**
-     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does. A figure may be what belongs
-     * into the box to which the key leads, so it stays, unless that is the money.
+     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does. What nothing is called stays
+     * there until the bill is saved, and so does a figure, which may belong into the box to which the key leads. Only money is
+     * taken along.
      */
     finishSearch(goOn: () => void, isToMoney = false): void {
       const { search, draft } = getState();
@@ -262,9 +265,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (meanings.length > 0) {
         setSearch('');
         dialogs.addWhenFree(() => takeFigure(search, meanings));
-      } else if (!wordsOf(search, draft) && !this.refusesSearch()) this.enterSearch();
+      } else if (!wordsOf(search, draft) && isKnown(search)) this.enterSearch();
       if (getState().ofWhich) dialogs.addWhenFree(goOn);
-      else if (getState().search === '' || !markFault()) goOn();
+      else goOn();
     },
     /**
      * A code from a camera or a scanner. A figure in the search box is taken first, as with Enter. A code that no item has

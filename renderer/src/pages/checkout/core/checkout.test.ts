@@ -479,20 +479,27 @@ describe('rows', () => {
     setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill();
     const { applyBarcode, setSearch, enterSearch, completeSale } = till.checkout;
-    const goToParty = (): void => till.checkout.finishSearch(() => expect.unreachable());
     // On an empty bill it can only be for the next one.
     setSearch('3');
     applyBarcode('soap');
     expect(till.rows()).toEqual(['3 Piece Soap 10']);
     till.checkout.cancelSale();
     applyBarcode('soap');
-    for (const goOn of [completeSale, goToParty]) {
-      setSearch('7');
-      await goOn();
-      expect([till.fault(), till.rows()]).toEqual([
-        'search: 7 × Soap in all? Press Enter, or Esc to empty the box',
-        [expect.stringContaining('1 ')],
+    const goOn = vi.fn();
+    for (const [text, problem] of [
+      ['7', '7 × Soap in all? Press Enter'],
+      ['usman', `"usman" isn't on the bill yet`],
+    ] as const) {
+      setSearch(text);
+      // A key that names a place leads there.
+      till.checkout.finishSearch(goOn);
+      await completeSale();
+      expect([goOn.mock.calls.length, till.fault(), till.rows().length]).toEqual([
+        1,
+        expect.stringContaining(problem),
+        1,
       ]);
+      goOn.mockClear();
     }
     setSearch('soa 3');
     enterSearch();
