@@ -346,11 +346,15 @@ const ENDS = {
     await typist.goToSearch();
     await typist.type(good.name);
     await typist.press('F4');
-    await add(typist, meant, good, 1);
     await typist.scan(EGGS.code);
     await add(typist, meant, EGGS, 1);
+    // Only Enter adds what was typed, and the till says so.
+    await typist.press('F2');
+    await typist.seeSaved(() => false);
+    await typist.press('Enter');
+    await add(typist, meant, good, 1);
     meant.received = Math.ceil(meant.bill().total / 500) * 500;
-    if (n % 3 !== 1) await typist.press('F4');
+    await typist.press('F4');
     await typist.type(String(meant.received));
     await typist.press(n % 2 === 0 ? 'F2' : 'Enter');
   },

@@ -196,10 +196,13 @@ it('replaces a figure where a shortcut leads back to it, and refuses what can me
     await till.keyboard.press('Tab');
     expect(await box.evaluate((one) => one === document.activeElement)).toBe(false);
     await till.keyboard.press('F2');
-    await till
-      .getByRole('alert')
-      .filter({ hasText: /at most 100|two figures/ })
-      .waitFor();
+    const says = till.getByRole('alert').filter({ hasText: /at most 100|two figures/ });
+    await says.waitFor();
+    // It says so each time.
+    await till.keyboard.press('Control+f');
+    await says.waitFor({ state: 'hidden' });
+    await till.keyboard.press('F2');
+    await says.waitFor();
     expect(await box.evaluate((one) => one === document.activeElement)).toBe(true);
     await till.keyboard.type(right);
     expect(await box.inputValue()).toBe(right);

@@ -179,12 +179,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** The item that Enter adds for a text in the search box. */
   const itemFor = (text: string): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
 
-  const isKnown = (text: string): boolean =>
-    text.trim() === '' ||
-    wordsOf(text, getState().draft) !== '' ||
-    itemFor(text) !== undefined ||
-    whyLeftOut(text, kind) !== undefined;
-
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
@@ -253,19 +247,19 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       }, text);
     },
     /** Whether nothing is called like the text in the search box. It is marked then: only Enter adds a new item. */
-    refusesSearch: (): boolean => !isKnown(getState().search) && markFault(),
-    /**
-     * Somebody goes on by a key of the till. Takes the text in the search box first, as Enter does. What nothing is called stays
-     * there until the bill is saved, and so does a figure, which may belong into the box to which the key leads. Only money is
-     * taken along.
-     */
-    finishSearch(goOn: () => void, isToMoney = false): void {
+    refusesSearch(): boolean {
       const { search, draft } = getState();
-      const meanings = isToMoney ? meaningsBeforeMoney(search, draft) : [];
+      const isKnown = search.trim() === '' || wordsOf(search, draft) || itemFor(search) || whyLeftOut(search, kind);
+      return !isKnown && markFault();
+    },
+    /** Somebody goes on to the money. A figure in the search box may be that, and is taken along. */
+    goToMoney(goOn: () => void): void {
+      const { search, draft } = getState();
+      const meanings = meaningsBeforeMoney(search, draft);
       if (meanings.length > 0) {
         setSearch('');
         dialogs.addWhenFree(() => takeFigure(search, meanings));
-      } else if (!wordsOf(search, draft) && isKnown(search)) this.enterSearch();
+      }
       if (getState().ofWhich) dialogs.addWhenFree(goOn);
       else goOn();
     },

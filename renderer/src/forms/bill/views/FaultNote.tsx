@@ -79,8 +79,6 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     field.setAttribute('aria-describedby', lineId ?? noteId);
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
-    focusRefused(field);
-    if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     // It may lie over the box to which somebody goes next.
     const follow = new AbortController();
     const showOnly = ({ type }: Event): void => {
@@ -88,6 +86,8 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
       if (note) note.style.visibility = type === 'focus' ? '' : 'hidden';
     };
     for (const event of ['focus', 'blur']) field.addEventListener(event, showOnly, { signal: follow.signal });
+    focusRefused(field);
+    if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     return () => {
       follow.abort();
       field.removeAttribute('aria-describedby');

@@ -39,33 +39,27 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
   const isCredit = (): boolean => isOnCredit(entry.getState().draft.paymentMethod);
 
   const onBill = { over: page };
-  const goTo = (go: () => void) => (): void => entry.finishSearch(go);
   useKeyboardShortcut('sale.new', pressSave, { over: page, inDialog: finishWhatIsInFront });
   useKeyboardShortcut('sale.void', cancel, onBill);
   useKeyboardShortcut(
     'sale.payment',
     () => {
-      const asksPaidNow = isCredit() && !entry.kind.isCreditOnlyDoc;
-      const goToMoney = (): void => {
+      if (isCredit() && !entry.kind.isCreditOnlyDoc) return askPaidNow();
+      entry.goToMoney(() => {
         focusOn(received.current);
         // A question may still be on its way out.
         focusWhenFree(received);
-      };
-      entry.finishSearch(asksPaidNow ? askPaidNow : goToMoney, !asksPaidNow);
+      });
     },
     onBill,
   );
   useKeyboardShortcut('sale.focusSearch', () => writeAnew(search.current), onBill);
   useKeyboardShortcut(
     'sale.applyDiscount',
-    goTo(() => (discount.current ? focusOn(discount.current) : focusRowDiscount(entry.getState().draft))),
+    () => (discount.current ? focusOn(discount.current) : focusRowDiscount(entry.getState().draft)),
     onBill,
   );
-  useKeyboardShortcut(
-    'sale.focusParty',
-    goTo(() => writeAnew(party.current)),
-    onBill,
-  );
+  useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current), onBill);
   useKeyboardShortcut(
     'sale.deleteLastRow',
     () => {

@@ -447,7 +447,7 @@ describe('rows', () => {
     ['500 → Rs 500 received, 3', '1 Piece Soap 10, received 3'],
     ['3 → 3 × Soap in all, 4', '4 Piece Soap 10, received 40'],
     ['1000', '1 Piece Soap 10, received 1000'],
-    ['soap', '2 Piece Soap 10, received 20'],
+    ['soap', '1 Piece Soap 10, received 10'],
   ])('ask once whether a figure before the key for the money is money: %s', async (texts, result) => {
     setSettings({ txnEntry: { quantityFirst: false } });
     const till = await openTill();
@@ -456,7 +456,7 @@ describe('rows', () => {
     for (const [text = '', answer] of texts.split(', ').map((step) => step.split(' → '))) {
       const goOn = vi.fn();
       setSearch(text);
-      till.checkout.finishSearch(goOn, true);
+      till.checkout.goToMoney(goOn);
       const { ofWhich } = getState();
       expect([goOn.mock.calls.length, ofWhich === null]).toEqual(answer ? [0, false] : [1, true]);
       ofWhich?.answer(ofWhich.meanings.find(({ says }) => says === answer));
@@ -485,21 +485,13 @@ describe('rows', () => {
     expect(till.rows()).toEqual(['3 Piece Soap 10']);
     till.checkout.cancelSale();
     applyBarcode('soap');
-    const goOn = vi.fn();
     for (const [text, problem] of [
       ['7', '7 × Soap in all? Press Enter'],
       ['usman', `"usman" isn't on the bill yet`],
     ] as const) {
       setSearch(text);
-      // A key that names a place leads there.
-      till.checkout.finishSearch(goOn);
       await completeSale();
-      expect([goOn.mock.calls.length, till.fault(), till.rows().length]).toEqual([
-        1,
-        expect.stringContaining(problem),
-        1,
-      ]);
-      goOn.mockClear();
+      expect([till.fault(), till.rows().length]).toEqual([expect.stringContaining(problem), 1]);
     }
     setSearch('soa 3');
     enterSearch();
