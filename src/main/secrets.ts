@@ -9,7 +9,9 @@ import { tokenIn, type Tokens } from './staff/tokens';
 const NOT_THAT_SESSION = 'Somebody else is signed in. Sign out first, and then sign in again.';
 
 /** In letters. A session with the rights of the largest role has some thousand. */
-const LONGEST = 100_000;
+const LONGEST_SESSION = 100_000;
+/** A password or key of the settings. There may be one for each of the staff, and every change writes all of them. */
+const LONGEST = 4000;
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
 const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSettingsSecret(name);
 
@@ -53,7 +55,7 @@ export function registerSecretsIpc(
     },
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
-      if (name.length + (value?.length ?? 0) > LONGEST)
+      if (name.length + (value?.length ?? 0) > (isPersonsSecret(name) ? LONGEST_SESSION : LONGEST))
         throw new Error('That is too long for a secret. Shorten it, then save.');
       let stored = value ?? null;
       if (name === DEVICE_OWNER_SECRET) {

@@ -41,8 +41,7 @@ export interface AccountOptions {
 
 const BEING_EXCHANGED = 'Another shop is about to come in. Try again in a moment.';
 const UNDER_WAY_MS = 30_000;
-const STILL_UNDER_WAY =
-  'Something that was begun before still goes on, perhaps an open file dialog. Close it, then try again.';
+const STILL_UNDER_WAY = 'Something that was begun before still goes on, so TAVO starts again. Then sign in once more.';
 
 /**
  * Lets another shop in. All that the present one has here is put away first: its books and backups, its settings,
@@ -97,7 +96,11 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     engine.clearSession();
     await engine.finished();
     // What was asked for in the shop that goes must not be done in the one that comes.
-    if (!(await isDoneWithin(UNDER_WAY_MS, bridge.othersAreDone(page)))) throw new Error(STILL_UNDER_WAY);
+    if (!(await isDoneWithin(UNDER_WAY_MS, bridge.othersAreDone(page)))) {
+      // It may go on for days, and whoever began it may have meant to keep the other shop out.
+      options.relaunch();
+      throw new Error(STILL_UNDER_WAY);
+    }
     const former = [...(await secrets.all()).keys()];
     await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
     await signedIn.followDevice();
