@@ -390,7 +390,7 @@ const FURTHER_IN: readonly { page: string; clicks: readonly string[]; boxes: str
   { page: 'Items', clicks: ['Add Item'], boxes: 'MRP,Disc. On MRP For Sale (%),Purchase Price' },
   { page: 'Items', clicks: ['Add Item', 'Stock', 'Batch'], boxes: 'Opening Qty' },
   { page: 'Items', clicks: ['Add Item', 'Manufacturing', '+ Add row', '+ Add additional cost'], boxes: 'Qty,Cost' },
-  { page: 'Items', clicks: ['Add Item', 'Unit Pcs', 'Secondary Unit', 'Box (Box)'], boxes: 'Pieces in one Box' },
+  { page: 'Items', clicks: ['Add Item', 'Unit Pcs', 'Secondary Unit', 'Box'], boxes: 'Pieces in one Box' },
   { page: 'Items', clicks: ['Add Item', 'Auto-generate barcode', 'This code is on a box'], boxes: 'Pcs in the Box' },
   { page: 'Sale Invoices', clicks: ['Add Sale'], boxes: 'Qty,Price/Unit,Disc %' },
   { page: 'Sale Invoices', clicks: ['Add Sale', 'Tax', '+ Add Tax'], boxes: 'Rate %*' },
