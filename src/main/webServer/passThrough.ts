@@ -34,7 +34,8 @@ export interface PageGuard {
 
 /**
  * A reverse proxy: forwards a page's call to the cloud service at this address and streams the answer back. Answers false
- * when the path is another one. `onSignIn` may add to the answer to a sign-in on that `page`. Only the build without a host has no `guard`: its pages sync by themselves, with their own tokens.
+ * when the path is another one. `onSignIn` may add to the answer to a sign-in on that `page`. Only the build without a host has
+ * no `guard`: its pages sync by themselves, with their own tokens.
  */
 export function passThrough(
   address: string,
