@@ -80,6 +80,6 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
     boxKeys,
     save: pressSave,
     /** Enter in the last box. On credit that is no money, and what it changed must be seen first. */
-    finish: (): void => (isCredit() ? focusOn(saveButton.current) : pressSave()),
+    finish: (): void => (isCredit() ? focusOn(saveButton.current) : save()),
   };
 }
