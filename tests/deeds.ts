@@ -278,9 +278,8 @@ const DEEDS = {
   'names half a customer': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
     await typist.type('Bil');
-    // Until the list shows.
-    await typist.wait(600);
-    await typist.press(...(n % 2 === 0 ? ['Enter'] : ['ArrowDown', 'Enter']));
+    // Enter alone takes none of several.
+    await typist.press('Enter', 'ArrowDown', ...(n % 2 === 0 ? [] : ['ArrowDown']), 'Enter');
     meant.party = n % 2 === 0 ? 'Bilal' : 'Bilal School';
   },
   'names a new customer, and gives it up': async (typist, meant) => {

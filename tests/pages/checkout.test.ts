@@ -203,10 +203,8 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await eventually(() => party.inputValue()).toBe('Asif');
   await party.focus();
   await scan('il');
-  // None is taken that nobody saw. Then the keys do what they do in every list.
-  await page.getByRole('option', { name: 'Which party is "il"?' }).waitFor();
-  expect(await party.inputValue()).toBe('il');
-  await press('Enter');
+  await page.getByRole('option', { name: 'Which party is "il"?', selected: true }).waitFor();
+  await press('Enter', 'ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
   // Enter leads to the items, and Tab goes on all the same.
   expect(await focused()).toBe(SEARCH_BOX);
@@ -222,7 +220,7 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
   await party.fill('ha');
-  await page.getByRole('option', { name: 'Which party is "ha"?' }).waitFor();
+  await page.getByRole('option', { name: 'Which party is "ha"?', selected: true }).waitFor();
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 

@@ -94,10 +94,14 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
   return {
     removeRow,
-    /** Removes the row in which the cursor is, or else the one that was added last. */
+    /** Removes the row in which the cursor is, or else the marked one, and marks the one that takes its place. */
     removeMarkedRow(focusedKey?: string): void {
-      const key = focusedKey ?? lastAddedRow(getState().draft)?.key;
-      if (key !== undefined) removeRow(key);
+      const { draft } = getState();
+      const key = focusedKey ?? lastAddedRow(draft)?.key;
+      if (key === undefined) return;
+      const next = draft.rows[draft.rows.findIndex((row) => row.key === key) + 1];
+      removeRow(key);
+      if (next && next.itemId !== null) change((left) => ({ ...left, lastAddedKey: next.key }));
     },
     /** Takes a value that was typed or chosen in a row. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {

@@ -26,10 +26,7 @@ export interface PickOption {
   detail?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
-  /**
-   * An action that only tells or asks something, and looks like it. Enter takes no line then that wasn't on the screen, unless
-   * `onEnter` does.
-   */
+  /** An action that only tells or asks something, and looks like it. Enter takes no line then, unless `onEnter` does. */
   isNotice?: boolean;
 }
 
@@ -139,14 +136,11 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
-  /** Whether what matches several lines alike is taken once they show. */
-  const takesSeen = !onEnter && !onTaken;
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else what is told, else the first. */
+  /** The line to mark: the one that was picked, else what is told or asked, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    if (!sought || !marksFirst) return -1;
-    return takesSeen ? Math.max(0, firstChoice(all)) : firstMarked(all);
+    return sought && marksFirst ? firstMarked(all) : -1;
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -235,8 +229,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   /** The marked line, which a quick typist takes before the list shows. */
   const marked = (): Option | undefined => {
     const all = open ? lines : options(sought);
-    const asked = !open && takesSeen ? all.find(({ isNotice }) => isNotice) : undefined;
-    return asked ?? all[open ? active : toMark(all)];
+    return all[open ? active : toMark(all)];
   };
   const enter = (): void => {
     if (!onEnter || chosen) take(marked());
@@ -250,7 +243,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
       event.preventDefault();
       return enter();
     }
-    const line = meant ?? (takesSeen && sought && !event.shiftKey ? marked() : undefined);
+    const line = meant ?? (!onEnter && !onTaken && sought && !event.shiftKey ? marked() : undefined);
     if (!line || line.isAction) return;
     pick(line);
     // Some choices lead to a box of their own.

@@ -95,7 +95,7 @@ export function PartyAndPayment({
           : [];
         if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
-        // It can mean several parties. None gets the bill that nobody saw.
+        // It can mean several parties. None gets the bill unasked: the arrow keys lead to one, or to a new one who is called so.
         const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
         return [...add, ask, ...found];
       };

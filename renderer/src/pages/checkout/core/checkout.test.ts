@@ -686,9 +686,9 @@ describe('rows', () => {
 
   it('go by one key from the marked one on, or from where the cursor is', async () => {
     const till = await openTill();
-    for (const code of ['soap', 'tea', 'eggs', 'soap']) till.checkout.applyBarcode(code);
+    for (const code of ['soap', 'tea', 'eggs']) till.checkout.applyBarcode(code);
+    till.checkout.removeMarkedRow(till.keyOf(SOAP));
     till.checkout.removeMarkedRow();
-    till.checkout.removeMarkedRow(till.keyOf(TEA));
     expect([till.rows(), till.checkout.getState().draft.lastAddedKey]).toEqual([['1 Piece Eggs 5'], till.keyOf(EGGS)]);
     till.checkout.removeMarkedRow();
     expect(till.checkout.getState().draft.rows).toMatchObject([{ itemId: null, item: '' }]);
