@@ -93,10 +93,9 @@ it.each(places)('sells at the %s what was typed over a row, and refuses half a n
   await scan(page, '111');
   await cartIs(page, ['1 Soap 100']);
   await typeInto(page, 'Item', 'Ric');
-  await press(page, 'Tab');
   await page.getByRole('button', { name: 'Save', exact: true }).press('Enter');
   await told(page, 'Row 1: "Ric" isn\'t a saved item — pick it from the list or use + Add New Item');
-  await typeInto(page, 'Item', 'rice');
+  await typeInto(page, 'Item', 'ric');
   await press(page, 'Tab');
   await cartIs(page, ['1 Rice 400']);
   await save();
