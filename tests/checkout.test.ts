@@ -99,7 +99,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await fill(till, 'Qty', '60');
   await focusIs(till, SEARCH_BOX);
   await press(till, 'F2');
-  await till.getByText('Basmati Rice is out of stock.').waitFor();
+  await till.getByText('Only 50 Sk in stock', { exact: true }).waitFor();
   await focusIs(till, 'OK');
   await press(till, 'Enter');
   await focusIs(till, 'Qty');
