@@ -38,16 +38,15 @@ const ofNext = (meant: Meant, qty: number): string =>
   meant.meaningOf(String(qty)) === 'next' ? String(qty) : `${qty}*`;
 
 /**
- * Names an item, then types how many of it: the figure is for what was just named, whatever its row had before other items. If
- * there was none in between, the figure would be for all of them, so the quantity itself is typed.
+ * Names an item, then types how many of it. If the bill has some already, the figure may be for all of them, and the till may
+ * ask, so the quantity itself is typed.
  */
 async function typeHowMany(typist: Typist, meant: Meant, good: Good, n: number): Promise<void> {
   await typist.goToSearch();
-  const { row: last } = await typist.look();
   await typist.enter(good.name);
   const { row } = await typist.look();
   const figure = String(amountOf(good, n));
-  const isOfLast = meant.meaningOf(figure) === 'last' && last?.item !== good.name;
+  const isOfLast = meant.meaningOf(figure) === 'last' && !meant.has(good);
   if (!isOfLast) await goToQty(typist);
   await typist.type(isOfLast ? figure : String(round(Number(row?.qty) - 1 + amountOf(good, n))));
   await add(typist, meant, good, amountOf(good, n));
