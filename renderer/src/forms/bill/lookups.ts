@@ -62,16 +62,17 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   if (qty !== text.trim()) return [{ says: ofNext }];
   const { quantityFirst, shortCodes } = getSettings().txnEntry;
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
-  const last = bill.rows.find(({ key }) => key === bill.lastAddedKey);
+  const place = bill.rows.findIndex(({ key }) => key === bill.lastAddedKey);
+  const last = bill.rows[place];
   const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
-  const alike = bill.rows.filter(({ itemId, unit }) => itemId === last?.itemId && unit === last.unit);
-  const others = alike.reduce((sum, one) => sum + (one === last ? 0 : num(one.qty)), 0);
+  const alike = bill.rows.filter((one) => one !== last && one.itemId === last?.itemId && one.unit === last.unit);
+  const others = alike.reduce((sum, { qty: counted }) => sum + num(counted), 0);
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   // Two rows of one item beside each other: the figure may be for both.
-  const isForBoth = others > 0 && bill.rows[bill.rows.findIndex((one) => one === last) - 1]?.itemId === last?.itemId;
+  const isForBoth = others > 0 && bill.rows[place - 1]?.itemId === last?.itemId;
   if (row && !quantityFirst)
     for (const counted of isForBoth && num(row.qty) > others ? [others, 0] : [0])
       meanings.push({
