@@ -44,9 +44,9 @@ async function add(till: Page, item: string): Promise<void> {
 const overlay = (page: Page) => page.getByRole('alert').getByText('Updating TAVO to version 99.0.0');
 const inFolder = (...names: string[]): string => join(program.dataFolder, ...names);
 
-/** The archives that updates have made. The program may have ended. */
+/** The archives that updates have made. The program may have ended, or have made no backup yet. */
 async function backupsBeforeUpdates(): Promise<string[]> {
-  const index = JSON.parse(await readFile(inFolder('backup-manifest.json'), 'utf8')) as BackupEntry[];
+  const index = JSON.parse(await readFile(inFolder('backup-manifest.json'), 'utf8').catch(() => '[]')) as BackupEntry[];
   return index.filter(({ kind }) => kind === 'pre-update').map(({ path }) => path);
 }
 
