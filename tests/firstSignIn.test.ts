@@ -88,3 +88,16 @@ it('keeps out who starts it anew after a sign-out that found no room on the disk
   page = await program.openPage();
   await signInForm().waitFor();
 }, 180_000);
+
+it('lets somebody else in where what is stored of the last one stops every window', async () => {
+  await signIn('sana', 'open sesame');
+  await page.evaluate(async () => {
+    const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { user: object };
+    const user = { ...session.user, username: { no: 'text' } };
+    await api!.secrets.set('account.session', JSON.stringify({ ...session, user }));
+  });
+  await page.reload();
+  await page.getByRole('button', { name: 'Sign out', exact: true }).click();
+  await signIn('shop1', 'long enough');
+  await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
+}, 180_000);

@@ -299,6 +299,11 @@ test.each(['[{', '{}', ''])('a damaged list, here "%s", is made anew from the ba
   expect(without(await shop.backups.listBackups())).toEqual(before);
   await shop.backups.createBackup('manual');
   expect(await shop.backups.listBackups()).toHaveLength(3);
+  // What is no archive is left as it was found, closed.
+  if (process.platform === 'linux')
+    expect(execFileSync('ls', ['-l', `/proc/${process.pid}/fd`], { encoding: 'utf8' })).not.toContain(
+      'photo.tavobackup',
+    );
 });
 
 test('a damaged shop makes no backup that passes for a good one', async () => {

@@ -31,14 +31,14 @@ export async function describeFound(
   fileName: string,
 ): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
   const path = join(folder, fileName);
+  const file = await lstat(path).catch(() => undefined);
+  if (!file || ![0, process.getuid?.() ?? file.uid].includes(file.uid)) return undefined;
   const described = await describeArchive(path).catch(() => undefined);
   if (!described?.createdAt) return undefined;
-  const { size: sizeBytes, uid } = await lstat(path);
-  if (![0, process.getuid?.() ?? uid].includes(uid)) return undefined;
   const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
   const entry = {
     // The same each time, as the list may not be stored.
-    ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes },
+    ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes: file.size },
     // Pruning never removes what it doesn't know.
     kind: KINDS.find((kind) => kind === described.kind) ?? 'pre-update',
     ...{ sales, isEmpty, isDamaged },

@@ -82,9 +82,13 @@ async function readArchive<T>(
 async function openArchive(path: string): Promise<ZipFile> {
   // Another user may put a pipe into a shared folder at any moment, and opening that would never end.
   const file = openSync(path, WITHOUT_WAITING.flag);
-  if (fstatSync(file).isFile()) return fromFdPromise(file, { autoClose: false, decodeStrings: false });
-  closeSync(file);
-  throw new Error(NO_BACKUP);
+  try {
+    if (!fstatSync(file).isFile()) throw new Error(NO_BACKUP);
+    return await fromFdPromise(file, { autoClose: false, decodeStrings: false });
+  } catch (error) {
+    closeSync(file);
+    throw error;
+  }
 }
 
 const CONFIG_FORMS: Record<(typeof CONFIG_FILES)[number], (content: unknown) => boolean> = {

@@ -1,11 +1,13 @@
 import { Button } from '@fluentui/react-components';
 import { WarningRegular } from '@fluentui/react-icons';
-import { Component, type ReactNode } from 'react';
+import { Component, type ReactElement, type ReactNode } from 'react';
 import { CodeNotLoaded } from '#kit';
 import { NoticeCard } from './NoticeCard';
 
 interface PageBoundaryProps {
   children: ReactNode;
+  /** What to do instead of opening it again, which wouldn't help. */
+  wayOut?: ReactElement;
 }
 
 /**
@@ -33,7 +35,7 @@ export class PageBoundary extends Component<PageBoundaryProps, { error?: unknown
       <NoticeCard
         icon={<WarningRegular />}
         title="This page has stopped"
-        action={<Button onClick={() => this.setState({ error: undefined })}>Open it again</Button>}
+        action={this.props.wayOut ?? <Button onClick={() => this.setState({ error: undefined })}>Open it again</Button>}
       >
         Something in it went wrong. What you had saved is safe; what you were typing here may be lost.
       </NoticeCard>

@@ -1,12 +1,14 @@
+import { Button } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
-import { AskBeforeDiscarding, ToastHost, followBackButton, notify } from '#kit';
-import { AuthProvider, request, tellFarewell } from '#services/account';
+import { AskBeforeDiscarding, ToastHost, followBackButton, notify, notifyWhenFailed } from '#kit';
+import { AuthProvider, forgetSession, request, tellFarewell } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { keepScansOutOfForms } from '#services/scanning';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
 import { isSaleOpen } from '#services/updates/activeSale';
 import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
+import { PageBoundary } from '../routes';
 import { FileDialogs } from '../standIns/FileDialog';
 import { MenuBar } from '../standIns/MenuBar';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
@@ -37,12 +39,15 @@ export function App() {
   useEffect(tellFarewell, []);
   return (
     <AppearanceProvider>
-      <AuthProvider updates={UPDATES}>
-        <AskBeforeDiscarding isWanted={asks}>
-          <AuthGate />
-        </AskBeforeDiscarding>
-        <UpdateInstallingOverlay />
-      </AuthProvider>
+      {/* What is stored of whoever is signed in may be what stops it. */}
+      <PageBoundary wayOut={<Button onClick={() => void signOutAnew()}>Sign out</Button>}>
+        <AuthProvider updates={UPDATES}>
+          <AskBeforeDiscarding isWanted={asks}>
+            <AuthGate />
+          </AskBeforeDiscarding>
+          <UpdateInstallingOverlay />
+        </AuthProvider>
+      </PageBoundary>
       {/* Outside `AuthGate`, so that a toast about signing out stays on the screen. */}
       <ToastHost />
       <FileDialogs />
@@ -51,6 +56,10 @@ export function App() {
       <OtherTabNotice />
     </AppearanceProvider>
   );
+}
+
+async function signOutAnew(): Promise<void> {
+  if (await notifyWhenFailed(forgetSession(), { title: "You're still signed in" })) location.reload();
 }
 
 /** Opens a page in a browser tab, for a host that can't open windows of its own. */

@@ -6,6 +6,7 @@ export {
   peekSignedOutNotice,
   clearSignedOutNotice,
   tellFarewell,
+  logout as forgetSession,
   type Session,
 } from '../cloud/session';
 export { AuthProvider, useAuth } from './AuthProvider';
