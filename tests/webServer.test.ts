@@ -18,21 +18,22 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.program.remove());
 
-it('tells another port of the computer nothing that opens the bridge or a service', async () => {
+it('tells another port of the computer nothing that opens the bridge or a service, and takes its cookies', async () => {
   const heard: IncomingMessage[] = [];
   const listener = createServer((request, response) => {
     heard.push(request);
-    response.end();
+    const cookies = Array.from({ length: 10 }, (_, place) => `c${place}=${'c'.repeat(4000)}; Max-Age=9999`);
+    response.setHeader('set-cookie', cookies).end();
   });
   await once(listener.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void listener.close());
-  const picture = `http://127.0.0.1:${(listener.address() as AddressInfo).port}/a.png`;
-  await shop.office.evaluate((address) => void (new Image().src = address), picture);
-  await expect.poll(() => heard.length).toBe(1);
   const tab = await shop.office.context().newPage();
-  await tab.goto(picture);
+  await tab.goto(`http://127.0.0.1:${(listener.address() as AddressInfo).port}/`);
+  expect((await tab.goto(shop.office.url()))?.status()).toBe(200);
   await tab.close();
+  await shop.office.context().clearCookies({ name: /^c\d$/ });
 
+  expect(heard).not.toEqual([]);
   for (const { headers } of heard) {
     const replayed = { cookie: headers.cookie ?? '', origin };
     const bridge = new WebSocket(`${origin.replace('http', 'ws')}/bridge?session=thief`, { headers: replayed });

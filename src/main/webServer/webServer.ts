@@ -64,7 +64,7 @@ export const contentPolicyFor = (framed: string[]): string =>
   [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: https: http:",
+    "img-src 'self' data: blob: https:",
     "media-src 'self' data: blob:",
     "font-src 'self' data:",
     // The screens' own origin is not in this list: an outside page in a frame could open the screens there, and they
@@ -94,7 +94,8 @@ export async function startWebServer({
   log,
   colours = () => 'light',
 }: WebServerOptions): Promise<WebServer> {
-  const server = createServer();
+  // A browser sends the cookies of every program of this computer along, at most 180 of 4 KB.
+  const server = createServer({ maxHeaderSize: 1_000_000 });
   const connections = new Set<Socket>();
   server.on('connection', (socket) => {
     connections.add(socket);
