@@ -66,7 +66,7 @@ function knownUnit(typed: string): KnownUnit | undefined {
 export const withPlainSizes = (text: string): string =>
   comparable(text).replace(/(\p{Number})\s*(\p{Letter}+)/gu, (_, figure: string, unit: string) => {
     const [name = unit] = knownUnit(unit)?.names ?? [];
-    return `${figure} ${name}`;
+    return figure + name;
   });
 
 /** The name that says what a unit is: the short one, unless only the full one does, as with "Carton (C1)". */

@@ -1112,6 +1112,24 @@ it.each(['leave', 'set'])(
   },
 );
 
+it('asks nothing about a list that it has told apart before, and takes no code of a shade for a tin', async () => {
+  const head = 'Item,Shade,Packing,Rate,Stock,Code';
+  const tins = [
+    'Silk,White,1 Ltr,900,5,W1',
+    'Silk,White,4 Ltr,3400,2,W4',
+    'Silk,Grey,4 Ltr,3300,1,G4',
+    'Red,,4 Ltr,3300,2,R',
+  ];
+  await importFile('products', csvOf(head, ...tins), { sizes: 'sizes', 'same name: codes': 'different' });
+  const found = ['Silk White 1 Ltr', 'Silk White 4 Ltr', 'Silk Grey 4 Ltr', 'Red 4 Ltr'];
+  expect(shownOf('products', csvOf(head, ...tins))).toEqual(
+    found.map((name) => expect.stringContaining(`keep ${name}:`)),
+  );
+  expect(
+    shownOf('products', csvOf(head, 'Red,,16 Ltr,13000,1,R'), { sizes: 'sizes', 'other name': 'another' }),
+  ).toContain('create Red 16 Ltr: sells at Rs 13,000 a Pcs · 1 in stock');
+});
+
 it('knows a unit of the shop in the plural', async () => {
   await write({ kind: 'createUnit', full: 'Tablet', short: 'Tab' });
   const list = csvOf('Item,Unit,Rate', 'Panadol,Tablets,3', 'Brufen,TABS.,4');

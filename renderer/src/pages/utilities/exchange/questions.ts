@@ -6,6 +6,7 @@ import {
   UNITS,
   formatNum,
   formatRs,
+  getItemsByCode,
   getItemsByName,
   getPartiesByName,
   normLower,
@@ -167,6 +168,7 @@ const otherNames = <T extends { id: number; name: string }>(
   key: 'name' | 'item' = 'name',
 ): Question => ({
   id: 'other name',
+  after: 'known size',
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
@@ -199,15 +201,30 @@ const otherNames = <T extends { id: number; name: string }>(
   },
 });
 
-/** A product may be called "Silk 4 Ltr", and its list have "Silk" and "4L" in two columns. */
-const sizedNames = (key: 'name' | 'item'): Question => ({
-  id: 'sized names',
+/** A product may be called "Silk White 4 Ltr", and its list have "Silk", "White" and "4L" in three columns. */
+const namesInColumns = (key: 'name' | 'item'): Question => ({
+  id: 'names in columns',
   doubts(rows) {
     const inBooks = nameInBooks();
-    const nameIn = ({ cells: { [key]: name = '', unit = '' } }: ListRow): string | undefined =>
-      /\p{Number}/u.test(unit) ? inBooks(`${name} ${unit}`) : undefined;
-    // The tins of a shade may share its code.
-    return [clear(rows.filter(nameIn), (row) => ({ [key]: nameIn(row), unit: '', itemCode: '' }))];
+    const isSize = ({ cells: { unit = '' } }: ListRow): boolean => /\p{Number}/u.test(unit);
+    const nameIn = (row: ListRow): string | undefined => {
+      const { [key]: name = '', unit = '' } = row.cells;
+      const sized = isSize(row) ? inBooks(`${name} ${unit}`) : undefined;
+      if (sized || getItemsByName(name).length > 0) return sized;
+      // The tins of a shade may share its code. So the rest of the name has to stand in the row, too.
+      const called = withPlainSizes(name);
+      const beside = withPlainSizes(Object.values(textsBeside(row)).join(' ')).split(' ');
+      const isInRow = (stored: string): boolean =>
+        stored.startsWith(`${called} `) &&
+        stored
+          .slice(called.length + 1)
+          .split(' ')
+          .every((word) => beside.includes(word));
+      const ofCode = ITEM_FINDER.marksIn(row.cells).flatMap(getItemsByCode);
+      return ofCode.find((item) => isInRow(withPlainSizes(item.name)))?.name;
+    };
+    const cells = (row: ListRow): Cells => ({ [key]: nameIn(row), itemCode: '', ...(isSize(row) && { unit: '' }) });
+    return [clear(rows.filter(nameIn), cells)];
   },
 });
 
@@ -264,7 +281,7 @@ const SEVERAL_ROWS: Question = {
 const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
-  sizedNames('name'),
+  namesInColumns('name'),
   ...UNITS_IN_HEADINGS,
   {
     id: 'sizes',
@@ -674,7 +691,7 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
-  sizedNames('item'),
+  namesInColumns('item'),
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
