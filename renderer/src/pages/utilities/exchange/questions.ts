@@ -212,14 +212,12 @@ const namesInColumns = (key: 'name' | 'item'): Question => ({
       const sized = isSize(row) ? inBooks(`${name} ${unit}`) : undefined;
       if (sized || getItemsByName(name).length > 0) return sized;
       // The tins of a shade may share its code. So the rest of the name has to stand in the row, too.
-      const called = withPlainSizes(name);
-      const beside = withPlainSizes(Object.values(textsBeside(row)).join(' ')).split(' ');
-      const isInRow = (stored: string): boolean =>
-        stored.startsWith(`${called} `) &&
-        stored
-          .slice(called.length + 1)
-          .split(' ')
-          .every((word) => beside.includes(word));
+      const isInRow = (stored: string): boolean => {
+        const called = withPlainSizes(`${name.trim()} `);
+        const beside = withPlainSizes(Object.values(textsBeside(row)).join(' ')).split(' ');
+        const rest = stored.slice(called.length).split(' ');
+        return stored.startsWith(called) && rest.every((word) => beside.includes(word));
+      };
       const ofCode = ITEM_FINDER.marksIn(row.cells).flatMap(getItemsByCode);
       return ofCode.find((item) => isInRow(withPlainSizes(item.name)))?.name;
     };
