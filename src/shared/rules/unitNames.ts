@@ -62,6 +62,13 @@ function knownUnit(typed: string): KnownUnit | undefined {
   return [name, ...singular].map((one) => BY_NAME.get(one)).find((unit) => unit !== undefined);
 }
 
+/** A text with the units behind figures written in one way, as "4 Ltr" and "4L" are the same tin. */
+export const withPlainSizes = (text: string): string =>
+  comparable(text).replace(/(\p{Number})\s*(\p{Letter}+)/gu, (_, figure: string, unit: string) => {
+    const [name = unit] = knownUnit(unit)?.names ?? [];
+    return figure + name;
+  });
+
 /** The name that says what a unit is: the short one, unless only the full one does, as with "Carton (C1)". */
 export const tellingName = ({ full, short }: Pick<UnitRow, 'full' | 'short'>): string =>
   !knownUnit(short) && knownUnit(full) ? full : short;

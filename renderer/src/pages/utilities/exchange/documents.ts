@@ -113,7 +113,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         alsoCalled:
           'Item Name, Product, Service, Product Name, Title, Book, Medicine, Description, Particulars, آئٹم, چیز, اشیاء, تفصیل',
       },
-      { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
+      {
+        key: 'qty',
+        label: 'Quantity',
+        required: true,
+        namesUnit: 'quantity',
+        alsoCalled: `${named} Qty, تعداد, مقدار`,
+      },
       { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ, اکائی' },
       {
         key: 'price',

@@ -1,6 +1,6 @@
 // Lists as shops have them: what the page asks about them, and what it says that will be stored.
 import { beforeEach, expect, it } from 'vitest';
-import { write } from '#data/books';
+import { getItemsByName, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
@@ -91,8 +91,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes that are no units',
     [
       'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create 7up: sells at Rs 60 a Pcs · 0 in stock',
+      'Products without a unit, such as “7up 24x250ml”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create 7up 24x250ml: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
     csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
@@ -146,7 +146,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
-      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock — a price of it changes so much that the list may mean another unit',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -154,7 +154,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons without unit',
     [
-      'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock — a price of it changes so much that the list may mean another unit',
     ],
     'products',
     csvOf('Item Name,Price', 'Pepsi,1400'),
@@ -735,7 +735,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'tins of one paint, and a piece beside its carton',
     [
-      'Units with a figure, such as “1 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
+      'Units with a figure, such as “4 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
       '“Enamel” stands in 3 rows, which are? / one product / [different products, such as “Enamel 1 Ltr” and “Enamel 4 Ltr”]',
       '“Primer” stands in 2 rows, which are? / called so, each with its code / [different products, such as “Primer Gallon” and “Primer Drum”]',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
@@ -995,6 +995,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'stock beside': 'all', stock: 'set' },
   ],
   [
+    'how many a carton holds, which is no stock',
+    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock'],
+    'products',
+    csvOf('Item,Pcs/Ctn,Qty per Ctn,Rate', 'Fanta,24,24,65'),
+  ],
+  [
     'a corrected title',
     [
       '“Green Tea” has the item code of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
@@ -1070,6 +1076,66 @@ it('finds the products again that another list told apart', async () => {
     'update Primer DULUX: sells at Rs 1,000 a Pcs (before: Rs 990 a Pcs) · 0 in stock',
     'update Enamel 1 Ltr DULUX: sells at Rs 950 a Pcs (before: Rs 900 a Pcs) · 0 in stock',
     'Row 2: it has nothing but a name, like the heading of a group',
+  ]);
+});
+
+it('keeps the tins of a paint apart from list to list, and finds them on a bill', async () => {
+  const list = csvOf(
+    'Item,Packing,Rate,Stock',
+    'Black,1L,880,10',
+    'Red,4L,3300,2',
+    'Silk,4L,2700,2',
+    'Silk,16L,9900,2',
+  );
+  await importFile('products', list, { sizes: 'sizes', 'same name': 'different' });
+  const next = csvOf('Item,Packing,Rate', 'Black,4 Ltr,3380', 'Red,4 Ltr,3500', 'Red,1 Ltr,990', 'Silk,4 Litres,2800');
+  expect(shownOf('products', next, { sizes: 'sizes' }).slice(2)).toEqual([
+    'create Black 4 Ltr: sells at Rs 3,380 a Pcs · 0 in stock',
+    'update Red 4L: sells at Rs 3,500 a Pcs (before: Rs 3,300 a Pcs) · 2 in stock',
+    'create Red 1 Ltr: sells at Rs 990 a Pcs · 0 in stock',
+    'update Silk 4L: sells at Rs 2,800 a Pcs (before: Rs 2,700 a Pcs) · 2 in stock',
+  ]);
+  const bill = csvOf('Date,Supplier,Item,Packing,Qty,Rate,Payment', '25/10/2026,Asif,Silk,16 Ltr,2,9000,credit');
+  expect(shownOf('purchases', bill).at(-1)).toMatch(/ · 2 Pcs Silk 16L at Rs 9,000 · /);
+});
+
+it.each(['leave', 'set'])(
+  'counts what a till sells while a list is imported whose stock is answered with “%s”',
+  async (stock) => {
+    const list = csvOf('Item,Rate,Stock', 'Sugar,160,50', 'Fanta,65,60', 'Tea,250,20');
+    const imported = importFile('products', list, { stock });
+    for (const name of ['Fanta', 'Tea'])
+      await write({ kind: 'adjustStock', itemId: getItemsByName(name)[0]?.id ?? 0, delta: -5 });
+    await imported;
+    const inStock = ['Sugar', 'Fanta', 'Tea'].map((name) => getItemsByName(name)[0]?.stock);
+    expect(inStock).toEqual([50, stock === 'set' ? 55 : 43, 15]);
+  },
+);
+
+it('asks nothing about a list that it has told apart before, and takes no code of a shade for a tin', async () => {
+  const head = 'Item,Shade,Packing,Rate,Stock,Code';
+  const tins = [
+    'Silk,White,1 Ltr,900,5,W1',
+    'Silk,White,4 Ltr,3400,2,W4',
+    'Silk,Grey,4 Ltr,3300,1,G4',
+    'Red,,4 Ltr,3300,2,R',
+  ];
+  await importFile('products', csvOf(head, ...tins), { sizes: 'sizes', 'same name: codes': 'different' });
+  const found = ['Silk White 1 Ltr', 'Silk White 4 Ltr', 'Silk Grey 4 Ltr', 'Red 4 Ltr'];
+  expect(shownOf('products', csvOf(head, ...tins))).toEqual(
+    found.map((name) => expect.stringContaining(`keep ${name}:`)),
+  );
+  expect(
+    shownOf('products', csvOf(head, 'Red,,16 Ltr,13000,1,R'), { sizes: 'sizes', 'other name': 'another' }),
+  ).toContain('create Red 16 Ltr: sells at Rs 13,000 a Pcs · 1 in stock');
+});
+
+it('knows a unit of the shop in the plural', async () => {
+  await write({ kind: 'createUnit', full: 'Tablet', short: 'Tab' });
+  const list = csvOf('Item,Unit,Rate', 'Panadol,Tablets,3', 'Brufen,TABS.,4');
+  expect(shownOf('products', list)).toEqual([
+    'create Panadol: sells at Rs 3 a Tab · 0 in stock',
+    'create Brufen: sells at Rs 4 a Tab · 0 in stock',
   ]);
 });
 

@@ -87,19 +87,19 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     key: 'salePrice',
     label: 'Sale Price',
     isAsked: true,
-    namesUnit: true,
+    namesUnit: 'price',
     alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
-    namesUnit: true,
+    namesUnit: 'price',
     alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
     label: 'Stock',
-    namesUnit: true,
+    namesUnit: 'quantity',
     alsoCalled:
       'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
@@ -195,7 +195,9 @@ export const PRODUCTS: ImportExportDomain = {
           : // A formula gives 0 where the supplier's list has no price.
             (item?.salePrice && !after.salePrice) || (item?.purchasePrice && !after.purchasePrice)
             ? 'a price of it becomes zero'
-            : (after.stock ?? 0) < 0 && 'its stock is below zero'),
+            : PRICES.some((key) => isFarFrom(after[key], item?.[key]))
+              ? 'a price of it changes so much that the list may mean another unit'
+              : (after.stock ?? 0) < 0 && 'its stock is below zero'),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
@@ -217,6 +219,12 @@ export const ITEM_FINDER: Finder<ItemRow> = {
     isOfSeveral(unit) ? [] : [...codesIn(barcode), ...codesIn(itemCode)].map(codeKey),
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
+
+const PRICES = ['salePrice', 'boxPrice', 'purchasePrice', 'packCost'] as const;
+
+/** Few prices treble between two lists. Those of a strip and a tablet differ by more. */
+const isFarFrom = (price?: number | null, before?: number | null): boolean =>
+  !!price && !!before && Math.max(price / before, before / price) > 3;
 
 /** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
@@ -250,6 +258,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
     Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
+  if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)
       said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
@@ -266,6 +275,9 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   if (isService(row, item)) said.kind = said.stock === undefined ? 'service' : 'product';
   return said;
 }
+
+/** The cell that says by how much the stock of an item changes. */
+export const STOCK_CHANGE = 'stock change';
 
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;

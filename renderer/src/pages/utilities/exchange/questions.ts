@@ -6,6 +6,7 @@ import {
   UNITS,
   formatNum,
   formatRs,
+  getItemsByCode,
   getItemsByName,
   getPartiesByName,
   normLower,
@@ -13,7 +14,7 @@ import {
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isBigger, isOfSeveral } from '#shared/rules/unitNames';
+import { isBigger, isOfSeveral, withPlainSizes } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
@@ -28,9 +29,9 @@ import {
 } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
-import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { FIGURES, ITEM_FINDER, STOCK_CHANGE, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { NEW_NAME, gatherBy, recordsOf, type Finder } from './records';
-import { isSameFigure, unitNamedBy, type Mapping } from './table';
+import { isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeForAll, sizeIn, unitCalled } from './units';
 
 /** Something that rows can mean in two ways. */
@@ -167,6 +168,7 @@ const otherNames = <T extends { id: number; name: string }>(
   key: 'name' | 'item' = 'name',
 ): Question => ({
   id: 'other name',
+  after: 'known size',
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
@@ -191,10 +193,36 @@ const otherNames = <T extends { id: number; name: string }>(
         cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
       },
       { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
-      { id: 'another', label: `another ${one}` },
+      // The tins of a shade may share its code.
+      { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
     ];
     // A bill renames nothing.
     return [{ rows: others, text, answers: key === 'name' ? answers : answers.slice(1) }];
+  },
+});
+
+/** A product may be called "Silk White 4 Ltr", and its list have "Silk", "White" and "4L" in three columns. */
+const namesInColumns = (key: 'name' | 'item'): Question => ({
+  id: 'names in columns',
+  doubts(rows) {
+    const inBooks = nameInBooks();
+    const isSize = ({ cells: { unit = '' } }: ListRow): boolean => /\p{Number}/u.test(unit);
+    const nameIn = (row: ListRow): string | undefined => {
+      const { [key]: name = '', unit = '' } = row.cells;
+      const sized = isSize(row) ? inBooks(`${name} ${unit}`) : undefined;
+      if (sized || getItemsByName(name).length > 0) return sized;
+      // The tins of a shade may share its code. So the rest of the name has to stand in the row, too.
+      const isInRow = (stored: string): boolean => {
+        const called = withPlainSizes(`${name.trim()} `);
+        const beside = withPlainSizes(Object.values(textsBeside(row)).join(' ')).split(' ');
+        const rest = stored.slice(called.length).split(' ');
+        return stored.startsWith(called) && rest.every((word) => beside.includes(word));
+      };
+      const ofCode = ITEM_FINDER.marksIn(row.cells).flatMap(getItemsByCode);
+      return ofCode.find((item) => isInRow(withPlainSizes(item.name)))?.name;
+    };
+    const cells = (row: ListRow): Cells => ({ [key]: nameIn(row), itemCode: '', ...(isSize(row) && { unit: '' }) });
+    return [clear(rows.filter(nameIn), cells)];
   },
 });
 
@@ -251,7 +279,7 @@ const SEVERAL_ROWS: Question = {
 const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
-  otherNames(ITEM_FINDER, () => ITEMS),
+  namesInColumns('name'),
   ...UNITS_IN_HEADINGS,
   {
     id: 'sizes',
@@ -259,21 +287,21 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const withFigure = rows.filter(
         (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
       );
-      // "1 Dozen" is a Dozen. Beside 4 litres of the same paint, "1 Ltr" is another tin.
-      const one = (row: ListRow): string => /^[1۱]\s*(\P{Number}+)$/u.exec(textIn([row], 'unit'))?.[1] ?? '';
-      const inSizes = new Set(withFigure.filter((row) => !one(row)).map((row) => normLower(textIn([row], 'name'))));
-      const named = (row: ListRow): string => (inSizes.has(normLower(textIn([row], 'name'))) ? '' : one(row));
-      const others = withFigure.filter((row) => !named(row));
-      const answers = [
-        {
-          id: 'sizes',
-          label: 'what one piece holds',
-          cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }),
-        },
-        { id: 'units', label: 'units, and the prices and the stock are for these' },
-      ];
+      // "1 Dozen" is a Dozen. Beside tins of 4 litres, "1 Ltr" is another tin.
+      const withoutOne = (row: ListRow): string => textIn([row], 'unit').replace(/^[1۱]\s*(?=\P{Number}+$)/u, '');
+      const others = withFigure.filter((row) => withoutOne(row) === textIn([row], 'unit'));
+      const units = {
+        id: 'units',
+        label: 'units, and the prices and the stock are for these',
+        cells: (row: ListRow) => ({ unit: withoutOne(row) }),
+      };
+      const sizes = {
+        id: 'sizes',
+        label: 'what one piece holds',
+        cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }),
+      };
       const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
-      return [clear(withFigure.filter(named), (row) => ({ unit: named(row) })), { rows: others, text, answers }];
+      return [{ rows: withFigure, text, answers: others.length > 0 ? [sizes, units] : [units] }];
     },
   },
   {
@@ -281,6 +309,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     id: 'known size',
     doubts(rows) {
       const names = new Map<number, string>();
+      const inBooks = nameInBooks();
       // Most names of a new list begin no other, and need no search.
       const beginnings = new Set(
         ITEMS.flatMap(({ name }) =>
@@ -293,10 +322,9 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         if (!first || !beginnings.has(name) || getItemsByName(name).length > 0) continue;
         const columns = Object.keys(textsBeside(first));
         const pairs = columns.flatMap((one, place) => columns.slice(place).map((other) => new Set([one, other])));
-        const isKnown = (by: Iterable<string>): boolean =>
-          ofItem.some((row) => getItemsByName(nameWith(row, by)).length > 0);
-        const by = pairs.find(isKnown);
-        if (by) for (const row of ofItem) names.set(row.number, nameWith(row, by));
+        const nameIn = (row: ListRow, by: Iterable<string>) => inBooks(nameWith(row, by));
+        const by = pairs.find((pair) => ofItem.some((row) => nameIn(row, pair)));
+        if (by) for (const row of ofItem) names.set(row.number, nameIn(row, by) ?? nameWith(row, by));
       }
       const known = rows.filter(({ number }) => names.has(number));
       const text = `“${textIn(known, 'name')}” in row ${known[0]?.number} is`;
@@ -359,6 +387,24 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       });
     },
   },
+  {
+    // The next list may have another tin of a paint that this one has in a single size.
+    id: 'single size',
+    doubts(rows) {
+      const sizes = new Map<string, string>();
+      for (const row of rows) {
+        const [name, size] = [normLower(textIn([row], 'name')), textIn([row], 'packing')];
+        sizes.set(name, (sizes.get(name) ?? size) === size ? size : '');
+      }
+      const single = rows.filter((row) => {
+        const name = textIn([row], 'name');
+        const size = withPlainSizes(sizes.get(normLower(name)) ?? '');
+        return size && !withPlainSizes(name).includes(size) && getItemsByName(name).length === 0;
+      });
+      return [clear(single, (row) => ({ name: nameWith(row, ['packing']) }))];
+    },
+  },
+  otherNames(ITEM_FINDER, () => ITEMS),
   {
     // No till sells a product without a unit.
     id: 'counted in',
@@ -438,7 +484,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows, { stock = '' }) {
       const own = unitNamedBy(stock);
       const isBeside = (other: string): boolean =>
-        isSameFigure(other, stock) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
+        isSameStock(stock, other) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
       const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
       const unit = unitNamedBy(heading);
       const withPacks = rows.filter(({ others }) => figureIn(others?.[heading]));
@@ -479,21 +525,34 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   {
     id: 'stock',
     doubts(rows) {
-      const other = rows.flatMap((row) => {
-        const item = itemOf(row);
-        if (!item || item.stock === null || isAsExported(row, 'stock', item)) return [];
+      // The till may sell while a long list is imported. So a row says by how much it changes the stock.
+      const changes = new Map<number, number>();
+      const listed = rows.filter((row) => {
+        const { stock: inBooks = null } = itemOf(row) ?? {};
         const stock = stockIn(row.cells.stock, stockUnitIn(row), [row]);
-        return stock === undefined || stock === item.stock
-          ? []
-          : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
+        if (inBooks === null || stock === undefined) return false;
+        changes.set(row.number, isAsExported(row, 'stock', itemOf(row)) ? 0 : withoutDust(stock - inBooks));
+        return true;
       });
-      const unclear = other.map(({ row }) => row);
-      const text = `The list has another stock than the books: ${other[0]?.text} for “${textIn(unclear, 'name')}”`;
+      const changeIn = ({ number }: ListRow): number => changes.get(number) ?? 0;
+      const other = listed.filter(changeIn);
+      const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
       const answers = [
         { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
-        { id: 'set', label: "Set it to the list's" },
+        {
+          id: 'set',
+          label: "Set it to the list's",
+          cells: (row: ListRow) => ({ stock: '', [STOCK_CHANGE]: `${changeIn(row)}` }),
+        },
       ];
-      return [{ rows: unclear, text, answers }];
+      const text = `The list has another stock than the books: ${formatNum(withoutDust(inBooks + change))} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
+      return [
+        clear(
+          listed.filter((row) => !changeIn(row)),
+          () => ({ stock: '' }),
+        ),
+        { rows: other, text, answers },
+      ];
     },
   },
 ];
@@ -630,6 +689,7 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
+  namesInColumns('item'),
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
@@ -877,6 +937,13 @@ const textsBeside = ({ cells: { category, unit, packing = unit }, others }: List
   category,
   packing,
 });
+
+/** Finds the stored name of a product, however its size is written. */
+function nameInBooks(): (name: string) => string | undefined {
+  let names: ReadonlyMap<string, string> | undefined;
+  return (name) =>
+    (names ??= new Map(ITEMS.map((item) => [withPlainSizes(item.name), item.name]))).get(withPlainSizes(name));
+}
 
 const codesOf = (rows: readonly ListRow[]): Set<string> =>
   new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));

@@ -154,7 +154,7 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
-  if (!column.namesUnit || !unitNamedBy(heading)) return -1;
+  if (!column.namesUnit || !unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
   const place = clearness(withoutUnit(heading), column);
   // Beside "Price", "Price / Dzn" is another one.
   return place < 0 ? place : names.length + place;
@@ -170,9 +170,12 @@ export const unitNamedBy = (heading: string): string | undefined =>
 const withoutUnit = (heading: string): string =>
   heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
 
-/** Whether two headings name the same figure, in whatever units: "Stock Ctn" and "Stock (Pcs)". */
-export const isSameFigure = (heading: string, other: string): boolean =>
-  wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
+/** Whether a figure is for one of its unit: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
+const isPer = (heading: string): boolean => /\/|(?<!\p{Letter})per(?!\p{Letter})/iu.test(heading);
+
+/** Whether two headings name the same stock, in whatever units: "Stock Ctn" and "Stock (Pcs)". */
+export const isSameStock = (heading: string, other: string): boolean =>
+  heading !== '' && !isPer(other) && wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
 
 const known = new Map<ImportColumn, readonly string[]>();
 

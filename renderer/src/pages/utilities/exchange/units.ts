@@ -17,9 +17,11 @@ import { figureIn, isFilled } from './cells';
 import { Refusal, type Cells } from './domain';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
-/** The shop's unit that a list calls so: "Pcs." may be its Piece. */
+/** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
-  getUnitsByName(name)[0] ?? UNITS.find(({ full, short }) => areSpellings(name, short) || areSpellings(name, full));
+  getUnitsByName(name)[0] ??
+  getUnitsByName(name.trim().replace(/(?<=\p{Letter}{3})s?\.?$/iu, ''))[0] ??
+  UNITS.find(({ full, short }) => areSpellings(name, short) || areSpellings(name, full));
 
 /** An item's own unit, if it has one and that isn't gone. */
 export const ownUnitOf = (item: ItemRow | undefined): UnitRow | undefined => getUnitById(item?.unitId);
@@ -34,8 +36,8 @@ export interface UnitOfItem {
 /** The unit of an item that a list calls so, if the shop has said how many of the item's own one it holds. */
 export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const own = { unitId: item.unitId ?? 0, size: 1 };
-  if (!name.trim() || getUnitsByName(name).some(({ id }) => id === item.unitId)) return own;
   const unit = unitCalled(name);
+  if (!name.trim() || [unit, ...getUnitsByName(name)].some((one) => one?.id === item.unitId)) return own;
   // An item without a unit is counted in whatever it is sold in.
   if (!ownUnitOf(item)) return unit && { unitId: unit.id, size: 1 };
   const size = unit && sizeOf(item, unit.id);
