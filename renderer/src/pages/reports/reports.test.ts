@@ -101,19 +101,25 @@ it('shows what the shop has borrowed as what it owes', async () => {
 });
 
 describe('the tax reports', () => {
-  it('tell the tax that was taken, and none where none was', () => {
+  it('tell the tax that was taken and not given back, and none where none was', () => {
     const taxed = testTxn('sale-invoices', 1, { total: 1180, tax: 180, taxRate: 18 });
-    applyHydration({ ...noBooks(), ledger: ledgerOf(taxed, testTxn('sale-invoices', 2, { total: 100 })) });
-    expect(readReport('gst-report').tiles).toEqual([
-      'Taxable Value Rs 1,100',
-      'Total GST Rs 180',
-      'Invoice Total Rs 1,280',
+    const untaxed = testTxn('sale-invoices', 2, { total: 100 });
+    const back = [
+      testTxn('sale-return', 3, { items: [line(1, 2, 100, { taxRate: 18, taxAmt: 36 })], total: 236, tax: 36 }),
+      testTxn('sale-return', 4, { total: 10 }),
+    ];
+    applyHydration({ ...noBooks(), ledger: ledgerOf(taxed, untaxed, ...back) });
+    const gst = readReport('gst-report');
+    expect(gst.rows.slice(2).map((row) => row.split(' | ').slice(-3).join())).toEqual([
+      '-Rs 200,-Rs 36,-Rs 236',
+      '-Rs 10,Rs 0,-Rs 10',
     ]);
+    expect(gst.tiles).toEqual(['Taxable Value Rs 890', 'Total GST Rs 144', 'Invoice Total Rs 1,034']);
     expect(readReport('tax-rate')).toMatchObject({
-      rows: ['0% | Rs 100 | Rs 0', '18% | Rs 1,000 | Rs 180'],
-      tiles: ['Taxable Value Rs 1,100', 'Total Tax Rs 180'],
+      rows: ['0% | Rs 90 | Rs 0', '18% | Rs 800 | Rs 144'],
+      tiles: ['Taxable Value Rs 890', 'Total Tax Rs 144'],
     });
-    expect(readReport('pnl').tiles[0]).toBe('Total Income Rs 1,100');
+    expect(readReport('pnl').tiles[0]).toBe('Total Income Rs 890');
   });
 
   const mixed = [

@@ -1,12 +1,16 @@
 import { lineRevenues, partyNameOf, rowIdOf, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { roundToCents } from '#shared/rules/amounts';
+import { MONEY_SIGN } from '#shared/rules/balances';
 import { sumBy } from '#shared/rules/exactSum';
 import { moneySum, report, wideColumn } from './reportDef';
-import { TOTAL } from './transactionReports';
 
-const taxOf = ({ tax = 0 }: LedgerTxnRow): number => tax;
-const taxableOf = (txn: LedgerTxnRow): number => txn.total - taxOf(txn);
+/** What came back takes its tax back, too. */
+const soldWithTax = (span: DaySpan): LedgerTxnRow[] => txnsBetween(['sale-invoices', 'sale-return'], span);
+
+const totalOf = ({ docKey, total }: LedgerTxnRow): number => MONEY_SIGN[docKey] * total;
+const taxOf = ({ docKey, tax = 0 }: LedgerTxnRow): number => MONEY_SIGN[docKey] * tax;
+const taxableOf = (txn: LedgerTxnRow): number => totalOf(txn) - taxOf(txn);
 
 export const GST_REPORT = report<LedgerTxnRow>({
   columns: [
@@ -14,14 +18,14 @@ export const GST_REPORT = report<LedgerTxnRow>({
     wideColumn('party', 'Party', partyNameOf),
     moneyColumn('taxable', 'Taxable', 130, taxableOf),
     moneyColumn('tax', 'GST', 110, taxOf),
-    { ...TOTAL, width: 130 },
+    { ...moneyColumn('total', 'Total', 130, totalOf), bold: true },
   ],
   id: rowIdOf,
-  rows: ({ span }) => txnsBetween(['sale-invoices'], span),
+  rows: ({ span }) => soldWithTax(span),
   tiles: (sales) => [
     moneySum('Taxable Value', sales, taxableOf),
     moneySum('Total GST', sales, taxOf),
-    moneySum('Invoice Total', sales, ({ total }) => total),
+    moneySum('Invoice Total', sales, totalOf),
   ],
   documentOf: (txn) => txn,
 });
@@ -53,7 +57,7 @@ export const TAX_RATE_REPORT = report<TaxedAt>({
 
 function salesByRate(span: DaySpan): TaxedAt[] {
   const rates = new Map<number, TaxedAt>();
-  for (const sale of txnsBetween(['sale-invoices'], span))
+  for (const sale of soldWithTax(span))
     for (const { rate, taxable, tax } of taxedPartsOf(sale)) {
       const sum = rates.get(rate) ?? { rate, taxable: 0, tax: 0 };
       rates.set(rate, sum);

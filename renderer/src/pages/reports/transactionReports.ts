@@ -36,7 +36,7 @@ const DAY = dayColumn(({ date }: LedgerTxnRow) => date);
 const totalOf = ({ total }: LedgerTxnRow): number => total;
 const openOf = ({ open = 0 }: LedgerTxnRow): number => open;
 
-export const TOTAL = { ...moneyColumn('total', 'Total', 120, totalOf), bold: true };
+const TOTAL = { ...moneyColumn('total', 'Total', 120, totalOf), bold: true };
 
 /** All documents of one kind, with what is left to pay of them. */
 const documents = (

@@ -123,6 +123,27 @@ it.each([
   expect(editor.total()).toBe(charges.total);
 });
 
+it.each([
+  ['sale-invoices', 'sale-return'],
+  ['purchase-bills', 'purchase-return'],
+] as const)('asks before it refunds what an unpaid account would take: %s', async (docKey, returnKey) => {
+  const unpaid = draftOf(docKey, { partyId: CUSTOMER, items: [soap(10, 100)], total: 1000, balance: 300 });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: unpaid });
+  for (const [refund, question] of [
+    ['500', /^Rs 300 are unpaid .* refund Rs 200\.$/],
+    ['200', undefined],
+  ] as const) {
+    editor?.stop();
+    editor = openEditor(returnKey, undefined, { ask: (asked) => expect(asked.message).toMatch(question ?? /never/) });
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP, { qty: '5', price: '100' });
+    editor.choosePaymentMethod('cash');
+    editor.typeReceived(refund, true);
+    await editor.save(false);
+    expect(txnsByKind(returnKey)).toHaveLength(question ? 0 : 1);
+  }
+});
+
 it('gives back for a whole box what was paid for it', async () => {
   const draft = draftOf('sale-invoices', { items: [BOX_OF_SOAP], discount: 110, total: 990 });
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft });

@@ -1,4 +1,4 @@
-import { formatRs, getTxnBySource, settlersOf } from '#data/books';
+import { formatRs, getPartyById, getTxnBySource, settlersOf } from '#data/books';
 import { isLedgerDoc } from '#shared/records/documents';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
@@ -49,6 +49,20 @@ export function doublePayment({ draft, figures }: EnteredBill<DocumentDraft>) {
   return {
     title: `Is ${opened.doc.ref} paid twice?`,
     message: `${formatRs(settled.amount)} of it is settled by ${settled.by}. With what you entered, ${formatRs(twice)} would be paid once more.`,
+    confirmLabel: 'Save anyway',
+  };
+}
+
+/** The question before a new return moves money while its party's account is unpaid, perhaps for these very goods. */
+export function unpaidReturn({ kind: { isReturn, isSale }, draft, figures }: EnteredBill<DocumentDraft>) {
+  if (!isReturn || draft.opened) return undefined;
+  const { balance = 0 } = getPartyById(draft.partyId) ?? {};
+  const owed = isSale ? balance : -balance;
+  const toPay = openBalance(figures.grandTotal, Math.max(0, owed));
+  if (openBalance(figures.grandTotal - figures.balance, toPay) === 0) return undefined;
+  return {
+    title: 'Were these goods paid for?',
+    message: `${formatRs(owed)} are unpaid on the account of ${draft.party}. To take the return off that, go back and refund ${formatRs(toPay)}.`,
     confirmLabel: 'Save anyway',
   };
 }
