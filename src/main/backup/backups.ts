@@ -103,6 +103,13 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     return known;
   };
 
+  /** Whether a folder that is missing can be made on its disk: of two sticks that take turns, one may be new. */
+  const isDiskThere = async (folder: string): Promise<boolean> => {
+    const above = dirname(folder);
+    if (above === folder) return false;
+    return (await isThere(above)) ? areOnDifferentDisks(above, dataFolder).catch(() => false) : isDiskThere(above);
+  };
+
   const list = openBackupList({ dataFolder, folder: () => getBackupSettings().folder, isOutside, log });
 
   const isRestoreRecent = async (): Promise<boolean> => {
@@ -149,8 +156,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     if (resolve(folder) !== defaultBackupFolder(dataFolder)) await assertMayKeepIn(dataFolder, folder);
     const known = await list.read();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
-    const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
-    if (isUnplugged && known.some(({ path }) => dirname(path) === folder))
+    const isMissing = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
+    if (isMissing && known.some(({ path }) => dirname(path) === folder) && !(await isDiskThere(folder)))
       throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     // A restore may replace a shop whose database can't even be opened.
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;

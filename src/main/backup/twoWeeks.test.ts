@@ -28,6 +28,9 @@ vi.mock('#platform/disks', () => ({
   areOnDifferentDisks: async (one: string, other: string) => one.includes('stick') !== other.includes('stick'),
 }));
 
+/** A new stick has no such folder yet. */
+const backupsOn = (stick: string): string => join(stick, 'Backups');
+
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
@@ -120,7 +123,7 @@ it.each(SHOPS)(
       disk.isFull = isDiskFull(day);
       await pass(morning);
       const shop = (computer = await startComputer(data));
-      if (hasStick && day === 0) await shop.backups.saveBackupSettings({ folder: stick });
+      if (hasStick && day === 0) await shop.backups.saveBackupSettings({ folder: backupsOn(stick) });
       const sync = openSyncOf(shop);
       const schedule = openBackupSchedule({
         backups: shop.backups,
@@ -161,8 +164,8 @@ it.each(SHOPS)(
     disk.isFull = false;
     const left = [stick, drawer].flatMap((folder) => {
       try {
-        const archives = readdirSync(folder).filter((name) => name.endsWith('.tavobackup'));
-        return archives.map((name) => ({ name, path: join(folder, name) }));
+        const archives = readdirSync(backupsOn(folder)).filter((name) => name.endsWith('.tavobackup'));
+        return archives.map((name) => ({ name, path: join(backupsOn(folder), name) }));
       } catch {
         return [];
       }
