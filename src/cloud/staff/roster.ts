@@ -32,6 +32,9 @@ export const ROSTER_SCHEMA = `
 
 /** By the time, as an older copy of the service doesn't know which ids it has given since. */
 const NEXT_ID = "max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster'))";
+/** Whom an older copy has lost gets the former id again, by which all tills know them. */
+const FORMER_ID = `(SELECT value FROM json_each(json_array(?))
+  WHERE value BETWEEN ${FIRST_ID} AND ${NEXT_ID} + 1000 AND value NOT IN (SELECT id FROM roster))`;
 
 /** Earlier versions kept them among the records of the books. */
 export function takeInEarlierStaff(store: CloudStore): void {
@@ -85,13 +88,15 @@ export class Roster {
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
       : this.store
-          .prepare(`INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (${NEXT_ID}, ?, ?, ?, ?)`)
-          .run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
+          .prepare(`INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (coalesce(${FORMER_ID}, ${NEXT_ID}), ?, ?, ?, ?)`)
+          .run(Number(id) || 0, this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
     return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
   }
 
-  remove(kind: Kind, id: unknown): boolean {
-    const sql = 'UPDATE roster SET gone = 1 WHERE shop = ? AND kind = ? AND id = ?';
-    return this.store.prepare(sql).run(this.shop, kind, Number(id) || 0).changes > 0;
+  /** Also notes whom this copy of the service has lost, so that no till brings them back. */
+  remove(kind: Kind, sent: unknown): number {
+    const { id } = this.save(kind, { id: sent });
+    this.store.prepare('UPDATE roster SET gone = 1 WHERE id = ?').run(id);
+    return id;
   }
 }
