@@ -88,7 +88,9 @@ export class Roster {
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
       : this.store
-          .prepare(`INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (coalesce(${FORMER_ID}, ${NEXT_ID}), ?, ?, ?, ?)`)
+          .prepare(
+            `INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (coalesce(${FORMER_ID}, ${NEXT_ID}), ?, ?, ?, ?)`,
+          )
           .run(Number(id) || 0, this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
     return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
   }

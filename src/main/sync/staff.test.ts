@@ -266,7 +266,10 @@ it('hears what the owner changes about somebody whom an older copy of the servic
   await till.staff.removeUser('u_2');
   await untilQuiet(till, second);
   expect([await names(), await names(second)]).toEqual([['Bilal'], ['Bilal']]);
-  expect([await signIn(), await signIn('another one')]).toEqual([null, expect.objectContaining({ first_name: 'Bilal' })]);
+  expect([await signIn(), await signIn('another one')]).toEqual([
+    null,
+    expect.objectContaining({ first_name: 'Bilal' }),
+  ]);
 });
 
 it("keeps the phone numbers while somebody is in who isn't told them", async () => {
