@@ -30,11 +30,13 @@ export const ROSTER_SCHEMA = `
     SELECT 'roster', ${FIRST_ID - 1} WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'roster');
 `;
 
-/** By the time, as an older copy of the service doesn't know which ids it has given since. */
-const NEXT_ID = "max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster'))";
-/** Whom an older copy has lost gets the former id again, by which all tills know them. */
-const FORMER_ID = `(SELECT value FROM json_each(json_array(?))
-  WHERE value BETWEEN ${FIRST_ID} AND ${NEXT_ID} + 1000 AND value NOT IN (SELECT id FROM roster))`;
+/**
+ * Ids go by the time, as an older copy of the service doesn't know which it has given since. Whom it has lost gets the former
+ * one again, by which all tills know them. One from far ahead would use up the ids of others.
+ */
+const ADD = `INSERT INTO roster (shop, kind, client_uid, fields, id)
+  SELECT ?, ?, ?, ?, iif(former BETWEEN ${FIRST_ID} AND next + 1000 AND former NOT IN (SELECT id FROM roster), former, next)
+  FROM (SELECT ? AS former, max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster')) AS next)`;
 
 /** Earlier versions kept them among the records of the books. */
 export function takeInEarlierStaff(store: CloudStore): void {
@@ -87,11 +89,7 @@ export class Roster {
     const kept = { ...known?.fields, ...pick(fields) };
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
-      : this.store
-          .prepare(
-            `INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (coalesce(${FORMER_ID}, ${NEXT_ID}), ?, ?, ?, ?)`,
-          )
-          .run(Number(id) || 0, this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
+      : this.store.prepare(ADD).run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept), Number(id) || 0);
     return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
   }
 
