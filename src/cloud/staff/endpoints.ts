@@ -15,11 +15,10 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
   ),
   ...(['users', 'roles'] as const).map((kind) =>
     ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids }) =>
-      eachOf(listIn(ids), (id) => {
-        if (!roster.find(kind, { id })) throw new Refusal(422, 'Nobody here has this number.');
-        roster.remove(kind, id);
-        if (kind === 'users') removeLogin(roster.store, Number(id));
-        return Number(id);
+      eachOf(listIn(ids), (sent) => {
+        const id = roster.remove(kind, sent);
+        if (kind === 'users') removeLogin(roster.store, id);
+        return id;
       }),
     ),
   ),

@@ -30,8 +30,13 @@ export const ROSTER_SCHEMA = `
     SELECT 'roster', ${FIRST_ID - 1} WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'roster');
 `;
 
-/** By the time, as an older copy of the service doesn't know which ids it has given since. */
-const NEXT_ID = "max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster'))";
+/**
+ * Ids go by the time, as an older copy of the service doesn't know which it has given since. Whom it has lost gets the former
+ * one again, by which all tills know them. One from far ahead would use up the ids of others.
+ */
+const ADD = `INSERT INTO roster (shop, kind, client_uid, fields, id)
+  SELECT ?, ?, ?, ?, iif(former BETWEEN ${FIRST_ID} AND next + 1000 AND former NOT IN (SELECT id FROM roster), former, next)
+  FROM (SELECT ? AS former, max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster')) AS next)`;
 
 /** Earlier versions kept them among the records of the books. */
 export function takeInEarlierStaff(store: CloudStore): void {
@@ -84,14 +89,14 @@ export class Roster {
     const kept = { ...known?.fields, ...pick(fields) };
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
-      : this.store
-          .prepare(`INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (${NEXT_ID}, ?, ?, ?, ?)`)
-          .run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
+      : this.store.prepare(ADD).run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept), Number(id) || 0);
     return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
   }
 
-  remove(kind: Kind, id: unknown): boolean {
-    const sql = 'UPDATE roster SET gone = 1 WHERE shop = ? AND kind = ? AND id = ?';
-    return this.store.prepare(sql).run(this.shop, kind, Number(id) || 0).changes > 0;
+  /** Also notes whom this copy of the service has lost, so that no till brings them back. */
+  remove(kind: Kind, sent: unknown): number {
+    const { id } = this.save(kind, { id: sent });
+    this.store.prepare('UPDATE roster SET gone = 1 WHERE id = ?').run(id);
+    return id;
   }
 }

@@ -251,6 +251,27 @@ it('keeps whom an older copy of the service has lost apart from whoever is hired
   ]);
 });
 
+it('hears what the owner changes about somebody whom an older copy of the service has lost', async () => {
+  const { till, saveUser, signIn, names, other } = await openShop();
+  await untilQuiet(till);
+  const copy = service.cloud.store.serialize();
+  await saveUser({ password: PASSWORD });
+  await saveUser({ localId: 'u_2', name: 'Sana', username: 'sana.lost' });
+  const second = other();
+  await untilQuiet(till, second);
+  await service.putBack(copy, [till, second]);
+  // The second till tells what it misses before the first hears of the copy, or after it.
+  await second.sync(at(USERS, fail));
+  await saveUser({ password: 'another one' });
+  await till.staff.removeUser('u_2');
+  await untilQuiet(till, second);
+  expect([await names(), await names(second)]).toEqual([['Bilal'], ['Bilal']]);
+  expect([await signIn(), await signIn('another one')]).toEqual([
+    null,
+    expect.objectContaining({ first_name: 'Bilal' }),
+  ]);
+});
+
 it("keeps the phone numbers while somebody is in who isn't told them", async () => {
   const { till, saveUser } = await openShop();
   await saveUser();

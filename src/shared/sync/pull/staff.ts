@@ -60,14 +60,14 @@ async function takeRoster(
   const known = await storedRows(exec, 'shared_users', 'remote_id IS NOT NULL');
   const missing = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
   const gone = missing.filter(({ values }) => wasRemoved(values.remote_id));
-  // They go up again as new ones.
+  // They go up again.
   const lost = missing.filter((one) => !gone.includes(one));
   // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
   await commit(exec, [
     ...[...gone, ...neverArrived].flatMap(({ key }) => forget('shared_users', key)),
     ...lost.map(({ key }) => ({
-      sql: 'UPDATE shared_users SET remote_id = NULL, sync = 0 WHERE id = ?',
+      sql: `UPDATE shared_users SET last_updated = '', synced_last_updated = NULL WHERE id = ?`,
       params: [key],
     })),
   ]);
@@ -76,7 +76,8 @@ async function takeRoster(
 
 async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
   const [stored] = await storedRows(exec, 'shared_users', 'remote_id = ?', id);
-  if (stored?.unsent) return false;
+  // Without a time of change, it was only to go up again, and another till has been faster.
+  if (stored?.unsent && stored.values.last_updated !== '') return false;
   const pulled = valuesOf('shared_users', row);
   if (!stored && (await linkUnanswered(exec, { table: 'shared_users', knownBy: ['username'] }, id, pulled)))
     return false;
