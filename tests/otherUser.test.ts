@@ -73,7 +73,8 @@ const TAKE_PORT = `
 const ASK = `
   const [, address, header, value] = process.argv;
   fetch(address, { headers: { [header]: value } })
-    .then(({ status, headers }) => found.add(headers.get('server-timing')).add(status))
+    .then(({ status }) => found.add(status))
+    .catch(() => found.add('cut off'))
     .then(isReady);`;
 
 it.skipIf(!canBeNobody || !BUS_PROGRAM)(
@@ -133,14 +134,14 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   expect(await statusOf(new URL(next.url()).origin, ownKey)).toBe(204);
   // A salesman may have copied it from his browser's console, and wait elsewhere until the owner signs in.
   const copier = await startNobody(ASK, new URL(next.url()).origin + PAGE_KEY.checkPath, PAGE_KEY.header, ownKey);
-  expect(await copier.end()).toMatch(/\b403$/);
+  expect(await copier.end()).toBe('ready\ncut off');
   // With it, a script in a tab that was left open would pass for the owner's page.
   const asBrowser = [`${new URL(next.url()).origin}/`, 'sec-fetch-dest', 'document'] as const;
   const cookie = (await next.context().cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
   const byClick = { [asBrowser[1]]: asBrowser[2], 'sec-fetch-user': '?1', cookie };
   const own = await fetch(asBrowser[0], { headers: byClick });
   expect(own.headers.get('server-timing')).toContain(PAGE_KEY.loadedFor);
-  expect(await (await startNobody(ASK, ...asBrowser)).end()).not.toContain(PAGE_KEY.loadedFor);
+  expect(await (await startNobody(ASK, ...asBrowser)).end()).toBe('ready\ncut off');
   // The till's own service runs in its process, so who asks it a lot slows down its sales.
   const asker = await startNobody(ASK, `${service}/api/identity`, 'accept', '*/*');
   expect(await asker.end()).toMatch(/\b403$/);

@@ -32,10 +32,8 @@ export async function openBrowserDoor(server: Server): Promise<Door & { close():
 const askStarter = (server: Server): Promise<Door> =>
   new Promise((done) => {
     process.on('message', (message: unknown, visitor: unknown) => {
-      if (visitor instanceof Socket) {
-        server.emit('connection', visitor);
-        visitor.resume();
-      } else if (isPlainObject(message)) done({ port: Number(message.port), key: String(message.key) });
+      if (visitor instanceof Socket) server.emit('connection', visitor);
+      else if (isPlainObject(message)) done({ port: Number(message.port), key: String(message.key) });
     });
     process.send?.('ready for visitors');
   });

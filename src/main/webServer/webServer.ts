@@ -97,11 +97,18 @@ export async function startWebServer({
   // A browser sends the cookies of every program of this computer along, at most 180 of 4 KB.
   const server = createServer({ maxHeaderSize: 1_000_000 });
   const connections = new Set<Socket>();
-  server.on('connection', (socket) => {
+  const [serve] = server.listeners('connection');
+  // Nothing here is for other users of the computer, who could hold up the shop with requests that never end.
+  server.removeAllListeners('connection').on('connection', (socket) => {
     connections.add(socket);
     // A page may be gone before its answer comes.
     socket.on('error', () => undefined);
     socket.once('close', () => connections.delete(socket));
+    void isSameUser(socket).then((isOwn) => {
+      if (!isOwn) return socket.destroy();
+      serve?.call(server, socket);
+      return socket.resume();
+    });
   });
   /** The key for each address that pages come from, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();
@@ -129,11 +136,9 @@ export async function startWebServer({
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     keys.has(host) && (origin === undefined || origin === `http://${host}`);
-  // The key lies in the browser, where a salesman can copy it and try it later, from an account of his own.
-  const isLetIn = async (request: IncomingMessage, shown: unknown): Promise<boolean> => {
+  const isLetIn = (request: IncomingMessage, shown: unknown): boolean => {
     const key = keyFor(request);
-    const isKey = key !== undefined && typeof shown === 'string' && isSameText(shown, key);
-    return isKey && isSameUser(request.socket);
+    return key !== undefined && typeof shown === 'string' && isSameText(shown, key);
   };
 
   const proofFor = (request: IncomingMessage): Buffer =>
@@ -152,23 +157,16 @@ export async function startWebServer({
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
-  const leave = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const isOwnBrowser = await isSameUser(request.socket);
-    const location = isOwnBrowser && links.redeem(readQuery(request).get('ticket') ?? '');
+  const leave = (request: IncomingMessage, response: ServerResponse): void => {
+    const location = links.redeem(readQuery(request).get('ticket') ?? '');
     if (location) response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
     else response.writeHead(404).end();
   };
 
-  const showScreens = async (
-    request: IncomingMessage,
-    response: ServerResponse,
-    url: string,
-    loading: string,
-  ): Promise<void> => {
+  const showScreens = (request: IncomingMessage, response: ServerResponse, url: string, loading: string): void => {
     const { headers } = request;
-    // A script can read neither this header nor the page that it comes with, nor name such a destination. A program can, and
-    // that of another user could tell a script in a tab that was left open.
-    if (headers['sec-fetch-dest'] === 'document' && (await isSameUser(request.socket))) {
+    // A script can read neither this header nor the page that it comes with, nor name such a destination.
+    if (headers['sec-fetch-dest'] === 'document') {
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
       // tie only where one policy follows another, so each page comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
@@ -188,7 +186,7 @@ export async function startWebServer({
     pages(request, response);
   };
 
-  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+  const answer = (request: IncomingMessage, response: ServerResponse): void => {
     if (!isOwn(request)) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // A browser names no origin when another site's page asks for a picture or a script.
@@ -208,7 +206,7 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url))
       return showScreens(request, response, url, ticket?.[1] ?? '');
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
-    if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
+    if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     const onSignIn = (page: string | undefined): void => {
       // Another page's call may be answered just after somebody has signed in elsewhere.
       if (page !== undefined && page === bridge.signedInOn) mark(response);
@@ -216,13 +214,10 @@ export async function startWebServer({
     if (!passThrough(cloud, request, response, guard, onSignIn))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
   };
-  server.on(
-    'request',
-    toPatientCallers((request, response) => void answer(request, response)),
-  );
+  server.on('request', toPatientCallers(answer));
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
-  const upgrade = async (request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> => {
+  const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
       return;
@@ -231,7 +226,7 @@ export async function startWebServer({
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
     const isPage = isOwn(request) && request.headers.origin !== undefined;
-    if (!isPage || !(await isLetIn(request, query.get(PAGE_KEY.parameter))) || !session) {
+    if (!isPage || !isLetIn(request, query.get(PAGE_KEY.parameter)) || !session) {
       // Nobody reads what else comes, so the other end's half would stay open for ever.
       socket.once('finish', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
@@ -246,7 +241,7 @@ export async function startWebServer({
       });
     });
   };
-  server.on('upgrade', (request, socket, head) => void upgrade(request, socket, head));
+  server.on('upgrade', upgrade);
   onServer?.(server);
 
   const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
