@@ -108,14 +108,14 @@ export async function startWebServer({
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
   const invite = (host: string, path: string): string =>
-    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift} ${path}`)}`;
+    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift.name} ${path}`)}`;
 
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
   /** A cookie for the program's own windows, and for an ordinary browser in which somebody has signed in. No script can read it. */
   const markFor = (host = ''): string => {
-    const whose = host === browserHost ? bridge.shift : 'the windows';
+    const whose = host === browserHost ? bridge.shift.name : 'the windows';
     // Not the key alone, as with that `proofFor` signs whatever it is asked.
     const mark = createHmac('sha256', `mark ${keys.get(host)}`).update(whose);
     return `mark${host.split(':')[1]}=${mark.digest('base64url')}`;
@@ -145,7 +145,7 @@ export async function startWebServer({
     const key = keyFor(request);
     if (path !== undefined && key) {
       // An older address is not for whoever has signed in since.
-      if (request.headers.host === ownHost || shift === bridge.shift) mark(response);
+      if (request.headers.host === ownHost || shift === bridge.shift.name) mark(response);
       return showEntrance(response, key, path, colours());
     }
     // A browser that got the key earlier comes in with that.
@@ -175,7 +175,7 @@ export async function startWebServer({
         const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
         if (headers.host === ownHost && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
-        if (headers.host === browserHost && bridge.isSomebodyIn) {
+        if (headers.host === browserHost && bridge.shift.isSomebodyIn) {
           if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
           if (!isMarked) return showRefusal(response, ELSEWHERE, colours());
         }
@@ -210,7 +210,7 @@ export async function startWebServer({
     if (!(await isLetIn(request, headers[PAGE_KEY.header]))) return void response.writeHead(403).end();
     const onSignIn = (page: string | undefined): void => {
       // Another page's call may be answered just after somebody has signed in elsewhere.
-      if (page !== undefined && page === bridge.signedInOn) mark(response);
+      if (page !== undefined && page === bridge.shift.page) mark(response);
     };
     if (!passThrough(cloud, request, response, guard, onSignIn))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
