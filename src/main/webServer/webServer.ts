@@ -48,18 +48,6 @@ interface WebServerOptions {
   colours?: () => string;
 }
 
-export interface WebServer {
-  /** Whose pages the program's own windows show. */
-  origin: string;
-  /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
-  invite(path: string): string;
-  /** The same for a browser that somebody opens. */
-  inviteBrowser(): string;
-  /** An address that leads a browser of the same user to this page of another site, once and soon. */
-  leadTo(url: string): string;
-  close(): Promise<void>;
-}
-
 export const contentPolicyFor = (framed: string[]): string =>
   [
     "default-src 'self'",
@@ -93,7 +81,7 @@ export async function startWebServer({
   clock,
   log,
   colours = () => 'light',
-}: WebServerOptions): Promise<WebServer> {
+}: WebServerOptions) {
   const server = createServer();
   const connections = new Set<Socket>();
   server.on('connection', (socket) => {
@@ -256,11 +244,15 @@ export async function startWebServer({
   keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
 
   return {
+    /** Whose pages the program's own windows show. */
     origin: `http://${ownHost}`,
-    invite: (path) => invite(ownHost, path),
+    /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
+    invite: (path: string) => invite(ownHost, path),
+    /** The same for a browser that somebody opens. */
     inviteBrowser: () => invite(browserHost, '/'),
-    leadTo: (url) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
-    close: async () => {
+    /** An address that leads a browser of the same user to this page of another site, once and soon. */
+    leadTo: (url: string) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
+    async close(): Promise<void> {
       browserDoor.close();
       const closed = new Promise((done) => server.close(done));
       // Closes upgraded connections too, which the server itself leaves open.
