@@ -4,14 +4,10 @@ import { Component, type ReactNode } from 'react';
 import { CodeNotLoaded } from '#kit';
 import { NoticeCard } from './NoticeCard';
 
-interface PageBoundaryProps {
-  children: ReactNode;
-}
-
 /**
  * Shows a notice in place of a page that has crashed or could not be loaded. The rest of the window goes on working.
  */
-export class PageBoundary extends Component<PageBoundaryProps, { error?: unknown }> {
+export class PageBoundary extends Component<{ children: ReactNode }, { error?: unknown }> {
   override state: { error?: unknown } = {};
 
   static getDerivedStateFromError = (error: unknown): { error: unknown } => ({ error });
