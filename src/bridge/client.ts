@@ -4,23 +4,7 @@ import { LOAD_ANEW, packArgs, type Greeting, type HostMessage, type PageMessage 
 
 export type ConnectionState = 'connecting' | 'connected' | 'lost';
 
-export interface BridgeConnection {
-  api: HostApi;
-  state(): ConnectionState;
-  onState(listener: (state: ConnectionState) => void): () => void;
-  /**
-   * Runs when the host was restarted while this page was open: whatever the page has read from it must be read again.
-   */
-  onHostRestarted(listener: () => void): () => void;
-  /**
-   * Runs when the host has other books than those that this page was loaded for, or somebody has signed in on another
-   * page. Every call fails from then on, so the page has to be loaded anew.
-   */
-  onOver(listener: () => void): () => void;
-  /** By which the host knows this page. */
-  id: string;
-  close(): void;
-}
+export type BridgeConnection = ReturnType<typeof connectBridge>;
 
 /** The part of the browser's WebSocket that the bridge uses. */
 interface Socket {
@@ -83,12 +67,7 @@ export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise
 }
 
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
-export function connectBridge({
-  url,
-  loadedFor,
-  openSocket = openWebSocket,
-  isHostThere = async () => true,
-}: Options): BridgeConnection {
+export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHostThere = async () => true }: Options) {
   const session = crypto.randomUUID();
   const calls = new Map<number, Call>();
   const listeners = new Map<string, Listeners<unknown>>();
@@ -229,8 +208,16 @@ export function connectBridge({
     api: buildApi(call, listen),
     state: () => state,
     onState: stateListeners.add,
+    /**
+     * Runs when the host was restarted while this page was open: whatever the page has read from it must be read again.
+     */
     onHostRestarted: restartListeners.add,
+    /**
+     * Runs when the host has other books than those that this page was loaded for, or somebody has signed in on another
+     * page. Every call fails from then on, so the page has to be loaded anew.
+     */
     onOver: overListeners.add,
+    /** By which the host knows this page. */
     id: session,
     close,
   };

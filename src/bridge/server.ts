@@ -61,11 +61,8 @@ export class BridgeServer {
   private readonly underWay = new Map<Promise<void>, Page>();
   private check: CallCheck | undefined;
   private books = '';
-  /** Names the latest sign-in or sign-out. */
-  shift = '';
-  /** Whether that was a sign-in, and on which page. */
-  isSomebodyIn = false;
-  signedInOn: string | undefined;
+  /** The latest sign-in, with the page on which it was made, or sign-out. */
+  shift: { name: string; isSomebodyIn: boolean; page?: string | undefined } = { name: '', isSomebodyIn: false };
   /** What those pages were loaded for whose person has signed out since. */
   private left: string | undefined;
 
@@ -92,29 +89,23 @@ export class BridgeServer {
    * `signedInOn` are refused until they are loaded anew.
    */
   openShift(name: string, signedInOn?: string): void {
-    if (name === this.shift) return;
+    if (name === this.shift.name) return;
     // Nor does one count on which somebody else was in before, and may have left a script.
     const isFresh = this.isLoadedFor(signedInOn);
-    this.change(name, true, signedInOn);
+    this.shift = { name, isSomebodyIn: true, page: signedInOn };
     this.endPages(isFresh ? signedInOn : undefined);
   }
 
   /** Somebody has signed out. Their pages may still ask what the sign-in screen needs, but load themselves anew. */
   endShift(name: string): void {
-    if (name === this.shift) return;
+    if (name === this.shift.name) return;
     this.left = this.loadedFor;
-    this.change(name, false);
-  }
-
-  private change(shift: string, isSomebodyIn: boolean, signedInOn?: string): void {
-    this.shift = shift;
-    this.isSomebodyIn = isSomebodyIn;
-    this.signedInOn = signedInOn;
+    this.shift = { name, isSomebodyIn: false };
   }
 
   /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */
   get loadedFor(): string {
-    return `${this.books}/${this.shift}`;
+    return `${this.books}/${this.shift.name}`;
   }
 
   private endPages(except?: string): void {

@@ -17,7 +17,7 @@ import { gridOf } from './staff/logins';
 import { ROSTER_SCHEMA, takeInEarlierStaff } from './staff/roster';
 import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
-import { SUPPORT_ENDPOINTS } from './support';
+import { SUPPORT_ENDPOINTS } from './tickets';
 import { TILL_KEYS_SCHEMA, TILL_KEY_ENDPOINTS, newTillKey } from './tillKeys';
 
 /** Every call that the service answers. */

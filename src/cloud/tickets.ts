@@ -26,12 +26,17 @@ interface Reply {
   created_at: number;
 }
 
-/** A ticket belongs to who filed it: neither another shop nor a colleague finds it. */
-export const TICKET_ENDPOINTS: Endpoint[] = [
+/**
+ * Support tickets, usage events and version reports. A ticket belongs to who filed it: neither another shop nor a colleague
+ * finds it. Nobody reads the last two here, and anybody may send them.
+ */
+export const SUPPORT_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: '/api/tickets', needs: 'signedIn', run: listTickets },
   { method: 'POST', path: '/api/tickets', needs: 'signedIn', run: fileTicket },
   { method: 'GET', path: '/api/tickets/:id', needs: 'signedIn', run: readTicket },
   { method: 'POST', path: '/api/tickets/:id/reply', needs: 'signedIn', run: addReply },
+  { method: 'POST', path: '/api/analytics/collect', needs: 'anybody', run: () => ({ success: true }) },
+  { method: 'POST', path: '/api/desktop/version', needs: 'anybody', run: () => ({ success: true }) },
 ];
 
 const OWN_TICKETS = 'SELECT * FROM tickets WHERE account_id = ? AND staff_id IS ?';

@@ -143,7 +143,7 @@ export async function startHost(
         // A tab that was left open could sign its own person in again and again.
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         // It could take the place of their account, which the tills haven't sent anything to yet.
-        if (registers && bridge.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
+        if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
       },
       check: () => checkService(apiBaseUrl),

@@ -16,28 +16,7 @@ export interface WindowState {
   isFullScreen: boolean;
 }
 
-/** One window on the screen. Steering a window that is closed already does nothing. */
-export interface AppWindow {
-  readonly id: string;
-  minimize(): Promise<void>;
-  toggleMaximize(): Promise<void>;
-  toggleFullscreen(): Promise<void>;
-  state(): Promise<WindowState>;
-  /** Brings the window to the front, also a minimised one. */
-  focus(): Promise<void>;
-  hasFocus(): Promise<boolean>;
-  close(): Promise<void>;
-  title(): Promise<string>;
-  /** Loads the page again, at this address. It works after a crash of the page too. */
-  load(url: string): Promise<void>;
-  /** The page as PDF. */
-  printToPdf(options?: { landscape?: boolean; printBackground?: boolean }): Promise<Uint8Array>;
-  /** Opens the system's print dialog for this page, or for another one given as HTML, and resolves when it closes. */
-  showPrintDialog(html?: string): Promise<void>;
-  /** Called when the window becomes, or is no longer, maximised or full screen, whoever caused it. */
-  onState(listener: (state: WindowState) => void): void;
-  onClosed(listener: () => void): void;
-}
+export type AppWindow = Awaited<ReturnType<typeof steerWindow>>;
 
 type Shown = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -59,12 +38,11 @@ const NO_LIMIT: CommandOptions = { timeout: 0 };
 
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
-/** Steers the window that shows the page of `session`. `closed` resolves when the page is gone. */
-export async function steerWindow(
-  session: CDPSession,
-  closed: Promise<void>,
-  options: WindowOptions,
-): Promise<AppWindow> {
+/**
+ * One window on the screen, which shows the page of `session`. `closed` resolves when the page is gone. Steering a window
+ * that is closed already does nothing.
+ */
+export async function steerWindow(session: CDPSession, closed: Promise<void>, options: WindowOptions) {
   let isClosed = false;
   void closed.then(() => (isClosed = true));
   /** A window can close at any moment. Then `work` fails, and `gone` is the answer. */
@@ -152,23 +130,28 @@ export async function steerWindow(
     toggleMaximize: () => orGone(toggle('maximized'), undefined),
     toggleFullscreen: () => orGone(toggle('fullscreen'), undefined),
     state: () => orGone(read().then(stateOf), GONE),
+    /** Brings the window to the front, also a minimised one. */
     focus: () => orGone(bringForward(), undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
-    load: (url) => orGone(session.send('Page.navigate', { url }).then(), undefined),
+    /** Loads the page again, at this address. It works after a crash of the page too. */
+    load: (url: string): Promise<void> => orGone(session.send('Page.navigate', { url }).then(), undefined),
     title: () => orGone(evaluate('document.title').then(String), ''),
-    printToPdf: async ({ landscape = false, printBackground = true } = {}) => {
+    /** The page as PDF. */
+    async printToPdf({ landscape = false, printBackground = true } = {}): Promise<Uint8Array> {
       const { data } = await session.send('Page.printToPDF', { landscape, printBackground, preferCSSPageSize: true });
       return Buffer.from(data, 'base64');
     },
-    showPrintDialog: async (html) => {
+    /** Opens the system's print dialog for this page, or for another one given as HTML, and resolves when it closes. */
+    async showPrintDialog(html?: string): Promise<void> {
       const command =
         html === undefined ? `(${endAnimations})().then(() => print())` : `(${printInFrame})(${JSON.stringify(html)})`;
       // The dialog may stay open as long as it likes.
       await orGone(evaluate(command, NO_LIMIT), undefined);
     },
-    onState: changed.add,
-    onClosed: (listener) => void closed.then(listener),
+    /** Called when the window becomes, or is no longer, maximised or full screen, whoever caused it. */
+    onState: (listener: (state: WindowState) => void) => void changed.add(listener),
+    onClosed: (listener: () => void) => void closed.then(listener),
   };
 
   async function bringForward(): Promise<void> {

@@ -4,27 +4,14 @@ import { withUsualRights } from './files';
 /** One Ctrl+C can arrive as two signals: from the terminal, and from a program that started this one. */
 const ONE_KEY_PRESS_MS = 300;
 
-export interface Life {
-  /** Adds a step of quitting. Steps run one after another, the one added last first. */
-  onQuit(step: () => void | Promise<void>): void;
-  /** Runs the steps and ends the process. Asked again, it changes nothing. */
-  quit(exitCode?: number): Promise<void>;
-  /** Quits in the same way, and starts the program again in the same terminal. */
-  relaunch(): Promise<void>;
-}
+export type Life = ReturnType<typeof beginLife>;
 
 /**
  * Lets the process end in an orderly way, whoever ends it: the program, the system or someone at the terminal. After
  * `timeLimit` milliseconds it ends whatever the steps do. What nobody caught goes to `onFault`, and the program goes
  * on.
  */
-export function beginLife({
-  onFault,
-  timeLimit = 8000,
-}: {
-  onFault: (error: unknown) => void;
-  timeLimit?: number;
-}): Life {
+export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }) {
   const steps: (() => void | Promise<void>)[] = [];
   let quitting: Promise<void> | undefined;
   let interrupted: number | undefined;
@@ -67,9 +54,12 @@ export function beginLife({
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
   return {
-    onQuit: (step) => void steps.push(step),
+    /** Adds a step of quitting. Steps run one after another, the one added last first. */
+    onQuit: (step: () => void | Promise<void>): void => void steps.push(step),
+    /** Runs the steps and ends the process. Asked again, it changes nothing. */
     quit,
-    relaunch: () => (quitting ??= leave(0, () => startAgain(givenEnvironment))),
+    /** Quits in the same way, and starts the program again in the same terminal. */
+    relaunch: (): Promise<void> => (quitting ??= leave(0, () => startAgain(givenEnvironment))),
   };
 }
 

@@ -1,15 +1,10 @@
 import { createInterface } from 'node:readline';
 import { Writable } from 'node:stream';
 
-/** Asks the person at the terminal. A question fails when they give up with Ctrl+C or Ctrl+D. */
-export interface Terminal {
-  ask(question: string): Promise<string>;
-  /** The typed text doesn't show. */
-  askInSecret(question: string): Promise<string>;
-  close(): void;
-}
+export type Terminal = ReturnType<typeof openTerminal>;
 
-export function openTerminal(): Terminal {
+/** Asks the person at the terminal. A question fails when they give up with Ctrl+C or Ctrl+D. */
+export function openTerminal() {
   // The terminal's own echo is off while this reads, so keys that were typed ahead don't show either.
   let echoes = false;
   const output = new Writable({
@@ -28,13 +23,14 @@ export function openTerminal(): Terminal {
   };
 
   return {
-    ask(question) {
+    ask(question: string): Promise<string> {
       echoes = true;
       reader.setPrompt(question);
       reader.prompt();
       return nextLine();
     },
-    askInSecret(question) {
+    /** The typed text doesn't show. */
+    askInSecret(question: string): Promise<string> {
       echoes = false;
       process.stdout.write(question);
       return nextLine().finally(() => process.stdout.write('\n'));

@@ -19,17 +19,7 @@ export interface Release {
   forceUpdate?: boolean | string;
 }
 
-export interface UpdateClient {
-  /** The newest release of a feed, or undefined when this program is as new. */
-  check(feed: string): Promise<Release | undefined>;
-  /** Fetches the package of a release and answers its path, once it has been proved whole and signed. */
-  download(feed: string, release: Release, onProgress: (percent: number) => void): Promise<string>;
-  /**
-   * Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to
-   * call that off.
-   */
-  installAtExit(path: string, release: Release): Promise<() => void>;
-}
+export type UpdateClient = ReturnType<typeof createUpdateClient>;
 
 interface Options {
   currentVersion: string;
@@ -42,12 +32,7 @@ interface Options {
 const UNSIGNED = "The update isn't signed by the maker of this program, so it was not installed.";
 const BROKE_OFF = 'The download broke off. Check the internet connection and try again.';
 
-export function createUpdateClient({
-  currentVersion,
-  publicKey,
-  folder,
-  runInstaller = startInstaller,
-}: Options): UpdateClient {
+export function createUpdateClient({ currentVersion, publicKey, folder, runInstaller = startInstaller }: Options) {
   const prove = async (path: string, { version, sha256, signature }: Release): Promise<void> => {
     const isGenuine = isSignedBy(publicKey, `${version} ${sha256}`, signature) && (await hashOf(path)) === sha256;
     if (isGenuine) return;
@@ -56,14 +41,16 @@ export function createUpdateClient({
   };
 
   return {
-    async check(feed) {
+    /** The newest release of a feed, or undefined when this program is as new. */
+    async check(feed: string): Promise<Release | undefined> {
       const response = await ask(feed, 'latest.json', AbortSignal.timeout(30_000));
       if (!response.ok) throw new Error(`The update service answered with ${response.status}. Try again later.`);
       const release = parseRelease(await response.json().catch(() => undefined));
       return semver.gt(release.version, currentVersion) ? release : undefined;
     },
 
-    async download(feed, release, onProgress) {
+    /** Fetches the package of a release and answers its path, once it has been proved whole and signed. */
+    async download(feed: string, release: Release, onProgress: (percent: number) => void): Promise<string> {
       // A release that nobody signed isn't worth a download.
       if (!isSignedBy(publicKey, `${release.version} ${release.sha256}`, release.signature)) throw new Error(UNSIGNED);
       // Files of earlier updates have been installed by now.
@@ -91,7 +78,11 @@ export function createUpdateClient({
       return path;
     },
 
-    async installAtExit(path, release) {
+    /**
+     * Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to
+     * call that off.
+     */
+    async installAtExit(path: string, release: Release): Promise<() => void> {
       await prove(path, release);
       const install = (): void => runInstaller(path);
       process.once('exit', install);

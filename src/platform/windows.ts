@@ -15,15 +15,7 @@ import { withUsualRights, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
-export interface AppWindows {
-  /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
-  open(url: string, options?: WindowOptions): Promise<AppWindow>;
-  /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
-  onAllClosed(listener: () => void): void;
-  /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */
-  onCrash(listener: (crash: Crash) => void): void;
-  close(): Promise<void>;
-}
+export type AppWindows = ReturnType<typeof openWindows>;
 
 export interface Crash {
   kind: 'browser' | 'page';
@@ -86,7 +78,7 @@ export function openWindows({
   appId,
   onLink = () => undefined,
   mayInspect = false,
-}: Options): AppWindows {
+}: Options) {
   const profile = folderForBrowser(executablePath, profileFolder);
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
@@ -227,13 +219,16 @@ export function openWindows({
   };
 
   return {
-    open: (url, options = {}) =>
+    /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
+    open: (url: string, options: WindowOptions = {}) =>
       queue.run(async () => {
         isOpening = true;
         return openNext(url, options).finally(() => (isOpening = false));
       }),
-    onAllClosed: allClosed.add,
-    onCrash: crashed.add,
+    /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
+    onAllClosed: (listener: () => void): void => void allClosed.add(listener),
+    /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */
+    onCrash: (listener: (crash: Crash) => void): void => void crashed.add(listener),
     close: () =>
       queue.run(async () => {
         if (browser) await endBrowser(browser);

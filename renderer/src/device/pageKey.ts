@@ -1,4 +1,5 @@
 import { PAGE_KEY } from '#bridge/pageKey';
+import { inStorage } from './inStorage';
 
 /** The host answers at once. Another program may never do. */
 const PROOF_MS = 5000;
@@ -67,13 +68,11 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
  * the next reload would be refused.
  */
 export function clearPageStorage(kept: readonly string[] = []): void {
-  try {
-    const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
-    localStorage.clear();
-    if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
-    for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
+  inStorage((storage) => {
+    const spared = kept.map((name) => [name, storage.getItem(name)] as const);
+    storage.clear();
+    if (key) storage.setItem(PAGE_KEY.storedAs, key);
+    for (const [name, value] of spared) if (value !== null) storage.setItem(name, value);
     sessionStorage.clear();
-  } catch {
-    // If the browser refuses access to its storage, nothing was stored in it.
-  }
+  });
 }

@@ -23,14 +23,7 @@ interface Options {
   log: Pick<Log, 'warn'>;
 }
 
-interface BackupList {
-  /** In the order in which they were made. Those that aren't in reach are marked, and those that were deleted left out. */
-  read(): Promise<BackupEntry[]>;
-  add(made: BackupEntry): Promise<void>;
-  remove(entries: readonly BackupEntry[]): Promise<void>;
-}
-
-export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log }: Options): BackupList {
+export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log }: Options) {
   const ownFolder = defaultBackupFolder(dataFolder);
   const path = join(dataFolder, MANIFEST_FILE_NAME);
   const stored = async (): Promise<BackupEntry[]> => {
@@ -83,6 +76,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
     return left;
   };
 
+  /** In the order in which they were made. Those that aren't in reach are marked, and those that were deleted left out. */
   const read = (): Promise<BackupEntry[]> =>
     queue.run(async () => {
       const before = await stored();
@@ -108,7 +102,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
 
   return {
     read,
-    async add(made) {
+    async add(made: BackupEntry): Promise<void> {
       const others = (entries: BackupEntry[]) => entries.filter((entry) => entry.path !== made.path);
       const written = await Promise.allSettled([
         change((entries) => [...others(entries), made]),
@@ -119,7 +113,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
       if (failures.length === written.length) throw failures[0];
       failures.forEach(warn);
     },
-    async remove(gone) {
+    async remove(gone: readonly BackupEntry[]): Promise<void> {
       const ids = new Set(gone.map(({ id }) => id));
       if (ids.size > 0) await change((entries) => entries.filter(({ id }) => !ids.has(id))).catch(warn);
     },

@@ -28,30 +28,7 @@ interface Options {
 /** An archive, named by its id in the list of backups or by its path. */
 export type ArchiveSource = { id?: string | undefined; filePath?: string | undefined };
 
-/** The shop's archives and the list of them. */
-export interface Backups {
-  createBackup(kind: BackupKind): Promise<BackupEntry>;
-  /**
-   * The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back.
-   */
-  listBackups(): Promise<BackupEntry[]>;
-  /** Answers the path of an archive. */
-  findArchive(source: ArchiveSource): Promise<string>;
-  /** Whether a folder is left when the disk with the shop's data is gone. */
-  isOutside(folder: string): Promise<boolean>;
-  /** The latest copy of the shop's books that is left when this computer's disk is gone. */
-  latestOutside(): Promise<BackupEntry | undefined>;
-  deleteBackup(id: string): Promise<{ removed: boolean }>;
-  getBackupSettings(): HostBackupSettings;
-  saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings>;
-  /**
-   * Runs a restore. Meanwhile no backup is made but the one that the restore asks for, and from then on none is removed
-   * for a while.
-   */
-  replaceShop<T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>): Promise<T>;
-  /** For a program that is about to end: stops the backup that is being made, and removes its unfinished files. */
-  stop(): Promise<void>;
-}
+export type Backups = ReturnType<typeof openBackups>;
 
 /** Stays when the backups that the restore has made are deleted. */
 interface LastRestore {
@@ -67,7 +44,8 @@ const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
-export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options): Backups {
+/** The shop's archives and the list of them. */
+export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options) {
   const lastRestorePath = join(dataFolder, 'last-restore.json');
   const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
 
@@ -94,6 +72,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   /** Kept, as it takes a program of the system to tell. */
   const outside = new Map<string, boolean>();
+  /** Whether a folder is left when the disk with the shop's data is gone. */
   const isOutside = async (folder: string): Promise<boolean> => {
     if (await isWithin(dataFolder, folder)) return false;
     // One that is away was on a disk that is unplugged.
@@ -187,13 +166,17 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   return {
     getBackupSettings,
-    async saveBackupSettings(patch) {
+    async saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
       await settings.setSettings({ backup: patch });
       return getBackupSettings();
     },
 
-    createBackup: (kind) => alone(() => writeBackup(kind)),
-    replaceShop: (replace) =>
+    createBackup: (kind: BackupKind) => alone(() => writeBackup(kind)),
+    /**
+     * Runs a restore. Meanwhile no backup is made but the one that the restore asks for, and from then on none is removed
+     * for a while.
+     */
+    replaceShop: <T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>) =>
       alone(() =>
         replace(async () => {
           const made = await writeBackup('pre-restore');
@@ -202,16 +185,19 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         }),
       ),
 
+    /** The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back. */
     listBackups: async () => (await list.read()).toReversed(),
 
-    async findArchive({ id, filePath }) {
+    /** Answers the path of an archive. */
+    async findArchive({ id, filePath }: ArchiveSource): Promise<string> {
       const path = filePath || (await list.read()).find((entry) => entry.id === id)?.path;
       if (!path) throw new Error(NOT_FOUND);
       return path;
     },
 
     isOutside,
-    async latestOutside() {
+    /** The latest copy of the shop's books that is left when this computer's disk is gone. */
+    async latestOutside(): Promise<BackupEntry | undefined> {
       const copies = (await list.read()).filter(
         ({ kind, createdAt, isEmpty, isDamaged }) =>
           // What a restore has replaced isn't what the shop has now. A time to come was a wrong clock's.
@@ -223,7 +209,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       return undefined;
     },
 
-    async deleteBackup(id) {
+    async deleteBackup(id: string): Promise<{ removed: boolean }> {
       const entry = (await list.read()).find((one) => one.id === id);
       if (!entry) return { removed: false };
       await rm(entry.path, { force: true });
@@ -231,7 +217,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       return { removed: true };
     },
 
-    async stop() {
+    /** For a program that is about to end: stops the backup that is being made, and removes its unfinished files. */
+    async stop(): Promise<void> {
       isStopped = true;
       await endJobs();
       await queue.allEnded();

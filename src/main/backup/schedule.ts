@@ -5,19 +5,7 @@ import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Backups } from './backups';
 
-export interface BackupSchedule {
-  /** Schedules the next automatic backup by these settings, in place of the one that was scheduled. */
-  armScheduler(settings: HostBackupSettings): void;
-  /** Whether a backup is being made, or waits for the books. */
-  isUnderWay(): boolean;
-  /** Why the latest one failed, in a sentence. Undefined when it didn't. */
-  whyFailed(): string | undefined;
-  /**
-   * Stops the schedule when the program closes. A backup that is cut short doesn't count as failed, and is made after
-   * the next start.
-   */
-  stop(): void;
-}
+export type BackupSchedule = ReturnType<typeof openBackupSchedule>;
 
 /** An empty till may get its books at any moment. */
 const LOOK_FOR_BOOKS_MS = 5000;
@@ -40,13 +28,14 @@ export function openBackupSchedule({
   areBooksHere(): boolean;
   clock: Clock;
   log: Log;
-}): BackupSchedule {
+}) {
   let cancel: (() => void) | undefined;
   let phase: 'waiting' | 'waiting for books' | 'backing up' | 'stopped' = 'waiting';
   let failure: string | undefined;
 
   const isStopped = (): boolean => phase === 'stopped';
 
+  /** Schedules the next automatic backup by these settings, in place of the one that was scheduled. */
   const armScheduler = (settings: HostBackupSettings): void => {
     if (phase === 'backing up' || isStopped()) return;
     cancel?.();
@@ -94,9 +83,15 @@ export function openBackupSchedule({
 
   return {
     armScheduler,
+    /** Whether a backup is being made, or waits for the books. */
     isUnderWay: () => phase === 'backing up' || phase === 'waiting for books',
+    /** Why the latest one failed, in a sentence. Undefined when it didn't. */
     whyFailed: () => failure,
-    stop() {
+    /**
+     * Stops the schedule when the program closes. A backup that is cut short doesn't count as failed, and is made after
+     * the next start.
+     */
+    stop(): void {
       phase = 'stopped';
       cancel?.();
     },

@@ -5,15 +5,10 @@ import type { Caller } from '#bridge/server';
 import { assertRoomFor } from '../files/receivedFiles';
 import { temporaryPath } from './backups';
 
-/** Files that were dropped on a page. Each is kept until it has been used or the page is closed. */
-export interface Uploads {
-  receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string>;
-  /** Runs `work` with the path of a received file, or with undefined if there is none, and then removes the file. */
-  use<T>(uploadId: string, work: (path: string | undefined) => Promise<T>): Promise<T>;
-  removeAll(): Promise<void>;
-}
+export type Uploads = ReturnType<typeof openUploads>;
 
-export function openUploads(dataFolder: string): Uploads {
+/** Files that were dropped on a page. Each is kept until it has been used or the page is closed. */
+export function openUploads(dataFolder: string) {
   const uploads = new Map<string, { path: string; written: Promise<void> }>();
 
   const begin = (caller: Caller): string => {
@@ -30,7 +25,7 @@ export function openUploads(dataFolder: string): Uploads {
   };
 
   return {
-    async receive(caller, uploadId, chunk) {
+    async receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string> {
       const id = uploadId ?? begin(caller);
       const upload = uploads.get(id);
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
@@ -46,7 +41,9 @@ export function openUploads(dataFolder: string): Uploads {
       }
       return id;
     },
-    use: (uploadId, work) => work(uploads.get(uploadId)?.path).finally(() => remove(uploadId)),
-    removeAll: async () => void (await Promise.all([...uploads.keys()].map(remove))),
+    /** Runs `work` with the path of a received file, or with undefined if there is none, and then removes the file. */
+    use: <T>(uploadId: string, work: (path: string | undefined) => Promise<T>) =>
+      work(uploads.get(uploadId)?.path).finally(() => remove(uploadId)),
+    removeAll: async (): Promise<void> => void (await Promise.all([...uploads.keys()].map(remove))),
   };
 }

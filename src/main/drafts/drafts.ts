@@ -18,13 +18,6 @@ import type { Log } from '../log';
 import { joinWrites } from '../settings/joinWrites';
 import type { SignedIn } from '../staff/signedIn';
 
-interface HostDrafts extends Drafts<Caller> {
-  /** Writes waiting changes now. */
-  flush(): void;
-  /** Takes in the file of another shop. */
-  reload(): Promise<void>;
-}
-
 /**
  * Every checkout that opens reads all drafts that wait, and says of each that can't be read that it is lost. So nobody may
  * fill the host with them. A bill of a thousand rows has half a million letters, as its pictures are files here.
@@ -32,7 +25,7 @@ interface HostDrafts extends Drafts<Caller> {
 const MOST = { drafts: 100, lettersOfOne: 2_000_000, letters: 20_000_000 };
 
 /** The drafts of all pages, in a file of their own: a backup of the shop holds no half-entered sale. */
-export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: Log): Promise<HostDrafts> {
+export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: Log) {
   const path = join(dataFolder, 'drafts.json');
   const read = (): Promise<readonly KeptDraft[]> =>
     readJsonFile(path).then(readDrafts, (error: unknown) => {
@@ -52,7 +45,13 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
       void writes.ask();
     },
   });
-  return { ...drafts, flush: writes.flush, reload: async () => drafts.replaceAll(await read()) };
+  return {
+    ...drafts,
+    /** Writes waiting changes now. */
+    flush: writes.flush,
+    /** Takes in the file of another shop. */
+    reload: async () => drafts.replaceAll(await read()),
+  };
 }
 
 /**

@@ -5,7 +5,6 @@ import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-
 import { isSavedKind } from './ownFiles';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
@@ -16,13 +15,10 @@ interface OpenDialog {
   answer: (paths: string[]) => void;
 }
 
-/** File dialogs that the page draws, for systems without a tool for native ones. */
-export interface PageDialogs {
-  /** Resolves with the chosen paths, none after a cancel. */
-  ask(caller: Caller, question: Question): Promise<string[]>;
-}
+export type PageDialogs = ReturnType<typeof registerFileDialogIpc>;
 
-export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
+/** File dialogs that the page draws, for systems without a tool for native ones. */
+export function registerFileDialogIpc(bridge: BridgeServer) {
   const open = new Map<string, OpenDialog>();
   const finish = (id: string, paths: string[]): void => {
     open.get(id)?.answer(paths);
@@ -47,8 +43,9 @@ export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
   });
 
   return {
-    ask: (caller, question) =>
-      new Promise((answer) => {
+    /** Resolves with the chosen paths, none after a cancel. */
+    ask: (caller: Caller, question: Question) =>
+      new Promise<string[]>((answer) => {
         const dialog = { id: randomUUID(), startFolder: startFolderOf(question), ...question };
         open.set(dialog.id, { dialog, caller, answer });
         caller.onGone(() => finish(dialog.id, []));

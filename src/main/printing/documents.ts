@@ -1,3 +1,4 @@
+import type { ArgsOf } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
 import { printPdf, turnedFor, type PaperSize } from '#platform/printers';
@@ -10,24 +11,12 @@ const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|o
 /** A virtual printer asks for a file name or a fax number, so it needs the print dialog. */
 const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PRINTERS.test(deviceName ?? '');
 
-interface DocumentPrinting {
-  /** Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens. */
-  printReportHtml(caller: Caller, html: string, options?: PageOptions): Promise<{ printed: true }>;
-  /** Prints the page that the caller shows. */
-  printDocument(
-    caller: Caller,
-    options?: { silent?: boolean; deviceName?: string; printBackground?: boolean },
-  ): Promise<{ printed: true }>;
-  /** The page that the caller shows, as base64 text. */
-  printToPdfBuffer(caller: Caller, options?: PageOptions): Promise<string>;
-}
-
 interface Options {
   pages: Pages;
   windowOf(caller: Caller): AppWindow | undefined;
 }
 
-export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrinting {
+export function openDocumentPrinting({ pages, windowOf }: Options) {
   const showDialog = async (caller: Caller, html?: string): Promise<void> => {
     const window = windowOf(caller);
     // The host can't control an ordinary browser tab, so the page there opens the dialog itself.
@@ -44,7 +33,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
   };
 
   return {
-    async printReportHtml(caller, html, { deviceName, pageSize, landscape } = {}) {
+    /** Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens. */
+    async printReportHtml(caller: Caller, html: string, { deviceName, pageSize, landscape }: PageOptions = {}) {
       if (deviceName && !isVirtualPrinter(deviceName)) {
         await pages.print(html, { deviceName, pageSize, landscape });
       } else {
@@ -53,7 +43,11 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
       }
       return PRINTED;
     },
-    async printDocument(caller, { silent = true, deviceName, printBackground = true } = {}) {
+    /** Prints the page that the caller shows. */
+    async printDocument(
+      caller: Caller,
+      { silent = true, deviceName, printBackground = true }: ArgsOf<'printing:printDocument'>[0] = {},
+    ) {
       if (silent && deviceName && !isVirtualPrinter(deviceName)) {
         const pdf = await ownWindow(caller).printToPdf({ printBackground });
         await printPdf(pdf, deviceName);
@@ -62,7 +56,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
       }
       return PRINTED;
     },
-    async printToPdfBuffer(caller, options) {
+    /** The page that the caller shows, as base64 text. */
+    async printToPdfBuffer(caller: Caller, options?: PageOptions): Promise<string> {
       return Buffer.from(await ownWindow(caller).printToPdf(options)).toString('base64');
     },
   };

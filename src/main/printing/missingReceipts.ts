@@ -31,35 +31,7 @@ const INTERRUPTED: Why = { reason: PRINT_INTERRUPTED, mayHavePrinted: true };
 export class UnclearPrint extends Error {}
 
 /** Receipts are known by their labels: printing a document anew gives the receipt that was missing. */
-export interface MissingReceipts {
-  /**
-   * Stores a document, after which the page prints its receipt. `store` has to run `list` right before it changes the
-   * books. The receipt is then on the list as soon as its document is stored, whatever ends a moment later.
-   */
-  whileStoring<Answer>(
-    page: Caller,
-    receipt: DueReceipt & { writeId?: string | undefined },
-    store: (list: () => Promise<void>) => Promise<Answer>,
-  ): Promise<Answer>;
-  /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
-  noteDue(page: Caller, receipt: DueReceipt): Promise<void>;
-  /** Waits for a print. A receipt that has printed leaves the list; one that failed is missing. */
-  watch<Result>(label: string, printing: Promise<Result>): Promise<Result>;
-  /**
-   * The page doesn't print these after all. Without a reason they are missing only if they were before. Answers whether
-   * all of them are.
-   */
-  giveUp(page: Caller, labels: readonly string[], reason?: string): Promise<boolean>;
-  list(): Promise<MissingReceipt[]>;
-  /** Hands all missing receipts to the page, which prints them. Of two pages that ask at once, only one gets them. */
-  take(page: Caller): Promise<MissingReceipt[]>;
-  forget(labels: readonly string[]): Promise<void>;
-  clear(): Promise<void>;
-  /** Takes in the list of another shop. What is still on its way belongs to the former one, whose list holds it. */
-  reload(): Promise<void>;
-  /** Waits for the receipts on their way. Those that don't get done stay on the list. */
-  finish(): Promise<void>;
-}
+export type MissingReceipts = ReturnType<typeof openMissingReceipts>;
 
 interface Options {
   dataFolder: string;
@@ -71,7 +43,7 @@ interface Options {
 }
 
 /** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
-export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }: Options): MissingReceipts {
+export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }: Options) {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
   const read = (): Promise<ListedReceipt[]> =>
@@ -155,7 +127,15 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   };
 
   return {
-    async whileStoring(page, receipt, store) {
+    /**
+     * Stores a document, after which the page prints its receipt. `store` has to run `list` right before it changes the
+     * books. The receipt is then on the list as soon as its document is stored, whatever ends a moment later.
+     */
+    async whileStoring<Answer>(
+      page: Caller,
+      receipt: DueReceipt & { writeId?: string | undefined },
+      store: (list: () => Promise<void>) => Promise<Answer>,
+    ): Promise<Answer> {
       const { label } = receipt;
       const listed = async (): Promise<void> => {
         // An earlier version of the document may be printing.
@@ -178,17 +158,23 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
         }
       }
     },
-    async noteDue(page, receipt) {
+    /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
+    async noteDue(page: Caller, receipt: DueReceipt): Promise<void> {
       if (!isListed(receipt)) throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
       await letGoIfGone(page);
     },
-    async watch(label, printing) {
+    /** Waits for a print. A receipt that has printed leaves the list; one that failed is missing. */
+    async watch<Result>(label: string, printing: Promise<Result>): Promise<Result> {
       await beforeQuitting(settle(label, printing));
       return printing;
     },
-    async giveUp(page, labels, reason) {
+    /**
+     * The page doesn't print these after all. Without a reason they are missing only if they were before. Answers whether
+     * all of them are.
+     */
+    async giveUp(page: Caller, labels: readonly string[], reason?: string): Promise<boolean> {
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
@@ -198,7 +184,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
     },
     list,
-    async take(page) {
+    /** Hands all missing receipts to the page, which prints them. Of two pages that ask at once, only one gets them. */
+    async take(page: Caller): Promise<MissingReceipt[]> {
       const missing = await list();
       // Another page may have taken them while the list was read.
       const free = missing.filter(({ label }) => !inHand.has(label));
@@ -212,11 +199,13 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
     },
     forget: remove,
     clear: () => change(() => []),
-    async reload() {
+    /** Takes in the list of another shop. What is still on its way belongs to the former one, whose list holds it. */
+    async reload(): Promise<void> {
       inHand = new Map();
       all = read();
       await tell();
     },
+    /** Waits for the receipts on their way. Those that don't get done stay on the list. */
     finish: async () => void (await Promise.race([Promise.all(unsettled), sleep(LAST_RECEIPTS_MS)])),
   };
 }

@@ -16,24 +16,12 @@ import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 import { isPluggedIn, printViaUsb } from './usb';
 
-interface PrinterRegistry {
-  listPrinters(): Promise<RegistryPrinter[]>;
-  addPrinter(input: PrinterInput): Promise<RegistryPrinter>;
-  removePrinter(id: string): Promise<{ removed: boolean }>;
-  /** Makes this printer the default. */
-  sendReceiptsTo(id: string): Promise<void>;
-  /** Null when the printer isn't registered any more. */
-  updatePrinterStatus(id: string, status: 'online' | 'offline'): Promise<RegistryPrinter | null>;
-  /** The first printer if none is marked as the default. */
-  getDefaultPrinter(): Promise<RegistryPrinter | null>;
-}
-
 /** The file may come from a backup that somebody changed. */
 const isPrinter = (value: unknown): value is RegistryPrinter =>
   isPlainObject(value) && ['id', 'name', 'connectionType', 'address'].every((key) => typeof value[key] === 'string');
 
 /** The shop's receipt printers, kept in `printers.json`. */
-export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
+export function openPrinterRegistry(dataFolder: string) {
   const file = new JsonFile<RegistryPrinter[]>(join(dataFolder, 'printers.json'), (stored) => {
     if (stored === undefined) return [];
     if (Array.isArray(stored)) return stored.filter(isPrinter);
@@ -45,7 +33,7 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
 
   return {
     listPrinters: read,
-    async addPrinter(input) {
+    async addPrinter(input: PrinterInput): Promise<RegistryPrinter> {
       assertValidPrinterInput(input);
       const { name, connectionType, address, isDefault = false } = input;
       const printer: RegistryPrinter = {
@@ -63,7 +51,7 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
       });
       return printer;
     },
-    async removePrinter(id) {
+    async removePrinter(id: string): Promise<{ removed: boolean }> {
       let removed = false;
       await change((printers) => {
         const kept = withoutPrinter(printers, id);
@@ -72,10 +60,12 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
       });
       return { removed };
     },
-    async sendReceiptsTo(id) {
+    /** Makes this printer the default. */
+    async sendReceiptsTo(id: string): Promise<void> {
       await change((printers) => usedForReceipts(printers, id));
     },
-    async updatePrinterStatus(id, status) {
+    /** Null when the printer isn't registered any more. */
+    async updatePrinterStatus(id: string, status: 'online' | 'offline'): Promise<RegistryPrinter | null> {
       if (!(await read()).some((printer) => printer.id === id)) return null;
       const tested = (printer: RegistryPrinter): RegistryPrinter => ({
         ...printer,
@@ -85,7 +75,8 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
       const printers = await change((all) => all.map((printer) => (printer.id === id ? tested(printer) : printer)));
       return printers.find((printer) => printer.id === id) ?? null;
     },
-    async getDefaultPrinter() {
+    /** The first printer if none is marked as the default. */
+    async getDefaultPrinter(): Promise<RegistryPrinter | null> {
       const printers = await read();
       return printers.find(({ isDefault }) => isDefault) ?? printers[0] ?? null;
     },

@@ -15,13 +15,7 @@ interface Options {
   log: Log;
 }
 
-export interface Reminders {
-  addReminder(input: ReminderInput): Promise<Reminder>;
-  cancelReminder(id: string): Promise<{ removed: boolean }>;
-  listReminders(): Promise<Reminder[]>;
-  /** Starts the timers of the stored reminders, and ends all others: when the host starts, and with another shop. */
-  initReminders(): Promise<void>;
-}
+export type Reminders = ReturnType<typeof openReminders>;
 
 /** Each has a timer, and is written down when it is shown. */
 const MOST = 500;
@@ -30,7 +24,7 @@ const MOST = 500;
 const STALE_MS = 15 * 60_000;
 
 /** The reminders in `reminders.json`. Each is shown as a notification when it is due. */
-export function openReminders({ dataFolder, clock, showNotification, log }: Options): Reminders {
+export function openReminders({ dataFolder, clock, showNotification, log }: Options) {
   const file = new JsonFile<Reminder[]>(join(dataFolder, 'reminders.json'), (stored) => {
     if (stored === undefined) return [];
     if (Array.isArray(stored)) return stored.filter(isReminder).slice(-MOST);
@@ -65,7 +59,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
   };
 
   return {
-    async addReminder({ title, body, at, repeat = 'none' }) {
+    async addReminder({ title, body, at, repeat = 'none' }: ReminderInput): Promise<Reminder> {
       const due = new Date(at);
       if (!isNear(due.getTime())) throw new Error('Choose a date and time for the reminder.');
       const reminder: Reminder = {
@@ -80,7 +74,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       armTimer(reminder);
       return reminder;
     },
-    async cancelReminder(id) {
+    async cancelReminder(id: string): Promise<{ removed: boolean }> {
       disarm(id);
       let removed = false;
       await file.change((reminders) => {
@@ -93,7 +87,8 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       return { removed };
     },
     listReminders: () => file.read(),
-    async initReminders() {
+    /** Starts the timers of the stored reminders, and ends all others: when the host starts, and with another shop. */
+    async initReminders(): Promise<void> {
       for (const id of [...alarms.keys()]) disarm(id);
       const now = clock.now();
       const stored = await file.read();

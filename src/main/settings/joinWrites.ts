@@ -2,16 +2,7 @@ import type { Clock } from '../clock/clock';
 
 export const JOIN_MS = 400;
 
-interface JoinedWrites<T> {
-  /**
-   * Writes at once unless there was a write a moment ago. Otherwise all calls until the pause is over share one write.
-   */
-  ask(): Promise<T>;
-  /** Ends the pause and starts the write that is waiting. */
-  flush(): void;
-}
-
-export function joinWrites<T>(clock: Clock, write: () => Promise<T>): JoinedWrites<T> {
+export function joinWrites<T>(clock: Clock, write: () => Promise<T>) {
   let endPause: (() => void) | undefined;
   let waiting: Promise<T> | undefined;
   let settle: ((written: Promise<T>) => void) | undefined;
@@ -20,6 +11,7 @@ export function joinWrites<T>(clock: Clock, write: () => Promise<T>): JoinedWrit
     endPause = clock.after(JOIN_MS, flush);
     return write();
   };
+  /** Ends the pause and starts the write that is waiting. */
   const flush = (): void => {
     const due = settle;
     endPause?.();
@@ -27,7 +19,10 @@ export function joinWrites<T>(clock: Clock, write: () => Promise<T>): JoinedWrit
     due?.(writeAndPause());
   };
   return {
-    ask: () => (endPause ? (waiting ??= new Promise((resolve) => (settle = resolve))) : writeAndPause()),
+    /**
+     * Writes at once unless there was a write a moment ago. Otherwise all calls until the pause is over share one write.
+     */
+    ask: (): Promise<T> => (endPause ? (waiting ??= new Promise((resolve) => (settle = resolve))) : writeAndPause()),
     flush,
   };
 }

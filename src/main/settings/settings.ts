@@ -13,34 +13,13 @@ import { isAllowed } from '../staff/callNeeds';
 import type { SignedIn } from '../staff/signedIn';
 import { joinWrites } from './joinWrites';
 
-/** The settings document. The host keeps it in memory and writes each change to `settings.json`. */
-export interface Settings {
-  getSettings(): HostSettings;
-  /**
-   * Merges the patch at once and resolves with the whole document when it is on disk. Values that the program can't use
-   * are ignored. The windows aren't told of the change.
-   */
-  setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
-  /**
-   * The same for changes that may come with every key that is typed: those that follow each other closely share one
-   * write.
-   */
-  setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
-  /**
-   * Resets everything but the backup plan and the staff with their roles. This also removes what other host services
-   * keep in the document.
-   */
-  resetSettings(): Promise<HostSettings>;
-  /** Writes waiting changes now. */
-  flush(): void;
-  /** Takes in the file of another shop. */
-  reload(): void;
-}
+export type Settings = ReturnType<typeof openSettings>;
 
 /** Not everybody who may change the other settings may change these. */
 const NEVER_RESET: readonly KeptGroup[] = ['backup', 'sync'];
 
-export function openSettings(dataFolder: string, log: Log, clock: Clock = systemClock): Settings {
+/** The settings document. The host keeps it in memory and writes each change to `settings.json`. */
+export function openSettings(dataFolder: string, log: Log, clock: Clock = systemClock) {
   const path = join(dataFolder, 'settings.json');
   let isUnread = false;
   const load = (): HostSettings => {
@@ -60,7 +39,11 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   const joined = joinWrites(clock, () => keep(current));
   return {
     getSettings: () => current,
-    async setSettings(patch) {
+    /**
+     * Merges the patch at once and resolves with the whole document when it is on disk. Values that the program can't use
+     * are ignored. The windows aren't told of the change.
+     */
+    async setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings> {
       const before = current;
       const next = mergeIn(current, withoutBadValues(patch ?? {}));
       try {
@@ -72,15 +55,25 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
         throw error;
       }
     },
-    setSettingsJoined(patch) {
+    /**
+     * The same for changes that may come with every key that is typed: those that follow each other closely share one
+     * write.
+     */
+    setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings> {
       current = mergeIn(current, withoutBadValues(patch ?? {}));
       return joined.ask();
     },
-    resetSettings() {
+    /**
+     * Resets everything but the backup plan and the staff with their roles. This also removes what other host services
+     * keep in the document.
+     */
+    resetSettings(): Promise<HostSettings> {
       joined.flush();
       return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, NEVER_RESET) });
     },
+    /** Writes waiting changes now. */
     flush: joined.flush,
+    /** Takes in the file of another shop. */
     reload: () => void (current = load()),
   };
 }

@@ -23,46 +23,7 @@ import type { Log } from '../log';
 /** No page can read or write it. */
 const RECORD = 'host.signedIn';
 
-/**
- * Who is signed in. The session that pages keep can hold anything, so this comes from the service's own answers to
- * sign-ins, and is kept for starts without a network.
- */
-export interface SignedIn {
-  /**
-   * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Fails with a sentence while
-   * somebody else is signed in: a tab that was left open could sign its own person in, and everybody else would be out.
-   */
-  takeAnswer(answer: string, page?: string): Promise<void>;
-  signOut(): Promise<void>;
-  /** The id of whoever signed in last. None in a shop that has no account yet. */
-  userId(): Promise<number | undefined>;
-  /** The same person, as the author of what is entered. */
-  author(): Promise<DraftAuthor>;
-  /** The shop's name and address as the latest sign-in told them. */
-  accountDetails(): Partial<Record<string, string>>;
-  /** What the person may do now. It reads no disk. */
-  rights(): Promise<Rights>;
-  /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
-  takeRights(userId: number, grid: PermissionGrid): Promise<void>;
-  /** Is called when somebody else is in or nobody any more, or when they may do something else. */
-  onChange(listener: (change: PersonChange) => void): void;
-  latestChange(): Promise<PersonChange>;
-  /** Whether the service gave this token to whoever is signed in. */
-  isOwnToken(token: string): Promise<boolean>;
-  /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
-  cloudBooks(): Promise<string | null>;
-  /** Whose data is here. */
-  owner(): Promise<DeviceOwner | null>;
-  /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
-  takeDevice(): Promise<void>;
-  /**
-   * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.
-   * Fails while somebody of the present shop is signed in, or nobody at all.
-   */
-  waitingShop(): Promise<WaitingShop | undefined>;
-  /** The data of another shop is here now. */
-  followDevice(): Promise<void>;
-}
+export type SignedIn = ReturnType<typeof openSignedIn>;
 
 export interface PersonChange {
   /** Names the sign-in or sign-out. */
@@ -137,7 +98,11 @@ const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
 export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
 
-export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
+/**
+ * Who is signed in. The session that pages keep can hold anything, so this comes from the service's own answers to
+ * sign-ins, and is kept for starts without a network.
+ */
+export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>) {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
   const listeners = new Listeners<PersonChange>();
@@ -203,7 +168,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 
   return {
-    async takeAnswer(answer, page) {
+    /**
+     * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Fails with a sentence while
+     * somebody else is signed in: a tab that was left open could sign its own person in, and everybody else would be out.
+     */
+    async takeAnswer(answer: string, page?: string): Promise<void> {
       await loaded;
       const accepted = acceptedIn(answer);
       if (!accepted) return;
@@ -220,22 +189,26 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       details = detailsIn(answer);
       await keep({ user, isIn: true, token: digestOf(token), deviceOwner, shift }, page);
     },
-    async signOut() {
+    async signOut(): Promise<void> {
       await loaded;
       if (state?.isIn || state?.newcomer)
         await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() });
     },
-    async userId() {
+    /** The id of whoever signed in last. None in a shop that has no account yet. */
+    async userId(): Promise<number | undefined> {
       await loaded;
       const id = Number(state?.user.id ?? NaN);
       return Number.isInteger(id) ? id : undefined;
     },
-    async author() {
+    /** The same person, as the author of what is entered. */
+    async author(): Promise<DraftAuthor> {
       await loaded;
       return authorOf(state?.user);
     },
+    /** The shop's name and address as the latest sign-in told them. */
     accountDetails: () => details,
-    async rights() {
+    /** What the person may do now. It reads no disk. */
+    async rights(): Promise<Rights> {
       await loaded;
       if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
       const { user, isIn, deviceOwner, newcomer } = state;
@@ -245,30 +218,36 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
         ? { kind: 'limited', grid: user.tavo_permissions ?? {}, why: ROLE_FORBIDS }
         : { kind: 'owner' };
     },
-    async takeRights(userId, grid) {
+    /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
+    async takeRights(userId: number, grid: PermissionGrid): Promise<void> {
       await loaded;
       if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return;
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
-    onChange: (listener) => void listeners.add(listener),
-    async latestChange() {
+    /** Is called when somebody else is in or nobody any more, or when they may do something else. */
+    onChange: (listener: (change: PersonChange) => void): void => void listeners.add(listener),
+    async latestChange(): Promise<PersonChange> {
       await loaded;
       return changeTo(state);
     },
-    async isOwnToken(token) {
+    /** Whether the service gave this token to whoever is signed in. */
+    async isOwnToken(token: string): Promise<boolean> {
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);
     },
-    async cloudBooks() {
+    /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
+    async cloudBooks(): Promise<string | null> {
       await loaded;
       return state?.user.cloudBooks ?? null;
     },
-    async owner() {
+    /** Whose data is here. */
+    async owner(): Promise<DeviceOwner | null> {
       await loaded;
       return state?.deviceOwner ?? null;
     },
-    async takeDevice() {
+    /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
+    async takeDevice(): Promise<void> {
       await loaded;
       if (!state) return;
       const { user, deviceOwner, newcomer } = state;
@@ -278,7 +257,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       await device.write(taken);
       await keep({ ...state, deviceOwner: taken });
     },
-    async waitingShop() {
+    /**
+     * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.
+     * Fails while somebody of the present shop is signed in, or nobody at all.
+     */
+    async waitingShop(): Promise<WaitingShop | undefined> {
       await loaded;
       const newcomer = state?.newcomer?.user;
       const shop = newcomer && ownerAfter(null, newcomer);
@@ -287,7 +270,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (state?.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
       return undefined;
     },
-    async followDevice() {
+    /** The data of another shop is here now. */
+    async followDevice(): Promise<void> {
       const deviceOwner = (await device.read()) ?? null;
       if (!state) return;
       const { newcomer } = state;

@@ -23,16 +23,7 @@ interface StaffOptions {
   log: Pick<Log, 'warn'>;
 }
 
-/** The shop's staff and its own roles, as the next sync will send them. */
-export interface Staff {
-  saveUser(user: SharedUserMirror): Promise<void>;
-  removeUser(localId: string): Promise<void>;
-  /** Of a role that was edited as it `was`, only what changed is stored. Answers the role as it is now. */
-  saveRole(role: CustomRoleMirror, was?: CustomRoleMirror): Promise<CustomRoleMirror>;
-  removeRole(localId: string): Promise<void>;
-  /** Resolves when all that was begun has ended. It never fails. */
-  settled(): Promise<void>;
-}
+export type Staff = ReturnType<typeof openStaff>;
 
 const [text, filled] = [z.string(), z.string().min(1)];
 const USER = z.object({
@@ -47,7 +38,8 @@ function checked<T>(shape: z.ZodType<T>, sent: unknown): T {
   return data;
 }
 
-export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
+/** The shop's staff and its own roles, as the next sync will send them. */
+export function openStaff({ erp, engine, secrets, log }: StaffOptions) {
   // A change stores its password first and then the row that names it. Between the two, the clean-up would take that
   // password for one that no row needs any more.
   const queue = new SerialQueue();
@@ -74,16 +66,20 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
   };
 
   return {
-    saveUser: (sent) =>
+    saveUser: (sent: SharedUserMirror) =>
       change(async () => {
         const user = checked(USER, sent);
         const password = user.password && (await keepStaffPassword(secrets, user.password));
         await store((exec) => upsertLocalSharedUser(exec, { ...user, password }));
       }),
-    removeUser: (localId) => change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
-    saveRole: (role, was) =>
+    removeUser: (localId: string) =>
+      change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
+    /** Of a role that was edited as it `was`, only what changed is stored. Answers the role as it is now. */
+    saveRole: (role: CustomRoleMirror, was?: CustomRoleMirror) =>
       change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role), was && checked(ROLE, was)))),
-    removeRole: (localId) => change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
+    removeRole: (localId: string) =>
+      change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
+    /** Resolves when all that was begun has ended. It never fails. */
     settled: () => queue.allEnded(),
   };
 }

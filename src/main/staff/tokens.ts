@@ -5,28 +5,18 @@ import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import type { SignedIn } from './signedIn';
 
+export type Tokens = ReturnType<typeof openTokens>;
+
 /**
  * Keeps the cloud service's tokens from the pages. A tab may stay open after TAVO has ended, and then sends what it
  * holds to whatever program takes the port. So a page gets a stand-in, which means nothing to the service. Only the host
  * trades it for the token, only for a page that shows its key, and only until that person signs out.
  */
-export interface Tokens {
-  /** The answer to a sign-in, or a stored session, as pages may have it. */
-  hide(json: string): string;
-  /** A page's session as it is stored, with the token itself. `former` is the one that it replaces. */
-  reveal(json: string, former: string | undefined): string;
-  /** The token for a stand-in. Any other text stays as it is, and so does the stand-in of a former session. */
-  tokenOf(shown: string): Promise<string>;
-  /** The token of whoever is signed in. */
-  own(): Promise<string | undefined>;
-  /** To be called at a sign-out, right before it. Forgets all tokens, and answers the one of whoever is signed in. */
-  takeOut(): Promise<string | undefined>;
-}
-
-export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<SignedIn, 'isOwnToken'>): Tokens {
+export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<SignedIn, 'isOwnToken'>) {
   /** By their stand-ins. */
   const tokens = new Map<string, string>();
 
+  /** The answer to a sign-in, or a stored session, as pages may have it. */
   const hide = (json: string): string => {
     const holder = readHolder(json);
     if (!holder) return json;
@@ -37,6 +27,7 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
   // A page that is open while the host starts again goes on with its stand-in. So the stored session is asked too.
   const readStored = async (): Promise<void> =>
     void hide((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? '');
+  /** The token of whoever is signed in. */
   const own = async (): Promise<string | undefined> => {
     await readStored();
     const known = [...tokens.values()];
@@ -46,17 +37,20 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
   return {
     hide,
     own,
-    reveal(json, former = '') {
+    /** A page's session as it is stored, with the token itself. `former` is the one that it replaces. */
+    reveal(json: string, former = ''): string {
       hide(former);
       const holder = readHolder(json);
       return holder ? JSON.stringify({ ...holder, token: tokens.get(holder.token) ?? holder.token }) : json;
     },
-    async tokenOf(shown) {
+    /** The token for a stand-in. Any other text stays as it is, and so does the stand-in of a former session. */
+    async tokenOf(shown: string): Promise<string> {
       if (!tokens.has(shown)) await readStored();
       const token = tokens.get(shown);
       return token !== undefined && (await isOwnToken(token)) ? token : shown;
     },
-    async takeOut() {
+    /** To be called at a sign-out, right before it. Forgets all tokens, and answers the one of whoever is signed in. */
+    async takeOut(): Promise<string | undefined> {
       const token = await own();
       tokens.clear();
       return token;

@@ -19,7 +19,7 @@ import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { LOGOUT_PATH, OWNER_FIRST, TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import { startWebServer, type WebServer } from '../webServer/webServer';
+import { startWebServer } from '../webServer/webServer';
 import { assertAllowed, openCallCheck } from './callNeeds';
 import { openSignedIn, type SignedIn } from './signedIn';
 import { openTokens, type Tokens } from './tokens';
@@ -32,7 +32,7 @@ const isRefusal = (said: string): boolean => REFUSALS.some((one) => said.include
 let folder: string;
 let service: TestService;
 let bridge: BridgeServer;
-let webServer: WebServer;
+let webServer: Awaited<ReturnType<typeof startWebServer>>;
 let key: string;
 let signedIn: SignedIn;
 let tokens: Tokens;

@@ -11,7 +11,7 @@ import { firstDue } from '#shared/sync/books/exchange';
 import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession, SyncStatus } from '#shared/sync/status';
-import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
+import { openSyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
@@ -48,19 +48,12 @@ interface SyncOptions
   newOwnKey?: ((books: string) => string | undefined) | undefined;
 }
 
-export interface Sync extends SyncedBooks {
-  /** The staff as every window may know them. */
-  getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
-  /** Until when the service has all of these books. Null when it has never had them. */
-  sharedUntil(): Promise<string | null>;
-  /** Runs when the service refuses the token of a sync. */
-  onSignInEnded(listener: (session: SyncSession) => void): () => void;
-}
+export type Sync = ReturnType<typeof openSync>;
 
 const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
-export function openSync(options: SyncOptions): Sync {
+export function openSync(options: SyncOptions) {
   const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen } = options;
   const send = openTillKeys(options);
   const signInEnded = new Listeners<SyncSession>();
@@ -115,16 +108,19 @@ export function openSync(options: SyncOptions): Sync {
   return {
     engine,
     wipeIfSynced,
+    /** Runs when the service refuses the token of a sync. */
     onSignInEnded: signInEnded.add,
-    async sharedUntil() {
+    /** Until when the service has all of these books. Null when it has never had them. */
+    async sharedUntil(): Promise<string | null> {
       const exec = erp.executor;
       if (await hasHeard(exec)) return (await firstDue(exec)) ?? new Date().toISOString();
       return (await steps.countPending(exec)) === 0
         ? new Date().toISOString()
         : (settings.getSettings().sync?.lastSyncedAt ?? null);
     },
+    /** The staff as every window may know them. */
     getLocalSharedUsersForRenderer: () =>
-      erp.executor.query(
+      erp.executor.query<SharedUserRosterEntry>(
         `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username
           FROM shared_users WHERE deleted = 0 ORDER BY shared_users.id`,
       ),

@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import type { BridgeServer } from '#bridge/server';
 import type { Release, UpdateClient } from '#platform/updateClient';
 import type { AutoUpdateStatus } from '#shared/updates/status';
@@ -32,22 +33,7 @@ interface InstallOutcome {
   blockedByActiveSale: boolean;
 }
 
-export interface Updates {
-  checkForUpdates(): Promise<AutoUpdateStatus>;
-  checkForTargetUpdate(feedUrl: string, version: string): Promise<AutoUpdateStatus>;
-  downloadUpdate(): Promise<AutoUpdateStatus>;
-  installNowAndRestart(force: boolean): Promise<InstallOutcome>;
-  getAutoUpdateStatus(): AutoUpdateStatus;
-  onAutoUpdateStatusChanged(listener: (status: AutoUpdateStatus) => void): void;
-  /** Calls back when an installation starts, just before the program quits. */
-  onInstalling(listener: (version: string) => void): void;
-  reportActiveSale(pageId: string, active: boolean): void;
-  clearActiveSaleForWindow(pageId: string): void;
-  /** Whether any page but this one has one. */
-  hasActiveSaleAnywhere(exceptPageId?: string): boolean;
-  isInstallingUpdate(): boolean;
-  startAutoUpdateScheduler(): void;
-}
+export type Updates = ReturnType<typeof openUpdates>;
 
 /** Checks for new versions, downloads one on request, and installs it unless a sale is open. */
 export function openUpdates({
@@ -60,7 +46,7 @@ export function openUpdates({
   log,
   createBackup,
   quit,
-}: Options): Updates {
+}: Options) {
   let status: AutoUpdateStatus = {
     state: 'idle',
     currentVersion,
@@ -72,10 +58,10 @@ export function openUpdates({
     forceUpdate: false,
     targetVersion: null,
   };
-  const listeners: ((status: AutoUpdateStatus) => void)[] = [];
+  const listeners = new Listeners<AutoUpdateStatus>();
   const publish = (patch: Partial<AutoUpdateStatus>): AutoUpdateStatus => {
     status = { ...status, ...patch };
-    for (const listener of listeners) listener(status);
+    listeners.tell(status);
     return status;
   };
   const fail = (what: string, error: unknown): AutoUpdateStatus => {
@@ -88,7 +74,7 @@ export function openUpdates({
     reasonForNoScheduler ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
 
   const activeSaleWindowIds = new Set<string>();
-  const installListeners: ((version: string) => void)[] = [];
+  const installListeners = new Listeners<string>();
   let feedInUse = feed;
   let offered: Release | undefined;
   let downloaded: string | undefined;
@@ -145,7 +131,7 @@ export function openUpdates({
       return { installed: false, blockedByActiveSale: false };
     }
     installing = true;
-    for (const listener of installListeners) listener(release.version);
+    installListeners.tell(release.version);
     quit();
     return { installed: true, blockedByActiveSale: false };
   };
@@ -156,7 +142,7 @@ export function openUpdates({
   return {
     checkForUpdates: () => check('checkForUpdates'),
 
-    async checkForTargetUpdate(feedUrl, version) {
+    async checkForTargetUpdate(feedUrl: string, version: string): Promise<AutoUpdateStatus> {
       if (!/^https:\/\//i.test(feedUrl) || !TARGET_VERSION_RE.test(version)) {
         return publish({ state: 'error', error: 'Ignored an invalid update feed from the server.' });
       }
@@ -169,7 +155,7 @@ export function openUpdates({
       return check('checkForTargetUpdate');
     },
 
-    async downloadUpdate() {
+    async downloadUpdate(): Promise<AutoUpdateStatus> {
       // The caller has seen that an update is available and asks only once. If another window is checking again at this
       // moment, the state isn't "available" until that check ends.
       while (underWay) await underWay;
@@ -186,17 +172,19 @@ export function openUpdates({
       return publish({ state: 'downloaded', latestVersion: offered.version, progressPercent: 100, error: null });
     },
 
-    installNowAndRestart: (force) => (attempt ??= install(force).finally(() => (attempt = undefined))),
+    installNowAndRestart: (force: boolean) => (attempt ??= install(force).finally(() => (attempt = undefined))),
     getAutoUpdateStatus: () => status,
-    onAutoUpdateStatusChanged: (listener) => void listeners.push(listener),
-    onInstalling: (listener) => void installListeners.push(listener),
-    reportActiveSale: (pageId, active) =>
+    onAutoUpdateStatusChanged: listeners.add,
+    /** Calls back when an installation starts, just before the program quits. */
+    onInstalling: installListeners.add,
+    reportActiveSale: (pageId: string, active: boolean) =>
       void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
-    clearActiveSaleForWindow: (pageId) => void activeSaleWindowIds.delete(pageId),
-    hasActiveSaleAnywhere: (except) => [...activeSaleWindowIds].some((pageId) => pageId !== except),
+    clearActiveSaleForWindow: (pageId: string) => void activeSaleWindowIds.delete(pageId),
+    /** Whether any page but this one has one. */
+    hasActiveSaleAnywhere: (except?: string) => [...activeSaleWindowIds].some((pageId) => pageId !== except),
     isInstallingUpdate: () => installing,
 
-    startAutoUpdateScheduler() {
+    startAutoUpdateScheduler(): void {
       if (started) return;
       started = true;
       if (reasonForNoScheduler) return void publish({ state: 'unsupported', unsupportedReason: reasonForNoScheduler });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { messageOf } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import type { BridgeServer } from '#bridge/server';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { Row } from '#shared/db/rows';
@@ -29,21 +30,13 @@ interface Options {
   log: Log;
 }
 
-export interface UsageEvents {
-  trackEvent(eventName: string, params?: Record<string, unknown>): Promise<{ accepted: boolean; reason?: string }>;
-  flushAnalytics(): Promise<FlushResult>;
-  /** Sends what is still waiting before the program quits. It never fails, and waits only for a short time. */
-  flushAnalyticsBestEffort(timeoutMs?: number): Promise<void>;
-  getAnalyticsStatus(): AnalyticsStatus;
-  startAnalyticsScheduler(): () => void;
-  onStatus(listener: (status: AnalyticsStatus) => void): void;
-}
+export type UsageEvents = ReturnType<typeof openUsageEvents>;
 
 /**
  * Anonymous usage events. They are stored first and sent in batches later, so they never delay the action that they
  * report.
  */
-export function openUsageEvents({ exec, settings, clock, collector, log }: Options): UsageEvents {
+export function openUsageEvents({ exec, settings, clock, collector, log }: Options) {
   const isEnabled = (): boolean => !settings.getSettings().toggles.gen_analyticsOptOut;
   let status: AnalyticsStatus = {
     enabled: isEnabled(),
@@ -52,10 +45,10 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     lastError: null,
     pendingCount: 0,
   };
-  const listeners: ((status: AnalyticsStatus) => void)[] = [];
+  const listeners = new Listeners<AnalyticsStatus>();
   const publish = (patch: Partial<AnalyticsStatus>): void => {
     status = { ...status, ...patch };
-    for (const listener of listeners) listener(status);
+    listeners.tell(status);
   };
   const isoNow = (): string => new Date(clock.now()).toISOString();
 
@@ -148,7 +141,10 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
   let stop: (() => void) | undefined;
 
   return {
-    async trackEvent(eventName, rawParams) {
+    async trackEvent(
+      eventName: string,
+      rawParams?: Record<string, unknown>,
+    ): Promise<{ accepted: boolean; reason?: string }> {
       const enabled = isEnabled();
       if (enabled !== status.enabled) publish({ enabled });
       if (!enabled) return { accepted: false, reason: 'opted-out' };
@@ -171,7 +167,8 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       }
     },
     flushAnalytics,
-    async flushAnalyticsBestEffort(timeoutMs = 3000) {
+    /** Sends what is still waiting before the program quits. It never fails, and waits only for a short time. */
+    async flushAnalyticsBestEffort(timeoutMs = 3000): Promise<void> {
       const outOfTime = new Promise((done) => setTimeout(done, timeoutMs).unref());
       await Promise.race([flushAnalytics().catch(() => undefined), outOfTime]);
     },
@@ -180,7 +177,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       (stop ??= every(clock, FLUSH_INTERVAL_MS, () =>
         flushAnalytics().catch((error: unknown) => log.warn({ err: error }, 'analytics: scheduled flush threw')),
       )),
-    onStatus: (listener) => void listeners.push(listener),
+    onStatus: listeners.add,
   };
 }
 

@@ -5,23 +5,18 @@ import type { Clock } from '../clock/clock';
 export const INVITATION_LIFE_MS = 15 * 60_000;
 
 /** Tickets that let one browser in: once, and only for a while. */
-interface Invitations {
-  /** Answers a ticket that leads to `path`. */
-  issue(path: string): string;
-  /** Answers where the ticket leads; undefined for one that is made up, used or too old. */
-  redeem(ticket: string): string | undefined;
-}
-
-export function createInvitations(clock: Clock): Invitations {
+export function createInvitations(clock: Clock) {
   const paths = new Map<string, string>();
   return {
-    issue(path) {
+    /** Answers a ticket that leads to `path`. */
+    issue(path: string): string {
       const ticket = randomBytes(24).toString('base64url');
       paths.set(ticket, path);
       clock.after(INVITATION_LIFE_MS, () => paths.delete(ticket));
       return ticket;
     },
-    redeem(ticket) {
+    /** Answers where the ticket leads; undefined for one that is made up, used or too old. */
+    redeem(ticket: string): string | undefined {
       const path = paths.get(ticket);
       paths.delete(ticket);
       return path;

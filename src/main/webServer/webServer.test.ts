@@ -11,11 +11,11 @@ import { PAGE_KEY } from '#bridge/pageKey';
 import { BridgeServer } from '#bridge/server';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import { startWebServer, type WebServer } from './webServer';
+import { startWebServer } from './webServer';
 import { INVITATION_LIFE_MS } from './invitations';
 
 let folder: string;
-let webServer: WebServer;
+let webServer: Awaited<ReturnType<typeof startWebServer>>;
 let key: string;
 const clock = createTestClock(0);
 let service: Server;

@@ -48,18 +48,6 @@ interface WebServerOptions {
   colours?: () => string;
 }
 
-export interface WebServer {
-  /** Whose pages the program's own windows show. */
-  origin: string;
-  /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
-  invite(path: string): string;
-  /** The same for a browser that somebody opens. */
-  inviteBrowser(): string;
-  /** An address that leads a browser of the same user to this page of another site, once and soon. */
-  leadTo(url: string): string;
-  close(): Promise<void>;
-}
-
 export const contentPolicyFor = (framed: string[]): string =>
   [
     "default-src 'self'",
@@ -93,7 +81,7 @@ export async function startWebServer({
   clock,
   log,
   colours = () => 'light',
-}: WebServerOptions): Promise<WebServer> {
+}: WebServerOptions) {
   // A browser sends the cookies of every program of this computer along, at most 180 of 4 KB.
   const server = createServer({ maxHeaderSize: 1_000_000 });
   const connections = new Set<Socket>();
@@ -116,14 +104,14 @@ export async function startWebServer({
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
   const invite = (host: string, path: string): string =>
-    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift} ${path}`)}`;
+    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift.name} ${path}`)}`;
 
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
   /** A cookie for the program's own windows, and for an ordinary browser in which somebody has signed in. No script can read it. */
   const markFor = (host = ''): string => {
-    const whose = host === browserHost ? bridge.shift : 'the windows';
+    const whose = host === browserHost ? bridge.shift.name : 'the windows';
     // Not the key alone, as with that `proofFor` signs whatever it is asked.
     const mark = createHmac('sha256', `mark ${keys.get(host)}`).update(whose);
     return `mark${host.split(':')[1]}=${mark.digest('base64url')}`;
@@ -151,7 +139,7 @@ export async function startWebServer({
     const key = keyFor(request);
     if (path !== undefined && key) {
       // An older address is not for whoever has signed in since.
-      if (request.headers.host === ownHost || shift === bridge.shift) mark(response);
+      if (request.headers.host === ownHost || shift === bridge.shift.name) mark(response);
       return showEntrance(response, key, path, colours());
     }
     // A browser that got the key earlier comes in with that.
@@ -174,7 +162,7 @@ export async function startWebServer({
         const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
         if (headers.host === ownHost && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
-        if (headers.host === browserHost && bridge.isSomebodyIn) {
+        if (headers.host === browserHost && bridge.shift.isSomebodyIn) {
           if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
           if (!isMarked) return showRefusal(response, ELSEWHERE, colours());
         }
@@ -209,7 +197,7 @@ export async function startWebServer({
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     const onSignIn = (page: string | undefined): void => {
       // Another page's call may be answered just after somebody has signed in elsewhere.
-      if (page !== undefined && page === bridge.signedInOn) mark(response);
+      if (page !== undefined && page === bridge.shift.page) mark(response);
     };
     if (!passThrough(cloud, request, response, guard, onSignIn))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
@@ -252,11 +240,15 @@ export async function startWebServer({
   keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
 
   return {
+    /** Whose pages the program's own windows show. */
     origin: `http://${ownHost}`,
-    invite: (path) => invite(ownHost, path),
+    /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
+    invite: (path: string) => invite(ownHost, path),
+    /** The same for a browser that somebody opens. */
     inviteBrowser: () => invite(browserHost, '/'),
-    leadTo: (url) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
-    close: async () => {
+    /** An address that leads a browser of the same user to this page of another site, once and soon. */
+    leadTo: (url: string) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
+    async close(): Promise<void> {
       browserDoor.close();
       const closed = new Promise((done) => server.close(done));
       // Closes upgraded connections too, which the server itself leaves open.

@@ -40,16 +40,10 @@ interface Options {
   giveUp(reason: string): void;
 }
 
-/** The program's windows: one main window and any number of checkout windows. */
-export interface ShopWindows {
-  /** Brings the main window to the front, or opens it if it is closed. */
-  comeForward(): Promise<void>;
-  /** Brings the window of a page to the front. */
-  focus(caller: Caller): Promise<void>;
-  windowOf(caller: Caller): AppWindow | undefined;
-}
+export type ShopWindows = ReturnType<typeof registerWindowIpc>;
 
-export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Options): ShopWindows {
+/** The program's windows: one main window and any number of checkout windows. */
+export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Options) {
   const windows = new Map<string, AppWindow>();
   const purposes = new WeakMap<AppWindow, Purpose>();
   const openings = new Map<string, Promise<unknown>>();
@@ -152,12 +146,14 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   });
 
   return {
-    async comeForward() {
+    /** Brings the main window to the front, or opens it if it is closed. */
+    async comeForward(): Promise<void> {
       const window = await (main ?? createWindow());
       await loadIfStopped(window);
       await window.focus();
     },
-    focus: async (caller) => windowOf(caller)?.focus(),
+    /** Brings the window of a page to the front. */
+    focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),
     windowOf,
   };
 }

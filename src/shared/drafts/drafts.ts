@@ -41,24 +41,10 @@ export interface WantedDraft {
   except?: readonly string[];
 }
 
-/** Keeps the drafts of a shop, and gives each to one page at a time. */
-export interface Drafts<Page> {
-  keep(page: Page, draft: KeptDraft): void;
-  /** The document was stored, or cleared by the user. */
-  drop(id: string): void;
-  /** Hands a draft to this page that was open on it before, or on a page that is gone. */
-  take(page: Page, wanted: WantedDraft): KeptDraft | null;
-  find(id: string): KeptDraft | undefined;
-  /** The page no longer shows it. */
-  release(id: string): void;
-  /** Those that no page shows. */
-  waiting(): KeptDraft[];
-  /** Those that are being entered now. */
-  shown(): { page: Page; draft: KeptDraft }[];
-  hasAny(): boolean;
-  clear(): void;
-  /** Goes on with the stored drafts of another shop. */
-  replaceAll(stored: readonly KeptDraft[]): void;
+export type Drafts<Page extends WithWindow> = ReturnType<typeof createDrafts<Page>>;
+
+interface WithWindow {
+  windowId?: string | undefined;
 }
 
 /** How many drafts are kept, and how many letters one may have, and all together. */
@@ -77,17 +63,20 @@ interface Held<Page> {
   size?: number;
 }
 
-/** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
-export function createDrafts<Page extends { windowId?: string | undefined }>(
+/**
+ * Keeps the drafts of a shop, and gives each to one page at a time. `isOpen` tells whether a page that shows a draft is
+ * still there. `save` is called after each change.
+ */
+export function createDrafts<Page extends WithWindow>(
   stored: readonly KeptDraft[],
   { isOpen, save, most }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void; most?: Most },
-): Drafts<Page> {
+) {
   const held = new Map<string, Held<Page>>(stored.map((draft) => [draft.id, { draft, isShown: false }]));
   const saveAll = (): void => save([...held.values()].map(({ draft }) => draft));
   const isLeft = ({ page }: Held<Page>): boolean => !page || !isOpen(page);
 
   return {
-    keep(page, draft) {
+    keep(page: Page, draft: KeptDraft): void {
       const size = most ? JSON.stringify(draft).length : 0;
       if (most && size > most.lettersOfOne) return;
       held.delete(draft.id);
@@ -99,10 +88,12 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
           held.delete(id);
       saveAll();
     },
-    drop(id) {
+    /** The document was stored, or cleared by the user. */
+    drop(id: string): void {
       if (held.delete(id)) saveAll();
     },
-    take(page, { place, authorId, except = [] }) {
+    /** Hands a draft to this page that was open on it before, or on a page that is gone. */
+    take(page: Page, { place, authorId, except = [] }: WantedDraft): KeptDraft | null {
       const wasInThisWindow = ({ page: last }: Held<Page>): boolean =>
         page.windowId !== undefined && last !== page && last?.windowId === page.windowId;
       // After a crash of the browser each till gets back what it had.
@@ -117,19 +108,23 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
       Object.assign(best, { page, isShown: true });
       return best.draft;
     },
-    find: (id) => held.get(id)?.draft,
-    release(id) {
+    find: (id: string) => held.get(id)?.draft,
+    /** The page no longer shows it. */
+    release(id: string): void {
       const one = held.get(id);
       if (one) one.isShown = false;
     },
+    /** Those that no page shows. */
     waiting: () => [...held.values()].filter((one) => !one.isShown || isLeft(one)).map(({ draft }) => draft),
+    /** Those that are being entered now. */
     shown: () => [...held.values()].flatMap(({ page, draft, isShown }) => (page && isShown ? [{ page, draft }] : [])),
     hasAny: () => held.size > 0,
-    clear() {
+    clear(): void {
       held.clear();
       saveAll();
     },
-    replaceAll(others) {
+    /** Goes on with the stored drafts of another shop. */
+    replaceAll(others: readonly KeptDraft[]): void {
       held.clear();
       for (const draft of others) held.set(draft.id, { draft, isShown: false });
     },

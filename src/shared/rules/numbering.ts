@@ -43,14 +43,6 @@ export function numberingOf(
 export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>
   formatReference(prefix, Math.max(0, ...lists.map((list) => largestNumber(prefix, list))) + 1);
 
-/** Keeps the largest number of each prefix at hand, so that asking again doesn't go through all documents. */
-interface ReferenceCounter<Doc> {
-  largest(prefix: string): number;
-  update(change: { gone: readonly Doc[]; added: readonly Doc[] }): void;
-  /** Counts afresh when next asked. */
-  forget(): void;
-}
-
 interface Sequence {
   /** How many documents hold each number. */
   taken: Map<number, number>;
@@ -58,13 +50,11 @@ interface Sequence {
 }
 
 /**
- * Counts the references of the documents that `holds` picks: of all when a prefix is first asked for, and from then on
- * of those that `update` names.
+ * Keeps the largest number of each prefix at hand, so that asking again doesn't go through all documents. It counts the
+ * references of those that `holds` picks: of all when a prefix is first asked for, and from then on of those that `update`
+ * names.
  */
-export function createReferenceCounter<Doc extends Referenced>(
-  all: () => Iterable<Doc>,
-  holds: (doc: Doc) => boolean,
-): ReferenceCounter<Doc> {
+export function createReferenceCounter<Doc extends Referenced>(all: () => Iterable<Doc>, holds: (doc: Doc) => boolean) {
   const sequences = new Map<string, Sequence>();
 
   const count = (prefix: string, sequence: Sequence, doc: Doc, by: 1 | -1): void => {
@@ -77,7 +67,7 @@ export function createReferenceCounter<Doc extends Referenced>(
   };
 
   return {
-    largest(prefix) {
+    largest(prefix: string): number {
       let sequence = sequences.get(prefix);
       if (!sequence) {
         sequence = { taken: new Map() };
@@ -86,7 +76,7 @@ export function createReferenceCounter<Doc extends Referenced>(
       }
       return (sequence.largest ??= largestOf(sequence.taken.keys()));
     },
-    update({ gone, added }) {
+    update({ gone, added }: { gone: readonly Doc[]; added: readonly Doc[] }): void {
       for (const [prefix, sequence] of sequences) {
         // Added documents are counted first: an edited one is in both lists, and its number stays taken throughout.
         for (const doc of added) count(prefix, sequence, doc, 1);
@@ -94,6 +84,7 @@ export function createReferenceCounter<Doc extends Referenced>(
         if (sequence.largest && !sequence.taken.has(sequence.largest)) delete sequence.largest;
       }
     },
+    /** Counts afresh when next asked. */
     forget: () => sequences.clear(),
   };
 }

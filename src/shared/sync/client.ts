@@ -1,4 +1,5 @@
 // One call of the sync to the cloud service.
+import { parseJson } from '#basics/parseJson';
 import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '../apiError';
 import { isPlainObject } from '../settings/merge';
 import type { RequestOptions } from './run';
@@ -41,7 +42,7 @@ export async function apiFetch(
     clearTimeout(timer);
     signal.removeEventListener('abort', abort);
   }
-  const payload = parse(text);
+  const payload = parseJson(text) ?? null;
   if (!response.ok) throw new ApiError(reasonIn(payload) ?? `Request failed (${response.status})`, response.status);
   return payload;
 }
@@ -49,12 +50,4 @@ export async function apiFetch(
 function reasonIn(payload: unknown): string | undefined {
   const said = isPlainObject(payload) ? [payload.message, payload.error] : [];
   return said.find((one): one is string => typeof one === 'string' && one.trim() !== '');
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

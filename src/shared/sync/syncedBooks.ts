@@ -14,17 +14,8 @@ export interface SyncedBooksOptions {
   isSaleOpen(): boolean | Promise<boolean>;
 }
 
-export interface SyncedBooks {
-  engine: SyncEngine;
-  /**
-   * Empties the books, unless something in them would be lost. Check and deletion are one turn in the queue, so nothing
-   * can be stored between them.
-   */
-  wipeIfSynced(): Promise<WipeOutcome>;
-}
-
 /** The sync engine on the books of this device. */
-export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBooksOptions): SyncedBooks {
+export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBooksOptions) {
   const engine = new SyncEngine(
     {
       ...device,
@@ -53,5 +44,10 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
     return (await isSaleOpen()) ? { kind: 'saleOpen' } : undefined;
   };
 
-  return { engine, wipeIfSynced: async () => (await books.resetUnless(reasonToKeep)) ?? { kind: 'wiped' } };
+  /**
+   * Empties the books, unless something in them would be lost. Check and deletion are one turn in the queue, so nothing
+   * can be stored between them.
+   */
+  const wipeIfSynced = async (): Promise<WipeOutcome> => (await books.resetUnless(reasonToKeep)) ?? { kind: 'wiped' };
+  return { engine, wipeIfSynced };
 }

@@ -160,7 +160,7 @@ export function LongPartyList() {
   const [selected, setSelected] = useState(1);
   const [detailOpen, setDetailOpen] = useState(false);
   const [choosing, setChoosing] = useState(false);
-  const { sort, sortButton } = useListSort('name');
+  const { sort, sortButton } = useListSort();
   const filters = FILTERS.filter(({ value }) => applied.includes(value));
   const parties = applied.includes('all')
     ? PARTIES

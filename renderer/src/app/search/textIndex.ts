@@ -1,19 +1,11 @@
 import { comparable } from '#basics/comparable';
 import { wordsFinder } from '#basics/textSearch';
 
-/** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
-interface TextIndex {
-  /**
-   * Reports each text that contains the query, in order, with its score, and then those that have its words in another
-   * order or with others between. The query is `comparable`. Texts that score less than `least` may be left out.
-   */
-  find(query: string, report: (place: number, score: number) => void, least?: number): void;
-}
-
 const BETWEEN = '\0';
 const SCORES = { same: 100, begins: 70, contains: 45, hasWords: 41 };
 
-export function createTextIndex(texts: readonly string[]): TextIndex {
+/** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
+export function createTextIndex(texts: readonly string[]) {
   const all = comparable(`${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`);
   // Where each text ends in the joined string. A text can get longer in lower case, so the ends are read from the
   // result.
@@ -35,7 +27,11 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
   };
 
   return {
-    find(query, report, least = 0) {
+    /**
+     * Reports each text that contains the query, in order, with its score, and then those that have its words in another
+     * order or with others between. The query is `comparable`. Texts that score less than `least` may be left out.
+     */
+    find(query: string, report: (place: number, score: number) => void, least = 0): void {
       if (least > (query.length < shortest ? SCORES.begins : SCORES.same)) return;
       eachWith(query, (place, at) =>
         report(place, scoreOf(all[at - 1] === BETWEEN, at + query.length === ends[place])),

@@ -1,6 +1,7 @@
 // The program's own windows end with the host, so they can neither repeat a write nor tell how it went. The browser
 // keeps a note of each write of money until it is answered, and the next start tells what became of those that are left.
 import { isOwnWindow } from '#device/connection';
+import { inStorage } from '#device/inStorage';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatRs } from './money';
@@ -68,12 +69,3 @@ const readNotes = (storage: Storage) =>
     const [page, what, kept] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
     return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what, isKept: kept === KEPT }] : [];
   });
-
-/** No sale fails for a browser that refuses its storage. */
-function inStorage<Result>(work: (storage: Storage) => Result): Result | undefined {
-  try {
-    return work(localStorage);
-  } catch {
-    return undefined;
-  }
-}

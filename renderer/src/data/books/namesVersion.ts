@@ -1,16 +1,11 @@
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { versionOf } from './versions';
 
-interface Named {
-  id: number;
-  name: string;
-}
-
 /**
  * Makes a version of a list's names, which grows only when a record comes, goes or is renamed. Every sale changes a
  * balance or a stock, which is no reason to work out 50,000 rows that show only the name.
  */
-export function namesVersion<Row extends Named>(
+export function namesVersion<Row extends { id: number; name: string }>(
   domain: ErpDomain,
   records: readonly Row[],
   nameOf: (record: Row) => string = ({ name }) => name,

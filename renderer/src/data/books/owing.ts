@@ -1,7 +1,6 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { partyLedgerDelta } from '#shared/rules/balances';
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
-import type { Follower } from './lists';
 import { SortedRows } from './sortedRows';
 
 /** The documents of one party that count in its balance. */
@@ -11,20 +10,12 @@ interface Owing {
   open: Set<LedgerTxnRow>;
 }
 
-interface OwingByParty extends Follower<LedgerTxnRow> {
-  parties(): Iterable<number>;
-  /** The party's documents in the order in which they are settled. */
-  of(partyId: number): readonly LedgerTxnRow[];
-  /** The documents on which something else is open now that the party has this balance, each with the new amount. */
-  settle(partyId: number, balance: number): [LedgerTxnRow, open: number | undefined][];
-}
-
 /** Keeps the documents of each party from which its open amounts follow, so that a write costs what is open then. */
-export function owingByParty(): OwingByParty {
+export function owingByParty() {
   const parties = new Map<number, Owing>();
 
   return {
-    add(txn) {
+    add(txn: LedgerTxnRow): void {
       if (partyLedgerDelta(txn) === 0) return;
       let owing = parties.get(txn.partyId);
       if (!owing)
@@ -32,15 +23,17 @@ export function owingByParty(): OwingByParty {
       owing.docs.add(txn);
       if (txn.open) owing.open.add(txn);
     },
-    remove(txn) {
+    remove(txn: LedgerTxnRow): void {
       const owing = parties.get(txn.partyId);
       if (!owing) return;
       owing.docs.remove((one) => one === txn);
       owing.open.delete(txn);
     },
     parties: () => parties.keys(),
-    of: (partyId) => parties.get(partyId)?.docs.all() ?? [],
-    settle(partyId, balance) {
+    /** The party's documents in the order in which they are settled. */
+    of: (partyId: number) => parties.get(partyId)?.docs.all() ?? [],
+    /** The documents on which something else is open now that the party has this balance, each with the new amount. */
+    settle(partyId: number, balance: number): [LedgerTxnRow, open: number | undefined][] {
       const owing = parties.get(partyId);
       if (!owing) return [];
       const now = openAmounts(balance, owing.docs.all());

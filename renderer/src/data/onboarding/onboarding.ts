@@ -93,14 +93,7 @@ export function noteSeen(list: 'reportsSeen' | 'settingsSeen', key: string): voi
 }
 
 /** The checklist, which follows the books and the settings. */
-export function useOnboardingSteps(): {
-  steps: OnboardingStep[];
-  completedCount: number;
-  totalCount: number;
-  allComplete: boolean;
-  /** A whole number. */
-  percent: number;
-} {
+export function useOnboardingSteps() {
   const { vals, onboarding } = useSettings();
   return useFromBooks(
     () => {
@@ -111,6 +104,7 @@ export function useOnboardingSteps(): {
         completedCount,
         totalCount: steps.length,
         allComplete: completedCount === steps.length,
+        /** A whole number. */
         percent: Math.round((completedCount / steps.length) * 100),
       };
     },

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
-import { createSettingsStore, type SettingsStore } from './createSettingsStore';
+import { createSettingsStore } from './createSettingsStore';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
 /**
@@ -50,7 +50,7 @@ class Host {
   }
 }
 
-async function openWindow(host: Host): Promise<SettingsStore> {
+async function openWindow(host: Host): Promise<ReturnType<typeof createSettingsStore>> {
   const store = createSettingsStore(host.open);
   void store.ensureInit();
   await host.handle();

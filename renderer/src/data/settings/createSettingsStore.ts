@@ -4,25 +4,6 @@ import { keptOf, mergeIn } from '#shared/settings/merge';
 import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
-export interface SettingsStore {
-  /** The current document. It is read-only: a change makes a new one. */
-  getSettings(): ScreenSettings;
-  /** Changes the document at once and stores the change in the background. Groups are merged one level deep. */
-  setSettings(patch: ScreenPatch): void;
-  /**
-   * The same for a form that reports "saved": resolves when the change is stored, and rejects with the reason if it
-   * can't be.
-   */
-  saveSettings(patch: ScreenPatch): Promise<void>;
-  /** Resets all groups but the `kept` ones to their defaults. Resolves when the stored document is reset too. */
-  resetSettings(kept?: readonly KeptGroup[]): Promise<void>;
-  /** True once the first load has ended, even if it failed. */
-  isReady(): boolean;
-  /** Loads the stored document on the first call. Subscribing does it too. */
-  ensureInit(): Promise<void>;
-  subscribe(listener: () => void): () => void;
-}
-
 interface Change {
   apply(document: ScreenSettings): ScreenSettings;
   answered: boolean;
@@ -33,10 +14,7 @@ interface Change {
  * it is stored, so that a switch never flips back for a moment. `onUnsaved` is called when a change by `setSettings`,
  * for whose end nobody waits, could not be stored.
  */
-export function createSettingsStore(
-  openPersistence: () => SettingsPersistence,
-  onUnsaved?: (error: unknown) => void,
-): SettingsStore {
+export function createSettingsStore(openPersistence: () => SettingsPersistence, onUnsaved?: (error: unknown) => void) {
   const listeners = new Listeners();
   let confirmed = defaults();
   let current = confirmed;
@@ -85,8 +63,13 @@ export function createSettingsStore(
     confirmAnswered();
   };
 
+  /** Loads the stored document on the first call. Subscribing does it too. */
   const ensureInit = (): Promise<void> => (loading ??= load());
 
+  /**
+   * As `setSettings`, for a form that reports "saved": resolves when the change is stored, and rejects with the reason if
+   * it can't be.
+   */
   const saveSettings = async (patch: ScreenPatch): Promise<void> => {
     await change(
       (document) => mergeIn(document, patch),
@@ -95,19 +78,23 @@ export function createSettingsStore(
   };
 
   return {
+    /** The current document. It is read-only: a change makes a new one. */
     getSettings: () => current,
-    setSettings: (patch) => void saveSettings(patch).catch((error: unknown) => onUnsaved?.(error)),
+    /** Changes the document at once and stores the change in the background. Groups are merged one level deep. */
+    setSettings: (patch: ScreenPatch) => void saveSettings(patch).catch((error: unknown) => onUnsaved?.(error)),
     saveSettings,
-    async resetSettings(kept = []) {
+    /** Resets all groups but the `kept` ones to their defaults. Resolves when the stored document is reset too. */
+    async resetSettings(kept: readonly KeptGroup[] = []): Promise<void> {
       const fresh = defaults();
       await change(
         (document) => ({ ...fresh, ...keptOf(document, kept) }),
         async () => persistence().resetSettings(kept),
       );
     },
+    /** True once the first load has ended, even if it failed. */
     isReady: () => ready,
     ensureInit,
-    subscribe(listener) {
+    subscribe(listener: () => void): () => void {
       void ensureInit();
       return listeners.add(listener);
     },

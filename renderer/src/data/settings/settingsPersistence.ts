@@ -1,7 +1,9 @@
+import { parseJson } from '#basics/parseJson';
 import type { HostApi } from '#bridge/channels';
 import { untilAnswered } from '#bridge/client';
 import { onHostRestarted } from '#device/connection';
-import { keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import { inStorage } from '#device/inStorage';
+import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
 import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
 import { openVault } from './vault';
@@ -161,12 +163,8 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
  */
 function localDocument(): DocumentStore {
   const read = (): ScreenPatch | null => {
-    try {
-      const stored: unknown = JSON.parse(localStorage.getItem(LOCAL_KEY) ?? 'null');
-      return typeof stored === 'object' && !Array.isArray(stored) ? stored : null;
-    } catch {
-      return null;
-    }
+    const stored = parseJson(inStorage((storage) => storage.getItem(LOCAL_KEY)));
+    return isPlainObject(stored) ? stored : null;
   };
   // If the storage is full or switched off, the change lasts only as long as this page.
   const attempt = (change: () => void): void => {

@@ -9,28 +9,20 @@ interface Head {
   save: number;
 }
 
-/** Stores the file image of an in-memory database between visits. */
-export interface ImageStore {
-  /** The last saved image, or null when there is none. */
-  load(): Promise<Uint8Array | null>;
-  /**
-   * Replaces the stored image, completely or not at all. Once it has resolved, the new image is safe even if the page
-   * closes.
-   */
-  save(image: Uint8Array): Promise<void>;
-}
+export type ImageStore = ReturnType<typeof openImageStore>;
 
 /**
- * Stores the image in IndexedDB, cut into pieces. A save writes only the pieces that have changed since the last one.
- * Otherwise every sale would write the shop's whole history.
+ * Stores the file image of an in-memory database between visits: in IndexedDB, cut into pieces. A save writes only the
+ * pieces that have changed since the last one. Otherwise every sale would write the shop's whole history.
  */
-export function openImageStore(): ImageStore {
+export function openImageStore() {
   let last: { image: Uint8Array; save: number } = { image: new Uint8Array(), save: 0 };
 
   const database = keepOpen('tavo.database', 'pieces', 'head');
 
   return {
-    async load() {
+    /** The last saved image, or null when there is none. */
+    async load(): Promise<Uint8Array | null> {
       const stores = (await database()).transaction(['pieces', 'head']);
       const [head, pieces] = await Promise.all([
         settled<Head | undefined>(stores.objectStore('head').get('head')),
@@ -43,7 +35,11 @@ export function openImageStore(): ImageStore {
       return image;
     },
 
-    async save(image) {
+    /**
+     * Replaces the stored image, completely or not at all. Once it has resolved, the new image is safe even if the page
+     * closes.
+     */
+    async save(image: Uint8Array): Promise<void> {
       const change = (await database()).transaction(['pieces', 'head'], 'readwrite', { durability: 'strict' });
       const stored = completed(change);
       try {

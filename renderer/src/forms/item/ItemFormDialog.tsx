@@ -73,15 +73,15 @@ export function ItemFormDialog(props: ItemFormDialogProps) {
 }
 
 function ItemForm(props: ItemFormDialogProps) {
-  const { open, onOpenChange, editing, defaultKind = 'product', presetName, presetBarcode, onSaved } = props;
+  const { editing, defaultKind = 'product', presetName, presetBarcode, onSaved, ...frame } = props;
   const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   const { checks } = useSettings();
-  const [form, change] = useFreshForm(open, () =>
+  const [form, change] = useFreshForm(frame.open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
   const panel = useRef<HTMLDivElement>(null);
-  const [{ tab, tallest, refusedFor, doubts, dialog }, show] = useFreshForm(open, () => ({
+  const [{ tab, tallest, refusedFor, doubts, dialog }, show] = useFreshForm(frame.open, () => ({
     tab: 'pricing',
     /** The greatest height of a panel so far. All keep it, so that the tabs stay under the pointer. */
     tallest: 0,
@@ -94,7 +94,7 @@ function ItemForm(props: ItemFormDialogProps) {
 
   const isProduct = form.kind === 'product';
   const isInDocument = props.settings === undefined;
-  useScans(open, {
+  useScans(frame.open, {
     take: (barcode) => {
       // In the middle of a document, the code of another item is the next one to go into it.
       const isForDocument = isInDocument && (form.barcode === barcode || getItemsByCode(barcode).length > 0);
@@ -139,8 +139,7 @@ function ItemForm(props: ItemFormDialogProps) {
   return (
     <>
       <FormDialog
-        open={open}
-        onOpenChange={onOpenChange}
+        {...frame}
         title={form.opened ? 'Edit Item' : isProduct ? 'Add Item' : 'Add Service'}
         maxWidth={680}
         primaryLabel="Save"

@@ -15,7 +15,6 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
 import { focusOn } from './figureBoxes';
-import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
 /** One line of the list under a box. */
@@ -57,6 +56,12 @@ export interface PickListProps<Option extends PickOption> {
    */
   onTaken?: () => boolean | void;
 }
+
+/**
+ * For a box with a list, which takes the marked line at Tab. Where the list stands elsewhere in the page, Fluent UI's focus
+ * manager would move the focus itself, and the box never hear of the key.
+ */
+const HEARS_TAB = { 'data-tabster': JSON.stringify({ focusable: { ignoreKeydown: { Tab: true } } }) };
 
 const LINE_HEIGHT = 40;
 const LIST_PADDING = 4;

@@ -10,22 +10,13 @@ interface Dragged {
   least: number;
 }
 
-interface ColumnWidths {
-  /** The tracks of the columns in pixels. */
-  template: string;
-  /** Whether they are wider than the grid, which then scrolls sideways. */
-  overflow: boolean;
-  /** Drags a column wider. */
-  resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void;
-}
-
-/** How wide a grid's columns are. */
+/** How wide a grid's columns are. `template` has their tracks in pixels. */
 export function useColumnWidths(
   columns: readonly GridColumn[],
   rows: RowList,
   inView: readonly GridRow[],
   { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
-): ColumnWidths {
+) {
   const whole = useLeastWidths(columns, rows, inView, textScale);
   const least = measured ? letNamesGiveWay(columns, whole, available, textScale) : whole;
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
@@ -37,6 +28,7 @@ export function useColumnWidths(
   });
   const widths = measured ? hideCutFigure(columns, fitWidths(wanted, least, available), available) : wanted;
 
+  /** Drags a column wider. */
   const resize = (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl'): void => {
     if (event.button !== 0) return;
     const index = columns.findIndex((column) => column.key === key);
@@ -56,6 +48,7 @@ export function useColumnWidths(
       once: true,
     });
   };
+  /** Whether they are wider than the grid, which then scrolls sideways. */
   const overflow = measured && widths.reduce((sum, width) => sum + width, 0) > available;
   return { template: widths.map((width) => `${width}px`).join(' '), overflow, resize };
 }

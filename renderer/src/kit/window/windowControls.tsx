@@ -11,20 +11,12 @@ import {
 import type { HostApi, WindowState } from '#bridge/channels';
 import { TOPBAR_HEIGHT } from './layout';
 
-interface WindowControls extends WindowState {
-  isDesktopBuild: boolean;
-  minimize: () => void;
-  toggleMaximize: () => void;
-  close: () => void;
-  toggleFullscreen: () => void;
-}
-
 const hostWindow = (): HostApi['window'] | undefined => globalThis.api?.window;
 
 /**
  * The state of the window that this page is in, and what can be done to it. In a browser tab the actions do nothing.
  */
-export function useWindowControls(): WindowControls {
+export function useWindowControls() {
   const [state, setState] = useState<WindowState>({ isMaximized: false, isFullScreen: false });
 
   useEffect(() => {
@@ -88,7 +80,7 @@ const useStyles = makeStyles({
  * The window's own buttons, for the end of a top bar. All four show in full screen; otherwise the system's title bar
  * has the others, and only the way into full screen is missing there.
  */
-export function CaptionButtons({ controls }: { controls: WindowControls }) {
+export function CaptionButtons({ controls }: { controls: ReturnType<typeof useWindowControls> }) {
   const styles = useStyles();
   const { isDesktopBuild, isMaximized, isFullScreen, minimize, toggleMaximize, toggleFullscreen, close } = controls;
   if (!isDesktopBuild) return null;

@@ -3,26 +3,19 @@ import { reasonOf, notifyFailure } from '#kit';
 import type { BackupEntry, HostBackupSettings, ShownBackupSettings } from '#shared/backup/backups';
 import { getBackupSettings, listBackups, setBackupSettings } from './backups';
 
-/** The list of backups and their settings, as a page has them. */
-export interface Backups {
-  /** Undefined until they are loaded. */
-  settings: ShownBackupSettings | undefined;
-  /** Newest first. */
-  list: readonly BackupEntry[];
-  /** Why the last load failed. */
-  failure: string | undefined;
-  /** Reads both again. Never fails. */
-  reload: () => Promise<void>;
-  /** Answers whether the settings were stored; a failure was told to the user. */
-  change: (patch: Partial<HostBackupSettings>) => Promise<boolean>;
-}
+export type Backups = ReturnType<typeof useBackups>;
 
-export function useBackups(): Backups {
+/** The list of backups and their settings, as a page has them. */
+export function useBackups() {
+  /** Undefined until they are loaded. */
   const [settings, setSettings] = useState<ShownBackupSettings>();
+  /** Newest first. */
   const [list, setList] = useState<readonly BackupEntry[]>([]);
+  /** Why the last load failed. */
   const [failure, setFailure] = useState<string>();
   const changes = useRef(0);
 
+  /** Reads both again. Never fails. */
   const reload = useCallback(async () => {
     try {
       const [current, backups] = await Promise.all([getBackupSettings(), listBackups()]);
@@ -35,6 +28,7 @@ export function useBackups(): Backups {
   }, []);
   useEffect(() => void reload(), [reload]);
 
+  /** Answers whether the settings were stored; a failure was told to the user. */
   const change = async (patch: Partial<HostBackupSettings>): Promise<boolean> => {
     const number = ++changes.current;
     // Shown before it is stored, so that the next press on a stepper counts from the new value.

@@ -35,7 +35,7 @@ export function ItemsPage() {
   const rights = usePermissions();
   const [{ tab, search, selectedId, detailOpen, reveal }, setView] = useState<View>({ tab: 'products', search: '' });
   const change = (part: Partial<View>): void => setView((view) => ({ ...view, ...part }));
-  const { sort, sortButton } = useListSort('name');
+  const { sort, sortButton } = useListSort();
   const [settingsOpen, setSettingsOpen] = useState(false);
 
   useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));

@@ -28,10 +28,7 @@ interface Outcomes {
 }
 
 /** The page's dialogs, of which one is open at a time. The page has to render `dialog`. */
-export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
-  open: ItemDialogs;
-  dialog: ReactElement | undefined;
-} {
+export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes) {
   const settings = useItemSettings();
   const { target, show, dialog: frame } = useTarget<Subject>();
   const open = useMemo(

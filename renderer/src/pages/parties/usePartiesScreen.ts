@@ -12,7 +12,7 @@ export function usePartiesScreen(isPhone: boolean) {
   const [search, setSearch] = useState('');
   const [desktopFilters, setDesktopFilters] = useState<readonly string[]>(ALL_PARTIES);
   const [phoneFilter, setPhoneFilter] = useState('all');
-  const { sort, sortButton } = useListSort('name');
+  const { sort, sortButton } = useListSort();
   const [selection, setSelection] = useState(() => ({
     id: isPhone ? undefined : PARTIES[0]?.id,
     detailOpen: false,

@@ -57,9 +57,9 @@ const useStyles = makeStyles({
   },
 });
 
-export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave }: RoleFormProps) {
+export function RoleFormDialog({ editing, takenNames, onSave, ...frame }: RoleFormProps) {
   const styles = useStyles();
-  const [{ name, description, permissions, fault }, change] = useFreshForm(open, () => ({
+  const [{ name, description, permissions, fault }, change] = useFreshForm(frame.open, () => ({
     name: editing?.name ?? '',
     description: editing?.description ?? '',
     permissions: editing?.permissions ?? emptyGrid(),
@@ -76,8 +76,7 @@ export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave
 
   return (
     <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+      {...frame}
       title={titleOf(editing)}
       icon={<ShieldRegular />}
       note={readOnly && BUILT_IN_NOTE}

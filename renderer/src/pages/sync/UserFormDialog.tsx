@@ -26,12 +26,12 @@ interface UserFormProps extends DialogState {
   onSave: (values: UserValues) => Promise<void>;
 }
 
-export function UserFormDialog({ open, onOpenChange, editing, roles, takenUsernames: taken, onSave }: UserFormProps) {
-  const [draft, change] = useFreshForm<UserDraft & { isPasswordShown: boolean; savedAs?: string }>(open, () => ({
+export function UserFormDialog({ editing, roles, takenUsernames: taken, onSave, ...frame }: UserFormProps) {
+  const [draft, change] = useFreshForm<UserDraft & { isPasswordShown: boolean; savedAs?: string }>(frame.open, () => ({
     ...startUserDraft(editing, roles),
     isPasswordShown: false,
   }));
-  const [messages, say] = useFreshForm<UserMessages>(open, () => ({}));
+  const [messages, say] = useFreshForm<UserMessages>(frame.open, () => ({}));
   const username = draft.savedAs ?? usernameOf(draft, taken);
   const held = editing && heldRole(editing.role, roles);
   const offered = held && !held.permissions ? [held, ...roles] : roles;
@@ -57,8 +57,7 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
 
   return (
     <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+      {...frame}
       title={editing ? 'Edit User' : 'Add a User'}
       icon={editing ? <PersonEditRegular /> : <PersonAddRegular />}
       primaryLabel={editing ? 'Save Changes' : 'Add User'}

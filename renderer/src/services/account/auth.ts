@@ -50,28 +50,10 @@ export interface AuthState {
   isAskedToStay: boolean;
 }
 
-/** Who is signed in on this page, and what follows from it. */
-export interface Auth {
-  getState(): AuthState;
-  subscribe(listener: () => void): () => void;
-  /** Follows the account until the function that it answers is called. */
-  start(): () => void;
-  login(credentials: Credentials): Promise<Session>;
-  /** Asks first if the service is away. */
-  logout(): Promise<void>;
-  /** Signs out whether or not anybody can come in again. */
-  logoutAnyway(): Promise<void>;
-  /** Takes the stored session over. */
-  refreshSession(): void;
-  /**
-   * Puts the previous owner's data away and lets the new user in. When it fails they stay out.
-   */
-  takeOverDevice(): Promise<void>;
-  /** Leaves the device to its owner and ends the sign-in. */
-  leaveDevice(): Promise<void>;
-}
+export type Auth = ReturnType<typeof createAuth>;
 
-export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports): Auth {
+/** Who is signed in on this page, and what follows from it. */
+export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports) {
   const listeners = new Listeners();
   let state = stateOf(getSession());
   let endWork: (() => void) | undefined;
@@ -140,9 +122,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   return {
     getState: () => state,
     subscribe: listeners.add,
+    /** Takes the stored session over. */
     refreshSession,
 
-    start() {
+    /** Follows the account until the function that it answers is called. */
+    start(): () => void {
       started = true;
       const ends = [addUnauthorizedHandler(refreshSession), onSessionChangedElsewhere(refreshSession)];
       refreshSession();
@@ -154,16 +138,19 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       };
     },
 
-    async login(credentials) {
+    async login(credentials: Credentials): Promise<Session> {
       const session = await login(credentials);
       adopt(session);
       return session;
     },
 
+    /** Asks first if the service is away. */
     logout: () => signOut(async () => ((await isServiceAway()) ? askToStay() : leave())),
+    /** Signs out whether or not anybody can come in again. */
     logoutAnyway: () => signOut(leave),
 
-    async takeOverDevice() {
+    /** Puts the previous owner's data away and lets the new user in. When it fails they stay out. */
+    async takeOverDevice(): Promise<void> {
       const { session, previousOwner } = state;
       if (!session || !previousOwner) return;
       // The page on which a new account begins was chosen for the shop that comes in.
@@ -190,7 +177,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
         });
     },
 
-    async leaveDevice() {
+    /** Leaves the device to its owner and ends the sign-in. */
+    async leaveDevice(): Promise<void> {
       // A new account's first page isn't the owner's.
       setSettings({ onboarding: { landingKey: null } });
       await forgetSession();

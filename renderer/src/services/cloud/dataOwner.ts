@@ -1,4 +1,5 @@
 import { parseJson } from '#basics/parseJson';
+import { inStorage } from '#device/inStorage';
 import { isOthers, normalizeUsername, ownerAfter, shopOf, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { SessionUser } from './answers';
 import { z } from './zod';
@@ -85,19 +86,7 @@ export function keepingDataOwner(clear: () => void): void {
   adoptDataOwner(owner);
 }
 
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
+const read = (key: string): string | null => inStorage((storage) => storage.getItem(key)) ?? null;
 
-function write(key: string, value: string | null): void {
-  try {
-    if (value) localStorage.setItem(key, value);
-    else localStorage.removeItem(key);
-  } catch {
-    return;
-  }
-}
+const write = (key: string, value: string | null): void =>
+  inStorage((storage) => (value ? storage.setItem(key, value) : storage.removeItem(key)));

@@ -13,8 +13,6 @@ import { SheetPreview } from './SheetPreview';
 import { usePrinters } from './usePrinters';
 import type { DialogState } from '#kit';
 
-interface PrintOptionsDialogProps extends GridContent, DialogState {}
-
 const useStyles = makeStyles({
   columns: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalXL },
   column: { display: 'flex', flexDirection: 'column', minWidth: 0 },
@@ -24,14 +22,8 @@ const useStyles = makeStyles({
 });
 
 /** Prints a list: asks for the paper and the printer, and shows the first page. The paper stays chosen between openings. */
-export function PrintOptionsDialog({
-  open,
-  onOpenChange,
-  title,
-  columns,
-  rows: source,
-  figures,
-}: PrintOptionsDialogProps) {
+export function PrintOptionsDialog(props: GridContent & DialogState) {
+  const { title, columns, rows: source, figures, open, onOpenChange } = props;
   const styles = useStyles();
   const [chosenSize, setPageSize] = useState<string>();
   const { regPageSize } = useSettings().print;

@@ -6,21 +6,11 @@ import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 
 const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';
 
-/** One scan with a camera after another, as every screen with a camera button does it. */
-interface CameraScan {
-  /** The camera button. On a phone its own scanner opens, elsewhere the overlay. */
-  scanWithCamera(): Promise<void>;
-  /** Whether the overlay shows. */
-  isOpen(): boolean;
-  subscribe(listener: () => void): () => void;
-  /** The `ref` of the overlay's video. Reading starts when it is there, and the camera is let go of when it isn't. */
-  attach(video: HTMLVideoElement | null): void;
-  /** The overlay's "Cancel". */
-  stopScanner(): void;
-}
-
-/** `onScan` gets one code for each start. What goes wrong is told to the user. */
-export function createCameraScan(onScan: (code: string) => void, notify: (message: ToastMessage) => void): CameraScan {
+/**
+ * One scan with a camera after another, as every screen with a camera button does it. `onScan` gets one code for each
+ * start. What goes wrong is told to the user.
+ */
+export function createCameraScan(onScan: (code: string) => void, notify: (message: ToastMessage) => void) {
   const listeners = new Listeners();
   let open = false;
   /** Ends the reading that is going on, or that is about to begin. */
@@ -61,7 +51,8 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
   };
 
   return {
-    async scanWithCamera() {
+    /** The camera button. On a phone its own scanner opens, elsewhere the overlay. */
+    async scanWithCamera(): Promise<void> {
       if (isNativeMobile()) {
         try {
           const [first] = await scanBarcodeNative();
@@ -75,12 +66,15 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
         show(true);
       }
     },
+    /** Whether the overlay shows. */
     isOpen: () => open,
     subscribe: listeners.add,
-    attach(video) {
+    /** The `ref` of the overlay's video. Reading starts when it is there, and the camera is let go of when it isn't. */
+    attach(video: HTMLVideoElement | null): void {
       if (video) void read(video);
       else stopScanner();
     },
+    /** The overlay's "Cancel". */
     stopScanner,
   };
 }

@@ -14,12 +14,6 @@ interface SyncNowResult {
   error: string | null;
 }
 
-interface LogoutSyncGate {
-  /** True only when every change on this device has reached the cloud. */
-  safeToWipe: boolean;
-  reason: string | null;
-}
-
 export const FIRST_SYNC_RETRY_MS = 60_000;
 /** The title above what `SyncStatus` lists as `differences`. */
 export const DIFFERENCES = 'Your tills didn’t agree on these. Please check them.';
@@ -94,8 +88,8 @@ export function startFirstSyncWhenOnline(): () => void {
   return stop;
 }
 
-/** The last sync before a sign-out. */
-export async function syncBeforeLogout(): Promise<LogoutSyncGate> {
+/** The last sync before a sign-out. It is `safeToWipe` only when every change on this device has reached the cloud. */
+export async function syncBeforeLogout() {
   const { ok, pending, error } = await syncNow();
   if (!ok) return { safeToWipe: false, reason: error ?? NOT_FINISHED };
   if (pending !== 0) return { safeToWipe: false, reason: notSyncedYet(pending) };

@@ -1,3 +1,6 @@
+import { parseJson } from '#basics/parseJson';
+import { inStorage } from '#device/inStorage';
+
 /** Which steps of a tour the user has moved on from, by their places in the tour as it was shown. */
 interface TourProgress {
   steps: Record<string, 1>;
@@ -21,18 +24,9 @@ export function resetTourProgress(tourKey: string): void {
 }
 
 function readProgress(): Partial<Record<string, TourProgress>> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(PROGRESS) ?? '{}');
-    return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? { ...stored } : {};
-  } catch {
-    return {};
-  }
+  const stored = parseJson(inStorage((storage) => storage.getItem(PROGRESS)));
+  return typeof stored === 'object' && !Array.isArray(stored) ? { ...stored } : {};
 }
 
-function writeProgress(progress: Partial<Record<string, TourProgress>>): void {
-  try {
-    localStorage.setItem(PROGRESS, JSON.stringify(progress));
-  } catch {
-    // A full storage is no reason to hold up the tour.
-  }
-}
+const writeProgress = (progress: Partial<Record<string, TourProgress>>): void =>
+  inStorage((storage) => storage.setItem(PROGRESS, JSON.stringify(progress)));

@@ -21,6 +21,9 @@ import {
   type TourStep,
 } from './steps';
 
+/** How the tour of a page ends that has a list under a toolbar. */
+const END_OF_LIST = [S_TXN_TOOLBAR, S_DATA_GRID, T_GUIDE_END];
+
 type TipText = Pick<TourStep, 'title' | 'body'>;
 
 /** The tour of a page whose content is explained as a whole. */
@@ -85,9 +88,7 @@ export const TOURS = {
     S_LIST_SORT,
     S_LIST_ITEMS('party'),
     S_DETAIL_ACTIONS,
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   loyalty: [
     { title: 'Loyalty Points', body: 'Reward repeat customers with a points program.' },
@@ -114,9 +115,7 @@ export const TOURS = {
     S_LIST_SORT,
     S_LIST_ITEMS('item'),
     S_DETAIL_ACTIONS,
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
 
   'doc-list': [
@@ -183,9 +182,7 @@ export const TOURS = {
     S_PAGE_ADD('Expense'),
     S_LIST_SEARCH('category'),
     S_LIST_ITEMS('expense category'),
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   'bank-accounts': [
     { title: 'Your bank accounts', body: 'See what is in each account, and what came in and went out.' },
@@ -193,9 +190,7 @@ export const TOURS = {
     S_GRID_PRINT,
     S_LIST_ITEMS('account'),
     S_DETAIL_ACTIONS,
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   'cash-in-hand': [
     { title: 'Your cash', body: 'This page says how much cash the shop should hold right now.' },
@@ -205,17 +200,13 @@ export const TOURS = {
       title: 'Adjust the cash',
       body: 'Does the drawer hold more or less than shown here? Enter the difference with this button.',
     },
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   cheques: [
     { title: 'Your cheques', body: 'Keep an eye on the cheques that you took and wrote until the money has moved.' },
     S_PAGE_ADD('Cheque'),
     S_SUMMARY,
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   'loan-accounts': [
     { title: 'Your loans', body: 'See what you still owe on each loan, and enter what you pay back.' },
@@ -227,9 +218,7 @@ export const TOURS = {
       title: 'Pay it back',
       body: '"Make Payment" enters what you pay back of the selected loan, and "Add Charges" what it costs you on top.',
     },
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
 
   reports: [
@@ -245,9 +234,7 @@ export const TOURS = {
       title: 'Choose the period',
       body: 'Say which days the report covers.',
     },
-    S_TXN_TOOLBAR,
-    S_DATA_GRID,
-    T_GUIDE_END,
+    ...END_OF_LIST,
   ],
   settings: [
     { title: 'Your settings', body: 'Make TAVO work the way your shop does. Every change counts at once.' },

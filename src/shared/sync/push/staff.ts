@@ -1,4 +1,5 @@
 // The shop's staff and its own roles.
+import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
@@ -96,20 +97,12 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
   ];
 }
 
-function parsed(permissions: string | null): unknown {
-  try {
-    return JSON.parse(permissions ?? 'null');
-  } catch {
-    return null;
-  }
-}
-
 export const STAFF_TASKS: readonly RowTask[] = [
   ...staffTasks({
     table: 'shared_users',
     called: 'Shared User',
     short: 'User',
-    record: (user) => ({ ...pick(user, 'name phone role username'), permissions: parsed(user.permissions) }),
+    record: (user) => ({ ...pick(user, 'name phone role username'), permissions: parseJson(user.permissions) ?? null }),
     // The column holds only a name, under which the password lies in the protected storage until the cloud has it.
     passwordOf: async ({ password }, run) => password && run.readPassword(password),
     // A password that was changed during the request has another name, and is still to be sent.
@@ -125,7 +118,7 @@ export const STAFF_TASKS: readonly RowTask[] = [
       ...pick(role, 'name description'),
       // By that the users of the role name it.
       ...(isOwnService && { local_id: role.local_id }),
-      permissions: parsed(role.permissions),
+      permissions: parseJson(role.permissions) ?? null,
     }),
   }),
 ];

@@ -59,10 +59,10 @@ const useStyles = makeStyles({
 });
 
 function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
-  const { kind, open, onOpenChange, rows: given, onSave, itemId } = props;
+  const { kind, rows: given, onSave, itemId, ...frame } = props;
   const styles = useStyles();
   const isStacked = useResponsiveLayout().layout === 'phone' && kind.hasQty;
-  const [{ rows, added }, change] = useFreshForm(open, () => ({
+  const [{ rows, added }, change] = useFreshForm(frame.open, () => ({
     rows: given.length > 0 ? given : [EMPTY_STOCK_ROW],
     /** The row that was added last, which takes the focus. */
     added: -1,
@@ -88,8 +88,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
 
   return (
     <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+      {...frame}
       title={kind.title}
       maxWidth={480}
       primaryLabel="Save"

@@ -70,17 +70,17 @@ const lineOf = ({ unitId, secondaryUnitId, conversionRate }: ItemUnits) => {
  * it begins with the form of the first.
  */
 export function SelectUnitDialog(props: SelectUnitDialogProps) {
-  const { open, onOpenChange, units: given, onSave, quick = false, quickAdds = QUICK_ADDS } = props;
+  const { units: given, onSave, quick = false, quickAdds = QUICK_ADDS, ...frame } = props;
   const styles = useStyles();
   const known = useFromBooks(() => [...UNITS], [], 'units');
   const mayAdd = usePermissions().can('items', 'add');
-  const [{ unitId, secondaryUnitId, isTurned, typed, saved, wasRefused }, change] = useFreshForm(open, () => ({
+  const [{ unitId, secondaryUnitId, isTurned, typed, saved, wasRefused }, change] = useFreshForm(frame.open, () => ({
     ...lineOf(given),
     saved: given,
     wasRefused: false,
   }));
   const [addingFor, setAddingFor] = useState<WhichUnit>();
-  const asksForFirst = open && mayAdd && known.length === 0;
+  const asksForFirst = frame.open && mayAdd && known.length === 0;
   useEffect(() => {
     if (!asksForFirst) return undefined;
     // The list of units gets the focus first, so that it is there again afterwards.
@@ -121,8 +121,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   return (
     <>
       <FormDialog
-        open={open}
-        onOpenChange={onOpenChange}
+        {...frame}
         title="Select Unit"
         maxWidth={quick ? 460 : 520}
         primaryLabel="Save"

@@ -8,8 +8,8 @@ interface BoxSizeDialogProps extends DialogState {
 }
 
 /** Asks in the middle of a bill how many the box holds that was just scanned, and stores that with its item. */
-export function BoxSizeDialog({ open, onOpenChange, itemId }: BoxSizeDialogProps) {
-  const [{ item, size, problem }, change] = useFreshForm(open, () => ({
+export function BoxSizeDialog({ itemId, ...frame }: BoxSizeDialogProps) {
+  const [{ item, size, problem }, change] = useFreshForm(frame.open, () => ({
     item: getItemById(itemId),
     size: '',
     problem: '',
@@ -23,8 +23,7 @@ export function BoxSizeDialog({ open, onOpenChange, itemId }: BoxSizeDialogProps
   };
   return (
     <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+      {...frame}
       maxWidth={420}
       title={`How many ${name} does this box hold?`}
       subtitle={`To enter single pieces, cancel this and choose "${name}" from the list.`}

@@ -41,10 +41,10 @@ const useStyles = makeStyles({
  * Adds a product in the middle of a sale. It always asks for the same few things, whatever the shop's item settings
  * are.
  */
-export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcode, onSave }: PosItemFormDialogProps) {
+export function PosItemFormDialog({ presetName, presetBarcode, onSave, ...frame }: PosItemFormDialogProps) {
   const styles = useStyles();
-  const [form, change] = useFreshForm(open, () => formForNewItem('product', presetBarcode, presetName));
-  const [{ tab, refusedFor, second }, show] = useFreshForm(open, () => ({
+  const [form, change] = useFreshForm(frame.open, () => formForNewItem('product', presetBarcode, presetName));
+  const [{ tab, refusedFor, second }, show] = useFreshForm(frame.open, () => ({
     tab: 'pricing',
     /** The field that the last Save was refused for. */
     refusedFor: undefined as FormProblem['field'] | undefined,
@@ -56,7 +56,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
-  useScans(open, {
+  useScans(frame.open, {
     take: (barcode) => {
       // The code of another item is the next one to go into the sale.
       const isForSale = getItemsByCode(barcode).length > 0;
@@ -84,15 +84,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
 
   return (
     <>
-      <FormDialog
-        open={open}
-        onOpenChange={onOpenChange}
-        title="Add Item"
-        maxWidth={680}
-        primaryLabel="Save"
-        entered={item}
-        onSubmit={save}
-      >
+      <FormDialog {...frame} title="Add Item" maxWidth={680} primaryLabel="Save" entered={item} onSubmit={save}>
         <div className={styles.row}>
           <FormBox
             {...TAKES_NAME}

@@ -51,7 +51,7 @@ export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { k
   const { title, table, addLabel, searchPlaceholder, emptyText } = kind;
   const { can } = usePermissions();
   const [dialogs, dialog] = useDialog();
-  const { sort, sortButton } = useListSort('name');
+  const { sort, sortButton } = useListSort();
   const accounts = useFromBooks(() => [...kind.accounts()], [kind], 'bankAccounts', 'loanAccounts');
   const list = useMasterList(accounts, table, {
     sort,

@@ -1,21 +1,7 @@
-import { useState, type ComponentProps } from 'react';
+import { useState } from 'react';
 import { formatRs, useFromBooks } from '#data/books';
 import { toneOf } from './columns';
-import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
-
-interface MasterList<T> {
-  /** Undefined once the record is deleted. */
-  selected: T | undefined;
-  /** Whether there is no record at all, whatever is searched. */
-  isEmpty: boolean;
-  /** Whether a phone shows the selected record over the list. */
-  detailOpen: boolean;
-  closeDetail: () => void;
-  /** Clears the search, selects a record and scrolls to it. */
-  goTo: (id: number | undefined, detailOpen?: boolean) => void;
-  rows: ListRows<T>;
-  pane: Pick<ComponentProps<typeof MasterListPane>, 'search' | 'onSearchChange' | 'items' | 'reveal'>;
-}
+import { useListRows, type GridSort, type ListTable } from '#kit';
 
 interface MasterListOptions<T> {
   amountOf: (record: T) => number;
@@ -30,7 +16,7 @@ export function useMasterList<T extends { id: number; name: string }>(
   records: readonly T[],
   table: ListTable<T>,
   { amountOf, amountColor, sort, alwaysSelects = false }: MasterListOptions<T>,
-): MasterList<T> {
+) {
   const [search, setSearch] = useState('');
   const [choice, setChoice] = useState({ id: records[0]?.id, detailOpen: false });
   const [reveal, setReveal] = useState<{ id: number }>();
@@ -41,11 +27,15 @@ export function useMasterList<T extends { id: number; name: string }>(
   const selected = chosen ?? (alwaysSelects ? records[0] : undefined);
 
   return {
+    /** Undefined once the record is deleted. */
     selected,
+    /** Whether there is no record at all, whatever is searched. */
     isEmpty: records.length === 0,
+    /** Whether a phone shows the selected record over the list. */
     detailOpen: chosen !== undefined && choice.detailOpen,
     closeDetail: () => setChoice({ ...choice, detailOpen: false }),
-    goTo(id, detailOpen = false) {
+    /** Clears the search, selects a record and scrolls to it. */
+    goTo(id: number | undefined, detailOpen = false): void {
       setSearch('');
       setChoice({ id, detailOpen });
       if (id !== undefined) setReveal({ id });

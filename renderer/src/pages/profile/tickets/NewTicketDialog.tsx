@@ -20,9 +20,9 @@ interface NewTicketDialogProps extends DialogState {
   onCreated: (id: TicketId | undefined) => void;
 }
 
-export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDialogProps) {
-  const [typed, change] = useFreshForm<NewTicket>(open, () => ({ type: 'issue', subject: '', message: '' }));
-  const [faults, mark] = useFreshForm<{ subject?: string; message?: string }>(open, () => ({}));
+export function NewTicketDialog({ onCreated, ...frame }: NewTicketDialogProps) {
+  const [typed, change] = useFreshForm<NewTicket>(frame.open, () => ({ type: 'issue', subject: '', message: '' }));
+  const [faults, mark] = useFreshForm<{ subject?: string; message?: string }>(frame.open, () => ({}));
   const [isSubmitting, setSubmitting] = useState(false);
 
   const submit = async (): Promise<boolean> => {
@@ -48,8 +48,7 @@ export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDial
 
   return (
     <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+      {...frame}
       title="New ticket"
       primaryLabel={isSubmitting ? 'Submitting…' : 'Submit'}
       entered={typed}

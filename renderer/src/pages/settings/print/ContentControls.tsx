@@ -1,12 +1,12 @@
 import { Link } from '@fluentui/react-components';
-import { setVal, useSettings } from '#data/settings/settingsStore';
-import { Dropdown, useTarget } from '#kit';
+import { saveSettings, setVal, useSettings } from '#data/settings/settingsStore';
+import { Dropdown, notify, notifyFailure, useTarget } from '#kit';
+import { pickStoredImage } from '#services/files';
 import { HOST_VALS } from '#shared/settings/vals';
 import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { ChangeTransactionNamesDialog } from './ChangeTransactionNamesDialog';
 import { AMOUNT_WORDS } from './options';
-import { pickAndStore } from './pickAndStore';
 import { ChoiceRow, PictureRow, TextRow, type PrintedText } from './rows';
 import { ABOVE_SIGNATURE, BELOW_SIGNATURE, HEADER, ITEM_DETAILS, ITEM_TABLE, TOTALS } from './switches';
 
@@ -104,4 +104,16 @@ function AmountInWords() {
       />
     </ChoiceRow>
   );
+}
+
+/** Lets the owner choose a picture for printed documents, in place of the business profile's. */
+async function pickAndStore(key: 'companyLogo' | 'signature', label: string): Promise<void> {
+  try {
+    const reference = await pickStoredImage(key);
+    if (!reference) return;
+    await saveSettings({ print: { [key]: reference } });
+    notify(`${label} updated`);
+  } catch (error) {
+    notifyFailure(error, `Could not load ${label.toLowerCase()}`);
+  }
 }
