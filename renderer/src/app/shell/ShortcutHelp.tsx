@@ -11,7 +11,7 @@ const useStyles = makeStyles({
   groups: { columns: '300px 2', columnGap: tokens.spacingHorizontalXXXL },
   group: { breakInside: 'avoid', marginBottom: tokens.spacingVerticalL },
   title: { display: 'block', margin: `0 0 ${tokens.spacingVerticalXS}` },
-  note: { margin: `0 0 ${tokens.spacingVerticalXS}`, color: tokens.colorNeutralForeground3 },
+  note: { display: 'block', margin: `0 0 ${tokens.spacingVerticalXS}`, color: tokens.colorNeutralForeground3 },
   keys: {
     display: 'grid',
     gridTemplateColumns: '1fr auto',

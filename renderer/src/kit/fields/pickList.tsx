@@ -86,7 +86,10 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase300,
   },
   // `usePositioning` measures the box.
-  measured: { minWidth: 'max(160px, var(--fui-match-target-size, 0px))', maxWidth: 'min(480px, 100vw - 16px)' },
+  measured: {
+    minWidth: 'max(160px, var(--fui-match-target-size, 0px))',
+    maxWidth: 'min(max(400px, var(--fui-match-target-size, 0px)), 100vw - 16px)',
+  },
   lines: { boxSizing: 'border-box' },
   line: {
     boxSizing: 'border-box',

@@ -89,8 +89,9 @@ const useStyles = makeStyles({
     position: 'absolute',
     top: 0,
     display: 'flex',
+    flexWrap: 'wrap',
     alignItems: 'center',
-    gap: tokens.spacingHorizontalS,
+    columnGap: tokens.spacingHorizontalS,
     minHeight: `${ROW_HEIGHT}px`,
     padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     border: 'none',
@@ -121,13 +122,14 @@ const useStyles = makeStyles({
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
   name: {
     ...WHOLE_NAME,
-    flex: '1 1 0',
-    minWidth: 0,
+    // A long name that has less room than this beside a long amount stands above it.
+    flex: '1 1 170px',
+    maxWidth: 'max-content',
+    marginInlineEnd: 'auto',
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {
-    // The name gives way to a long amount.
-    flexShrink: 0,
+    marginInlineStart: 'auto',
     whiteSpace: 'nowrap',
     fontWeight: tokens.fontWeightSemibold,
     color: tokens.colorNeutralForeground1,

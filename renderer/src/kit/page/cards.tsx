@@ -16,8 +16,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     overflowWrap: 'anywhere',
-    // A card's edges are those of the boxes and switches themselves, without the room that Fluent UI leaves around them.
-    '& .fui-Checkbox:has(.fui-Checkbox__label)': { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
+    // A card ends where its switches do, without the room that Fluent UI leaves around them.
     '& .fui-Switch:has(> .fui-Switch__indicator:last-child)': {
       marginInlineEnd: `calc(-1 * ${tokens.spacingHorizontalS})`,
     },

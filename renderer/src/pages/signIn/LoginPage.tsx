@@ -16,7 +16,6 @@ const useStyles = makeStyles({
     justifyContent: 'space-between',
     gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalL}`,
     marginBlock: `calc(-1 * ${tokens.spacingVerticalSNudge})`,
-    marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})`,
   },
 });
 

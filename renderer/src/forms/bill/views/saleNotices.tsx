@@ -34,6 +34,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalS,
     width: `min(360px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
     padding: tokens.spacingHorizontalL,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusXLarge,
     boxShadow: tokens.shadow28,
     backgroundColor: tokens.colorNeutralBackground1,
@@ -43,14 +44,7 @@ const useStyles = makeStyles({
   question: { color: tokens.colorBrandForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: tokens.spacingVerticalS, overflowWrap: 'anywhere' },
   text: { overflowWrap: 'anywhere' },
-  list: {
-    display: 'flex',
-    flexDirection: 'column',
-    maxHeight: '260px',
-    overflowY: 'auto',
-    marginBlock: tokens.spacingVerticalXS,
-    padding: tokens.spacingHorizontalXS,
-  },
+  list: { display: 'flex', flexDirection: 'column', marginTop: tokens.spacingVerticalXS },
   change: { fontVariantNumeric: 'tabular-nums' },
   old: { color: tokens.colorNeutralForeground3 },
 });

@@ -16,6 +16,7 @@ import { combinedRate, withEntry } from './taxLists';
 
 const useStyles = makeStyles({
   members: { display: 'grid', margin: 0, padding: 0, border: 'none', overflowWrap: 'anywhere' },
+  heading: { padding: 0 },
 });
 
 export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: TaxRate | undefined }) {
@@ -91,7 +92,7 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
         />
       </Field>
       <fieldset className={styles.members}>
-        <legend>Included tax rates</legend>
+        <legend className={styles.heading}>Included tax rates</legend>
         {taxRates.map((rate) => (
           <Checkbox
             key={rate.id}

@@ -981,6 +981,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'wholesale from': '12' },
   ],
   [
+    'a group named by a figure',
+    [
+      'Rows with nothing but a name, such as “2026”, are? / [headings] / products',
+      'create Diary: sells at Rs 450 a Pcs · 12 in stock',
+      'Row 2: it has nothing but a name, like the heading of a group',
+    ],
+    'products',
+    csvOf('Item,Unit,Price,Stock', '2026,,,', 'Diary,Pcs,450,12'),
+  ],
+  [
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',

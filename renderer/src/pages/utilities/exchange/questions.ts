@@ -487,7 +487,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         isSameStock(stock, other) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
       const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
       const unit = unitNamedBy(heading);
-      const withPacks = rows.filter(({ others }) => figureIn(others?.[heading]));
+      const withPacks = rows.filter(({ others }) => heading && figureIn(others?.[heading]));
       const inAll = (row: ListRow): Cells => {
         const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
         const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
