@@ -230,6 +230,13 @@ it('lets nobody else in while a salesman is signed in, neither of this shop nor 
   expect(await signedIn.waitingShop()).toBeDefined();
 });
 
+it('lets the next one in where the screens ask for a sign-in, as after a set-up that was broken off', async () => {
+  await signIn(SALESMAN);
+  values.set(SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't', deployCompleted: false }));
+  await signedIn.takeAnswer(JSON.stringify({ success: true, token: 'another', user: OWNER }));
+  expect(await addUser()).toBe('done');
+});
+
 it('syncs only with the token that the service gave to whoever is signed in', async () => {
   expect([await signedIn.isOwnToken('t'), await signedIn.isOwnToken('of my own shop')]).toEqual([true, false]);
   start();

@@ -121,8 +121,14 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
-  /** A page may have gone before it stored the session. Then the sign-in screen shows again, and whoever is there comes in. */
-  const hasSession = async (): Promise<boolean> => !!(await secrets.get(SESSION_SECRET).catch(() => undefined));
+  /**
+   * A page may have gone before it stored the session, or before a new shop was set up. Then the sign-in screen shows again,
+   * and whoever is there comes in.
+   */
+  const hasSession = async (): Promise<boolean> => {
+    const session = parseJson(await secrets.get(SESSION_SECRET).catch(() => undefined));
+    return isPlainObject(session) && isPlainObject(session.user) && session.deployCompleted !== false;
+  };
   const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
     const all = await secrets.all();
     const session = parseJson(all.get(SESSION_SECRET)) ?? null;
