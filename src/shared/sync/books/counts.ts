@@ -26,15 +26,15 @@ export const heardOf = (exec: ErpExecutor, records: readonly SharedRecord[]): Pr
   );
 
 /** What is news to this till, and what it has for the others. */
-const NEWS = `WITH theirs AS (SELECT value ->> 'uid' AS uid, value ->> 'heard' AS heard FROM json_each(?)),
-  own AS (SELECT uid, abs(told) AS heard FROM records WHERE ${IS_DUE})`;
+const NEWS = `WITH theirs AS MATERIALIZED
+    (SELECT records.*, value ->> 'heard' AS heard FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
+  own AS (SELECT *, abs(told) AS heard FROM records WHERE ${IS_DUE})`;
 
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
   SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS at FROM ${movementsOf('counted.item')}
-    CROSS JOIN records ON record_table = made_by AND key = made_in CROSS JOIN ${news} USING (uid)
-  UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2 FROM ${news} CROSS JOIN records USING (uid)
-    CROSS JOIN json_each(former) AS move
+    CROSS JOIN ${news} ON record_table = made_by AND key = made_in
+  UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2 FROM ${news} CROSS JOIN json_each(former) AS move
     WHERE move.value ->> 0 = (SELECT uid FROM records WHERE record_table = 'products' AND key = counted.item))`;
 
 /** Whoever has heard of a record knows what it moved first. One that was never corrected has no later moves. */

@@ -185,8 +185,10 @@ function readLater(answer: unknown): Later {
     throw new Error(
       'The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.',
     );
+  // Taking them in may last.
+  const now = Date.now() * 1000;
   return {
-    records: answer.records.filter(isRecord),
+    records: answer.records.filter(isRecord).map((record) => ({ ...record, came: now - (record.age ?? Infinity) })),
     mark: answer.mark,
     more: answer.more === true,
     anew: answer.anew === true,

@@ -23,8 +23,10 @@ export interface SharedRecord {
   earlier?: string | null;
   /** What a corrected or deleted bill had moved before. */
   former?: string | null;
-  /** How long ago the service heard of this version, in microseconds. The clocks of the tills don't matter for it. */
+  /** How long ago the service heard of this version when it answered, in microseconds. The clocks of the tills don't matter for it. */
   age?: number;
+  /** When that was, by the clock of the till that has the answer. */
+  came?: number;
 }
 
 /** A record as its till has noted it. */
