@@ -78,6 +78,7 @@ const LATER_COLUMNS = [
   ['tickets', 'staff_id', 'INTEGER'],
   ['tickets', 'is_read', 'INTEGER NOT NULL DEFAULT 0'],
   ['entries', 'came', 'INTEGER NOT NULL DEFAULT 0'],
+  ['entries', 'former', 'TEXT'],
   ['identity', 'port', 'INTEGER'],
 ] as const;
 

@@ -84,6 +84,7 @@ const PUBLISHED = {
   '0068_versions_by_chance.sqm': 'a4db77cd04d5754389a11fef5049332e949e1fd75ce35723a9c584608e85ea1c',
   '0069_counts.sqm': 'd1fdb6f5c766ca31bca0c424531ee9de11549e9ab1fbbc1d6e3eed7c77b634e7',
   '0070_mrp_of_the_day.sqm': 'acf9cc44c9b7429f23ec92c0f4e6493c5b48a2e507f400413a2c18aaf4f8aa2f',
+  '0071_former_lines.sqm': '1c82877b4e55d7f6dfb65c7d08e51ab1c2bcdded85f59136e95144c33fdb8cfd',
 };
 
 test('published migrations keep their text and their order', () => {

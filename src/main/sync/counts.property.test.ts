@@ -3,8 +3,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { post } from './testDocuments';
-import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+import { documentOf, post } from './testDocuments';
+import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
 let service: TestService;
 beforeAll(async () => void (service = await startTestService()));
@@ -13,7 +13,7 @@ afterAll(() => service.close());
 /** A stolen packet is missed by the next count. */
 const step = fc.record({
   at: fc.nat(2),
-  does: fc.constantFrom('sells', 'sells', 'buys', 'steals', 'counts', 'syncs'),
+  does: fc.constantFrom('sells', 'sells', 'buys', 'corrects', 'deletes', 'steals', 'counts', 'syncs'),
   packets: fc.integer({ min: 1, max: 9 }),
 });
 
@@ -25,7 +25,7 @@ function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
 }
 
 it(
-  'shows what was last counted on the shelf, less what was sold since, whoever syncs first',
+  'shows what was last counted on the shelf, and what was moved since, whoever syncs first',
   { retry: 0, timeout: 120_000 },
   () =>
     fc.assert(
@@ -33,6 +33,8 @@ it(
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
+        /** The latest total of each bill, by its number. */
+        const totals = new Map<string, number>();
         await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
         await untilQuiet(...tills);
         for (const [nth, { at, does, packets }] of steps.entries()) {
@@ -47,7 +49,16 @@ it(
             if (soap) await till.write(countOf(soap, delta, nth));
             // A count that agrees with the books isn't stored.
             if (delta !== 0) missing = 0;
+          } else if (does === 'corrects' || does === 'deletes') {
+            const bill = (await till.books()).ledger.find(({ ref, total }) => totals.get(ref) === total);
+            if (!bill) continue;
+            const total = does === 'corrects' ? packets * 100 : 0;
+            shelf += ((bill.docKey === 'purchase-bills' ? 1 : -1) * (total - bill.total)) / 100;
+            totals.set(bill.ref, total);
+            if (total > 0) await post(till, bill.docKey, { ref: bill.ref, total, partyId: null }, bill);
+            else await till.write({ kind: 'removeLedgerTxn', source: bill.__src });
           } else {
+            if (does !== 'steals') totals.set(bill.ref, bill.total);
             shelf += does === 'buys' ? packets : -packets;
             if (does === 'steals') missing += packets;
             else await post(till, does === 'buys' ? 'purchase-bills' : 'sale-invoices', bill);
@@ -57,6 +68,29 @@ it(
         for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(shelf + missing);
         for (const till of tills) till.db.close();
       }),
-      { numRuns: 15 },
+      { numRuns: 25 },
     ),
+);
+
+it.each(['the till that counted', 'the other till'])(
+  'has in a count what another till had corrected or deleted before it, if %s syncs first',
+  async (first) => {
+    const [front, back] = await openTwoTills(service);
+    for (const total of [100, 200, 300, 400]) await post(back, 'sale-invoices', { ref: `B-${total}`, total });
+    await untilQuiet(front, back);
+    const remove = async (total: number) =>
+      back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, total)).__src });
+    // Four come back, and two more go.
+    await remove(400);
+    await post(back, 'sale-invoices', { ref: 'B-200', total: 400 }, await documentOf(back, 200));
+    const [soap] = (await front.books()).items;
+    await new Promise((done) => setTimeout(done, 2));
+    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: 30 - (soap?.stock ?? 0), isCount: true });
+    await new Promise((done) => setTimeout(done, 2));
+    // Three come back, and one more goes.
+    await remove(300);
+    await post(back, 'sale-invoices', { ref: 'B-100', total: 200 }, await documentOf(back, 100));
+    await untilQuiet(...(first === 'the other till' ? [back, front] : [front, back]));
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(32);
+  },
 );

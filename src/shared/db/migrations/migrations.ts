@@ -199,6 +199,7 @@ ALTER TABLE quotes DROP COLUMN converted_to;`,
   { name: '0068_versions_by_chance.sqm', after: PART_BY_CHANCE },
   { name: '0069_counts.sqm' },
   { name: '0070_mrp_of_the_day.sqm' },
+  { name: '0071_former_lines.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

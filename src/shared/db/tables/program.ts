@@ -51,6 +51,15 @@ export const program = tables({
           restored: 'INTEGER NOT NULL DEFAULT 0',
         },
       },
+      '0071_former_lines.sqm': {
+        columns: {
+          /**
+           * What a corrected or deleted bill had moved before: a list of the name of the item, what was added to its stock, and
+           * when, as versions say it.
+           */
+          former: 'TEXT',
+        },
+      },
     },
   },
 

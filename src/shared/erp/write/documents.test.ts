@@ -595,7 +595,8 @@ it('finds all that a document touches by an index', async () => {
   const scanned = new Set<unknown>();
   const explain = ({ sql, params = [] }: SqlStatement) => {
     const plan = shop.rows(`EXPLAIN QUERY PLAN ${sql}`, ...params.map((param) => param ?? null));
-    for (const { detail } of plan) if (/^SCAN/.test(String(detail))) scanned.add(String(detail).split(' ')[1]);
+    // What a subquery reads itself has a line of its own.
+    for (const { detail } of plan) if (/^SCAN \w/.test(String(detail))) scanned.add(String(detail).split(' ')[1]);
   };
   const explaining: ErpExecutor = {
     query: (sql, params) => (explain({ sql, params }), shop.exec.query(sql, params)),

@@ -80,22 +80,40 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
-/** Takes back the stock that a document's stored lines moved, even when that leads below zero. */
+/**
+ * Takes back the stock that a document's stored lines moved, even when that leads below zero. The record keeps both moves with
+ * their times. By them a till that hears of it later tells what was in a count of the stock.
+ */
 export async function undoStockMoves(
   exec: ErpExecutor,
   { table, pk }: { table: 'sales' | 'purchases'; pk: number },
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
-  const lines = await exec.query<CountedLine>(
-    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId
+  const lines = await exec.query<CountedLine & { name: string; createdAt: string }>(
+    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId, createdAt,
+        (SELECT uid FROM records WHERE record_table = 'products' AND key = product_id) AS name
       FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ?`,
     [pk],
   );
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
-  return lines.map((line, i) => ({
-    sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,
-    params: [sign * (baseQtys[i] ?? 0), line.itemId, DEFAULT_WAREHOUSE_ID],
-  }));
+  const added = baseQtys.map((baseQty) => sign * baseQty);
+  const moves = JSON.stringify(lines.map(({ name, createdAt }, i) => [name, added[i], Date.parse(createdAt) * 1000]));
+  return [
+    ...lines.map(({ itemId }, i) => ({
+      sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,
+      params: [added[i] ?? 0, itemId, DEFAULT_WAREHOUSE_ID],
+    })),
+    {
+      // The lines of a bill that was corrected before are there since then. What both corrections left as it was cancels out.
+      sql: `UPDATE records SET former = (SELECT json_group_array(json_array(name, added, at)) FROM (
+          SELECT name, total(part) AS added, at FROM (
+            SELECT value ->> 0 AS name, value ->> 1 AS part, value ->> 2 AS at FROM json_each(former)
+            UNION ALL SELECT value ->> 0, value ->> 1, coalesce(former ->> '$[#-1][2]', value ->> 2) FROM json_each(?)
+            UNION ALL SELECT value ->> 0, -(value ->> 1), max(version + 1, ?) FROM json_each(?))
+          GROUP BY at, name HAVING added <> 0 ORDER BY at)) WHERE record_table = ? AND key = ?`,
+      params: [moves, Date.now() * 1000, moves, table, pk],
+    },
+  ];
 }
 
 /** A quantity of an item, counted in the line's unit, or in the item's base unit if it has none. */

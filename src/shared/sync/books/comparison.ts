@@ -28,10 +28,10 @@ export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
  * the restore arrives as always.
  */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
-  const { uid, table, version, body, age = Infinity } = record;
+  const { uid, table, version, body, came = 0 } = record;
   const [now, wentBack] = [Date.now() * 1000, num(await noted(exec, WENT_BACK))];
   // If the clock was ahead at the restore, nobody knows, and nothing is undone that somebody may have done since.
-  const isSince = now - age > wentBack || wentBack > now;
+  const isSince = came > wentBack || wentBack > now;
   // Another till has gone back to it, and nobody knows whether these books had heard of that.
   if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);

@@ -1,7 +1,7 @@
-// What somebody has counted on the shelf holds over all that was sold before, also if another till tells of it only later.
+// What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { moveStock } from '../../erp/write/stock';
-import { addedToItem } from './figures';
+import { movementsOf } from './figures';
 import { IS_DUE, type SharedRecord } from './pack';
 
 /** SQL for when a date was, as versions say it. */
@@ -11,40 +11,56 @@ const COUNTS = `(SELECT line.id, adjustment_id, product_id AS item, uid, told, $
   FROM adjustment_items AS line JOIN adjustments ON adjustments.id = adjustment_id
   JOIN records ON record_table = 'adjustments' AND key = adjustments.id WHERE is_count = 1)`;
 
-/** SQL for when a record was made. An adjustment that was settled here has a later version. */
-const MADE_AT = `iif(record_table = 'adjustments', (SELECT ${timeOf('date')} FROM adjustments WHERE id = key), version)`;
-
-/** The names of records that this till hasn't had before, unless it has nothing of which the others don't know. */
-export async function newAmong(exec: ErpExecutor, records: readonly SharedRecord[]): Promise<string[]> {
-  const found = await exec.query<{ uid: string }>(
-    `SELECT value AS uid FROM json_each(?) WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND told = 0)
-      AND NOT EXISTS (SELECT 1 FROM records WHERE uid = value AND version > 0)`,
-    [JSON.stringify(records.map(({ uid }) => uid))],
-  );
-  return found.map(({ uid }) => uid);
+/** The version of a record that a till had heard of, or 0. */
+interface Heard {
+  uid: string;
+  heard: number;
 }
 
+/** What this till had heard of records before it takes them in. Nothing if the others know all that it has. */
+export const heardOf = (exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard[]> =>
+  exec.query<Heard>(
+    `SELECT value AS uid, coalesce(version, 0) AS heard FROM json_each(?) LEFT JOIN records ON uid = value
+      WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE})`,
+    [JSON.stringify(records.map(({ uid }) => uid))],
+  );
+
+/** What is news to this till, and what it has for the others. */
+const NEWS = `WITH theirs AS MATERIALIZED
+    (SELECT records.*, value ->> 'heard' AS heard FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
+  own AS (SELECT *, abs(told) AS heard FROM records WHERE ${IS_DUE})`;
+
+/** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
+const movesIn = (news: 'theirs' | 'own'): string => `(
+  SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS at FROM ${movementsOf('counted.item')}
+    CROSS JOIN ${news} ON record_table = made_by AND key = made_in
+  UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2 FROM ${news} CROSS JOIN json_each(former) AS move
+    WHERE move.value ->> 0 = (SELECT uid FROM records WHERE record_table = 'products' AND key = counted.item))`;
+
+/** Whoever has heard of a record knows what it moved first. One that was never corrected has no later moves. */
+const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
+
 /**
- * Runs when new records have been taken in. Whoever comes second has both the count and the sale that the count didn't know
- * of, and takes that sale out of what the count has found missing.
+ * Runs when records have been taken in. Whoever comes second has both the count and what the count didn't know of, and takes
+ * that out of what the count has found missing.
  */
-export async function keepCounts(exec: ErpExecutor, news: readonly string[]): Promise<void> {
-  const withNews = 'WITH news AS (SELECT value FROM json_each(?))';
-  const uids = JSON.stringify(news);
+export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Promise<void> {
+  const theirs = JSON.stringify(heard);
+  const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';
   const counts = await exec.query<{ id: number; isNew: 0 | 1 }>(
-    `${withNews} SELECT id, uid IN news AS isNew FROM ${COUNTS} WHERE uid IN news
-      OR uid IN (SELECT uid FROM records WHERE ${IS_DUE} AND record_table = 'adjustments' AND told = 0) ORDER BY at`,
-    [uids],
+    `${NEWS} SELECT id, ${IS_NEW} AS isNew FROM ${COUNTS} WHERE ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE heard = 0) ORDER BY at`,
+    [theirs],
   );
   // One after the other, as each is an adjustment that later ones may not have known of.
   for (const { id, isNew } of counts) {
-    const [unknown, settled] = isNew ? ['told = 0', 'told <> 0'] : ['uid IN news', 'uid NOT IN news'];
+    const [news, settled] = isNew ? (['own', 'told <> 0'] as const) : (['theirs', `NOT ${IS_NEW}`] as const);
     // What an earlier count didn't know of either is settled there.
     const since = `(SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND ${settled})`;
-    const missed = addedToItem('counted.item', `${unknown} AND ${MADE_AT} > ${since} AND ${MADE_AT} < counted.at`);
     const [found] = await exec.query<{ adjustment_id: number; item: number; missed: number }>(
-      `${withNews} SELECT adjustment_id, item, ${missed} AS missed FROM ${COUNTS} AS counted WHERE id = ?`,
-      [uids, id],
+      `${NEWS} SELECT adjustment_id, item, (SELECT total(added) FROM ${movesIn(news)}
+          WHERE at < counted.at AND at > max(${since}, heard, ${KNOWN_UNTIL})) AS missed
+        FROM ${COUNTS} AS counted WHERE id = ?`,
+      [theirs, id],
     );
     if (!found?.missed) continue;
     await exec.writeTx([

@@ -7,7 +7,7 @@ import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
-import { keepCounts, newAmong } from './counts';
+import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
 import { IN_TURN, isRecordTable } from './forms';
@@ -60,7 +60,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
-    const news = isCompared ? [] : await run.inTurn((exec) => newAmong(exec, later.records));
+    const heard = isCompared ? [] : await run.inTurn((exec) => heardOf(exec, later.records));
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
@@ -70,7 +70,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     }
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
-      if (news.length > 0) await keepCounts(exec, news);
+      if (heard.length > 0) await keepCounts(exec, heard);
       if (!later.more && hasCome) await settle(exec);
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
@@ -109,6 +109,9 @@ async function settle(exec: ErpExecutor): Promise<void> {
 async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
   try {
     await store(exec, record);
+    const { uid, version, former } = record;
+    const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
+    if (former) await exec.writeTx([{ sql: keepFormer, params: [former, uid, version] }]);
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;
@@ -182,8 +185,10 @@ function readLater(answer: unknown): Later {
     throw new Error(
       'The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.',
     );
+  // Taking them in may last.
+  const now = Date.now() * 1000;
   return {
-    records: answer.records.filter(isRecord),
+    records: answer.records.filter(isRecord).map((record) => ({ ...record, came: now - (record.age ?? Infinity) })),
     mark: answer.mark,
     more: answer.more === true,
     anew: answer.anew === true,

@@ -15,6 +15,8 @@ interface Movement {
   lines: string;
   of: string;
   added: string;
+  /** When the line was stored. */
+  at: string;
 }
 
 /** What the lines of a document add to the stock of their items. */
@@ -24,31 +26,34 @@ const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
     of: 'sale_id',
     added: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
       * coalesce(line.base_quantity, line.quantity)`,
+    at: 'line.createdAt',
   },
   purchases: {
     lines: 'purchase_items',
     of: 'purchase_id',
     added: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
+    at: 'line.createdAt',
   },
   adjustments: {
     lines: 'adjustment_items',
     of: 'adjustment_id',
     added: "iif(line.type = 'subtraction', -abs(line.quantity), line.quantity)",
+    at: 'line.created_at',
   },
 };
 
-// CROSS JOIN starts from the lines, of which an index finds the few that are meant.
-const movements = (where: string): string[] =>
-  Object.entries(MOVEMENTS).map(
-    ([table, { lines, of, added }]) =>
-      `SELECT '${table}' AS made_by, ${table}.id AS made_in, ${added} AS added
-        FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${where}`,
-  );
+/** SQL for what each line has added to the stock of one item. CROSS JOIN starts from the lines, which an index finds. */
+export const movementsOf = (item: string): string =>
+  `(${Object.entries(MOVEMENTS)
+    .map(
+      ([table, { lines, of, added, at }]) =>
+        `SELECT '${table}' AS made_by, ${table}.id AS made_in, ${added} AS added, ${at} AS made_at
+          FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE line.product_id = ${item}`,
+    )
+    .join(' UNION ALL ')})`;
 
-/** SQL for what documents have added to the stock of one item: all of them, or those whose `records` are so. */
-export const addedToItem = (item: string, records?: string): string =>
-  `(SELECT total(added) FROM (${movements(`line.product_id = ${item}`).join(' UNION ALL ')})
-    ${records ? `CROSS JOIN records ON record_table = made_by AND key = made_in WHERE ${records}` : ''})`;
+/** SQL for what all documents have added to the stock of one item. */
+const addedToItem = (item: string): string => `(SELECT total(added) FROM ${movementsOf(item)})`;
 
 /**
  * What an item's new documents and adjustments have moved, in parts. Another service hasn't heard of it. `walk` tells which of

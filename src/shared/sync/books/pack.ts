@@ -21,8 +21,12 @@ export interface SharedRecord {
   body: Body | null;
   /** What a backup calls it that was made before records had names, and before it was sent. */
   earlier?: string | null;
-  /** How long ago the service heard of this version, in microseconds. The clocks of the tills don't matter for it. */
+  /** What a corrected or deleted bill had moved before. */
+  former?: string | null;
+  /** How long ago the service heard of this version when it answered, in microseconds. The clocks of the tills don't matter for it. */
   age?: number;
+  /** When that was, by the clock of the till that has the answer. */
+  came?: number;
 }
 
 /** A record as its till has noted it. */
@@ -35,6 +39,7 @@ export interface Known {
   told: number;
   base: string | null;
   restored: number;
+  former: string | null;
 }
 
 /** SQL for records that the service hasn't heard of, as an index finds them. */
@@ -61,14 +66,15 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
-  return known.map(({ uid, key, version, gone, told, restored }) => {
+  return known.map(({ uid, key, version, gone, told, restored, former }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
-    if (!body || !row) return { uid, table, version, body: null };
+    if (!body || !row) return { uid, table, version, former, body: null };
     const ownRates = rates.get(num(key));
     return {
       uid,
       table,
       version,
+      former,
       body: {
         ...body,
         ...(beginning && { beginning: num(row.beginning) }),
