@@ -1,3 +1,4 @@
+import type { ItemRow } from '../records/items';
 import { secondUnitHolds, type SecondUnit } from './units';
 
 /** Quantities this close count as equal: stock is a running sum of fractions, and each step adds a rounding error. */
@@ -5,6 +6,12 @@ const QUANTITY_TOLERANCE = 1e-7;
 
 /** Whether there isn't enough of an item to sell this many. */
 export const isShort = (wanted: number, stock: number): boolean => wanted > stock + QUANTITY_TOLERANCE;
+
+/** A product with this much or less in stock is low: the till says so, and its price is red in the list of items. */
+export const LOW_STOCK_THRESHOLD = 2;
+
+export const isLow = ({ kind, stock }: Pick<ItemRow, 'kind' | 'stock'>): boolean =>
+  kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;
 
 /** Whether a sale may take more than there is: the shop allows that, or it doesn't count its stock. */
 export const sellsWithoutStock = ({ toggles, checks }: StockSettings): boolean =>

@@ -6,8 +6,8 @@
  *   the checkout and in the document editor. The compiler asks for the new switch's row there.
  * - `TOGGLES` for a rule of the whole shop that is off by default. The compiler asks for its row in `SETTINGS_TOGGLES`,
  *   which puts it on the settings page and into the settings search.
- * - `SCREEN_CHECKS` for all others, with the prefix that says what it is about (see `HOST_CHECKS`). The settings page of
- *   that subject needs a row for it, and `searchSettings.ts` the words by which it is found.
+ * - `SCREEN_CHECKS` for all others, with the prefix that says what it is about (see `HOST_CHECKS`). It needs a row in the
+ *   `switches.ts` of that subject's settings page, which also has the words by which it is found.
  *
  * Read a switch as `getSettings().toggles.txn_backdate`, or in a component with `useSettings()`. It is always a boolean:
  * the store fills in the default of every switch that the stored settings lack. In the host's `HostSettings` it may be

@@ -19,6 +19,7 @@ export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, SAME_PRESS_MS, createBillStore, type EntryServices, type Phase } from './billStore';
 export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figures';
+export { printedOfItem } from './itemLabels';
 export { BOX_UNIT_ID, getItemUnits } from './itemUnits';
 export { newPricesSince } from './newPrices';
 export { billOperations } from './operations';

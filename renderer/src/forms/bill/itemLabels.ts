@@ -11,7 +11,14 @@ export const labelsOfItem = (item: Item) => ({
   mfg: item?.mfgDate ?? '',
 });
 
-/** The same of a row, as its line stores it. */
+/** What is printed of an item as it is today, whenever it was sold. */
+export const printedOfItem = (item: Item) => ({
+  model: item?.modelNumber,
+  size: item?.size,
+  descr: item?.description,
+});
+
+/** The batch and its dates in a row, as its line stores them. */
 export const labelsOf = (row: { batch: string; serial?: string; exp: string; mfg: string }) => ({
   ...(row.batch && { batchNo: row.batch }),
   ...(row.serial && { serialNo: row.serial }),

@@ -1,11 +1,9 @@
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { RowFigures } from '#shared/rules/bill';
+import { isLow } from '#shared/rules/stock';
 import { hasSerials } from './itemLabels';
 import type { CartRow } from './rows';
-
-/** A product with this much or less in stock is low. */
-export const LOW_STOCK_THRESHOLD = 2;
 
 /** The dialogs that a sale opens by itself, each for one row. */
 export interface Prompts {
@@ -61,6 +59,3 @@ export function promptsFor(
       ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, checks.it_stock && txnEntry.showLowStockDialog),
   };
 }
-
-const isLow = ({ kind, stock }: ItemRow): boolean =>
-  kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;

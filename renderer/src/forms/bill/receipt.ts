@@ -9,6 +9,7 @@ import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
+import { printedOfItem } from './itemLabels';
 import { findExactPartyMatch } from './lookups';
 import { noteOf } from './posting';
 import { unitNameOf, type CartRow } from './rows';
@@ -35,7 +36,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
       price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
-      descr: item?.description,
+      ...printedOfItem(item),
       mrp: mrpOf(row, row.storedLine === undefined ? item?.mrp : row.mrp),
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),

@@ -64,7 +64,6 @@ export interface CartRow extends EntryRow {
   key: string;
   /** The chosen unit; null on a box row and on a blank one. */
   unitId: number | null;
-  image: string | null;
   /** On a box row the short name of the item's base unit. */
   baseUnit: string | null;
   batch: string;
@@ -75,8 +74,6 @@ export interface CartRow extends EntryRow {
   had?: number;
   exp: string;
   mfg: string;
-  model: string;
-  size: string;
   /**
    * The row as it was before somebody typed over the name of its item. Typing that name again brings it back, with its
    * unit and its price.
@@ -111,15 +108,12 @@ const NO_ITEM = {
   price: '',
   priceEdited: false,
   priceHeld: false,
-  image: null,
   boxPack: null,
   baseUnit: null,
   batch: '',
   serial: '',
   exp: '',
   mfg: '',
-  model: '',
-  size: '',
   typedOver: undefined,
   listPrice: undefined,
   storedLine: undefined,
@@ -350,15 +344,12 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
   return {
     itemId: item.id,
     item: item.name,
-    image: item.image || null,
     qty: says(qty) ? qty : '1',
     qtyTyped: says(qty),
     had: undefined,
     ...inUnit(item, unitFor(item, packing), terms),
     ...labelsOfItem(terms.isInvoice ? item : null),
     serial: '',
-    model: item.modelNumber,
-    size: item.size,
     typedOver: undefined,
     storedLine: undefined,
   };
@@ -405,8 +396,7 @@ export function asOfToday(row: CartRow): CartRow {
   const item = getItemById(row.itemId);
   const unit =
     item && (isBoxRow(row) ? unitFor(item, 'box') : getItemUnits(item.id).find(({ id }) => id === row.unitId));
-  if (!unit) return { ...row, itemId: null, image: null };
-  return { ...row, item: item.name, image: item.image || null, ...countedIn(item, unit) };
+  return unit ? { ...row, item: item.name, ...countedIn(item, unit) } : { ...row, itemId: null };
 }
 
 /**

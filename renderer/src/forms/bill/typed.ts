@@ -16,5 +16,5 @@ const typedIn = (draft: BillDraft) => [
 const typedInRow = (row: CartRow) => [
   row.itemId ?? row.item.trim(),
   [row.qty, row.unit, row.price, row.discountPct, row.taxId],
-  [row.batch, row.serial, row.exp, row.mfg, row.model, row.size],
+  [row.batch, row.serial, row.exp, row.mfg],
 ];

@@ -8,7 +8,7 @@ import { billKindOf, type KeptBill } from '../bill';
 import { ConfirmDialog, ReturnFocus, notify, useBack, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
-import { OFFICE_OUTLETS } from '../bill/outlets';
+import { printInOffice } from '../bill/printReceipt';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { KeptBillQuestion } from '../bill/views/KeptBillQuestion';
 import { BillContext } from '../bill/views/useBill';
@@ -102,7 +102,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
       billKindOf(docKey),
       record,
       {
-        ...OFFICE_OUTLETS,
+        printReceipt: printInOffice,
         notify,
         focusSearch,
         untilItemsCame,

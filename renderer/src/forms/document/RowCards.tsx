@@ -88,7 +88,7 @@ const Card = memo(function Card({ columns, ...cell }: CellProps & { columns: rea
     <div role="listitem" className={styles.card} data-row={cell.figures.row.key}>
       <div className={styles.head}>
         <span className={styles.place}>{cell.place + 1}</span>
-        {shown('Img') && cell.figures.row.image && <ImageCell {...cell} />}
+        {shown('Img') && cell.figures.item?.image && <ImageCell {...cell} />}
         <div className={styles.item}>
           <ItemCell {...cell} />
         </div>

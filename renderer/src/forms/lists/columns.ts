@@ -58,6 +58,6 @@ export const countColumn = <T>(
   countOf: (record: T) => number,
 ): ListColumn<T> => ({ ...moneyColumn(key, label, width, countOf), value: (record) => formatNum(countOf(record)) });
 
-/** The colour of a party's balance: green for what the shop is owed, red for what it owes. */
+/** The colour of a balance: green for what the shop has or is owed, red for what it owes. */
 export const balanceColor = (balance: number): string =>
   balance > 0 ? TONES.green : balance < 0 ? TONES.red : TONES.neutral;

@@ -11,7 +11,7 @@ import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { billTaxRate, isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
-import { billKindOf } from '../bill';
+import { billKindOf, printedOfItem } from '../bill';
 
 /**
  * A stored document to print again, under its own number and date and with the total that was stored. Items that were
@@ -90,9 +90,7 @@ function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericD
       serial: line.serialNo,
       exp: line.expDate,
       mfg: line.mfgDate,
-      model: item?.modelNumber,
-      size: item?.size,
-      descr: item?.description,
+      ...printedOfItem(item),
     };
   });
 }

@@ -126,6 +126,8 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   { value, onType, options, onPick, onEnter, marksFirst = true, onLeave, pickedKey, onTaken }: PickListProps<Option>,
   boxRef: Ref<Box> | undefined,
 ) {
+  /** A search hands over its text, a choice takes nothing but a line of its list, and a name may be in no line. */
+  const kind = onEnter ? 'search' : onTaken ? 'choice' : 'name';
   const listId = useId();
   const [open, setOpen] = useState(false);
   const [hasFocus, setHasFocus] = useState(false);
@@ -152,7 +154,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
-  const replaces = onTaken !== undefined || pickedKey !== undefined;
+  const replaces = kind === 'choice' || pickedKey !== undefined;
 
   const close = (): void => {
     clearTimeout(opening.current);
@@ -162,7 +164,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   };
   useEffect(() => () => clearTimeout(opening.current), []);
   // The text was taken, or a search given up: the arrow keys lead out of the empty box.
-  const isEmptied = onEnter !== undefined && value === '';
+  const isEmptied = kind === 'search' && value === '';
   useEffect(() => {
     if (isEmptied) close();
   }, [isEmptied]);
@@ -183,7 +185,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   };
   const pick = (option: Option | undefined, isTaken = false): void => {
     // The question stays until somebody goes to an answer.
-    if (option?.isNotice && !onEnter) return setOpen(true);
+    if (option?.isNotice && kind !== 'search') return setOpen(true);
     // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
     flushSync(close);
     if (!option) return onLeave?.();
@@ -211,16 +213,16 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });
-    if (!onEnter) return;
+    if (kind !== 'search') return;
     flushSync(() => onType(line.isAction ? typed : line.text));
     // Nobody typed this name, so what is typed next replaces it.
     if (box.current instanceof HTMLInputElement) box.current.select();
   };
   /** The line that somebody went to. A form is only opened by Enter, and where that is handled, the text stands in the box. */
-  const wentTo = chosen && !onEnter ? lines[active] : undefined;
+  const wentTo = chosen && kind !== 'search' ? lines[active] : undefined;
   const meant = wentTo?.isAction ? undefined : wentTo;
-  /** Why this box, which takes only a line, can't be left. */
-  const refusal = onTaken && wentTo?.isNotice ? wentTo.text : undefined;
+  /** Why a choice can't be left. */
+  const refusal = kind === 'choice' && wentTo?.isNotice ? wentTo.text : undefined;
   useEffect(() => {
     if (!hasFocus) return;
     return holdFocused(() => () => {
@@ -247,11 +249,11 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   /** Takes what Enter takes, but opens no form. */
   const leaveByTab = (event: KeyboardEvent<Box>): void => {
     if (refusal) return event.preventDefault();
-    if (onEnter && value.trim() && !event.shiftKey && !(chosen && lines[active]?.isAction)) {
+    if (kind === 'search' && value.trim() && !event.shiftKey && !(chosen && lines[active]?.isAction)) {
       event.preventDefault();
       return enter();
     }
-    const line = meant ?? (!onEnter && !onTaken && sought && !event.shiftKey ? marked() : undefined);
+    const line = meant ?? (kind === 'name' && sought && !event.shiftKey ? marked() : undefined);
     if (!line || line.isAction) return;
     pick(line);
     // Some choices lead to a box of their own.
@@ -272,12 +274,12 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     if (!act) return;
     event.preventDefault();
     // Whatever holds the box goes on from there if there is nothing to take.
-    const isPassedOn = event.key === 'Enter' && !onEnter && !chosen && !value.trim();
+    const isPassedOn = event.key === 'Enter' && kind !== 'search' && !chosen && !value.trim();
     if (!isPassedOn) event.stopPropagation();
     act();
   };
 
-  const isMeasured = onTaken !== undefined && lines.length <= MOST_MEASURED;
+  const isMeasured = kind === 'choice' && lines.length <= MOST_MEASURED;
   return {
     open,
     replaces,

@@ -1,20 +1,16 @@
 import { useId } from 'react';
 import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import type { GridColumn, GridRow, RowList } from './gridModel';
+import type { GridColumn, GridRow } from './gridModel';
 import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
+import type { GridTableProps } from './GridTable';
 import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
 import { BARE_BUTTON } from '../theme/bareButton';
 import { ONE_LINE } from '../theme/oneLine';
 
-interface CardListProps {
-  name: string;
-  columns: readonly GridColumn[];
-  rows: RowList;
-  onRowClick: ((row: GridRow) => void) | undefined;
-  selection: GridSelection | undefined;
+interface CardListProps extends GridTableProps {
   bottomSpace: number;
 }
 

@@ -28,7 +28,7 @@ import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 /** A row with a long name is higher. */
 export const ROW_HEIGHT = 36;
 
-interface GridTableProps {
+export interface GridTableProps {
   name: string;
   columns: readonly GridColumn[];
   rows: RowList;

@@ -31,6 +31,8 @@ export interface ListTable<T> {
   id: (record: T) => RowId;
   /** The text that a search looks into, whatever the case of its letters. Without one, a search hides nothing. */
   searchText?: (record: T) => string;
+  /** What a typed text looks for, such as a phone number without its spaces. */
+  soughtFor?: (typed: string) => string;
   menu?: (record: T) => RowMenuItem[];
   strike?: (record: T) => boolean;
   opacity?: (record: T) => number;

@@ -1,8 +1,8 @@
-import { TILL_OUTLETS } from '#forms/bill/outlets';
+import { printAtTill } from '#forms/bill/printReceipt';
 import { printSaleAgain } from '#forms/storedDocuments/printMissing';
 import { PosPage } from './PosPage';
 
-/** The checkout, which reports and prints its sales with the shop's own services. */
+/** The checkout with the shop's own printer. */
 export const CheckoutPage = () => (
-  <PosPage {...TILL_OUTLETS} printStoredReceipt={(...sale) => void printSaleAgain(...sale)} />
+  <PosPage printReceipt={printAtTill} printStoredReceipt={(...sale) => void printSaleAgain(...sale)} />
 );

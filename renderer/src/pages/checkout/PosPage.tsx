@@ -31,11 +31,11 @@ import { tellOfWrongClock } from './wrongClock';
 type PosPageProps = Pick<CheckoutServices, 'printReceipt' | 'printStoredReceipt'>;
 
 /** The till: one sale after another, from the first scan to the money. It begins with the sale that was open before. */
-export function PosPage(outlets: PosPageProps) {
+export function PosPage(printing: PosPageProps) {
   const author = useDraftAuthor();
   return (
     <OpenSale author={author}>
-      {(first, takeScanned) => <SalesFrom first={first} takeScanned={takeScanned} author={author} {...outlets} />}
+      {(first, takeScanned) => <SalesFrom first={first} takeScanned={takeScanned} author={author} {...printing} />}
     </OpenSale>
   );
 }
@@ -46,15 +46,15 @@ interface SalesFromProps extends PosPageProps {
   author: DraftAuthor;
 }
 
-function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
+function SalesFrom({ first, takeScanned, author, ...printing }: SalesFromProps) {
   const rights = usePermissions();
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback((isItemAdded?: boolean) => focusWhenFree(search, isItemAdded), []);
 
   // The checkout is made once, so it must read the page's latest rights and services through a ref.
-  const latest = useRef({ rights, ...outlets });
+  const latest = useRef({ rights, ...printing });
   useEffect(() => {
-    latest.current = { rights, ...outlets };
+    latest.current = { rights, ...printing };
   });
   const [checkout] = useState(() =>
     createCheckout(

@@ -11,12 +11,10 @@ import {
   type MasterListItem,
 } from '#kit';
 import type { ItemRow, UnitRow } from '#shared/records/items';
+import { isLow } from '#shared/rules/stock';
 import { BRAND_COLUMNS, CATEGORY_COLUMNS, SERVICE_COLUMNS, UNIT_COLUMNS, productColumnsFor } from './columns';
 import { GROUP_KINDS, countedGroups } from './groups';
 import { TABS, isItemTab, type TabKey } from './tabs';
-
-/** With no more than this in stock, a product's price shows in red. */
-const LOW_STOCK = 2;
 
 const named = <Row extends { id: number; name: string }>(
   columns: readonly ListColumn<Row>[],
@@ -44,7 +42,10 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   const isServices = tab === 'services';
   const { permissions } = usePermissions().activeRole;
   const itemTable = useFromBooks(
-    () => named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions), listedName),
+    () => ({
+      ...named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions), listedName),
+      soughtFor: soughtName,
+    }),
     [isServices, permissions],
     'categories',
     'brands',
@@ -67,7 +68,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   );
   const units = useFromBooks(() => (tab === 'units' ? [...UNITS] : []), [tab], 'units');
   const groupTable = tab === 'brands' ? BRANDS : CATEGORIES;
-  const itemRows = useListRows(items, itemTable, { search: soughtName(search), sort });
+  const itemRows = useListRows(items, itemTable, { search, sort });
   const groupRows = useListRows(groups, groupTable, { search, sort });
   const unitSort = sort.key === 'name' ? { ...sort, key: 'full' } : undefined;
   const unitRows = useListRows(units, UNIT_TABLE, { search, sort: unitSort });
@@ -85,5 +86,5 @@ const itemEntry = (item: ItemRow): Entry => ({
   id: item.id,
   name: listedName(item),
   right: formatRs(item.salePrice),
-  rightColor: item.kind === 'product' && (item.stock ?? 0) <= LOW_STOCK ? TONES.red : TONES.neutral,
+  rightColor: isLow(item) ? TONES.red : TONES.neutral,
 });

@@ -20,6 +20,7 @@ import { GridPrintButton } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
 import { usePartyDialogs, type PartyDialog } from './PartyDialogs';
+import { PARTY_TABLE } from './partyList';
 import { hasDues } from './reminders';
 import { Statement, useStatement } from './Statement';
 import { usePartiesScreen } from './usePartiesScreen';
@@ -28,9 +29,10 @@ import { usePartiesScreen } from './usePartiesScreen';
 export function PartiesPage({ onNavigate }: { onNavigate: Navigate }) {
   const isPhone = useResponsiveLayout().layout === 'phone';
   const { can } = usePermissions();
-  const { party, list, pane, isEmpty, detailOpen, closeDetail, showAdded } = usePartiesScreen(isPhone);
+  const { selected: party, rows, pane, isEmpty, detailOpen, closeDetail, goTo } = usePartiesScreen(isPhone);
+  const list = { title: 'Parties', columns: PARTY_TABLE.columns, rows: rows.all };
   const statement = useStatement(party);
-  const { show, dialogs } = usePartyDialogs({ isPhone, onAdded: showAdded });
+  const { show, dialogs } = usePartyDialogs({ isPhone, onAdded: ({ id }) => goTo(id) });
   const addLabel = 'Add Party';
   const onAdd = can('parties', 'add') ? () => show({ kind: 'add' }) : undefined;
   const openSettings = (): void => {

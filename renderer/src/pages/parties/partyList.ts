@@ -1,21 +1,23 @@
 import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
+import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { PARTY_FIELDS, PARTY_TEXTS, type PartyRow } from '#shared/records/parties';
 import { partyNumbers } from '#shared/rules/partyNumbers';
 
-/** The party list as it is printed, exported and charted. */
-export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
+const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
   { ...partyColumn('name'), width: 200 },
   { key: 'type', label: 'Type', width: 120, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
   ...PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart).map(partyColumn),
   moneyColumn('balance', 'Balance', 120, ({ balance }) => balance),
 ];
 
-export const partyTable = (): ListTable<PartyRow> => ({
+/** The party list, also as it is printed, exported and charted. */
+export const PARTY_TABLE: ListTable<PartyRow> = {
   columns: PARTY_COLUMNS,
   id: ({ id }) => id,
   searchText: (party) => `${party.name}\n${partyNumbers(party)}`,
-});
+  soughtFor: soughtText,
+};
 
 interface PartyFilter {
   value: string;

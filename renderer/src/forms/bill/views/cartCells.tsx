@@ -71,10 +71,10 @@ export function PlaceCell({ place }: CellProps) {
   return <span className={useStyles().place}>{place + 1}</span>;
 }
 
-export function ImageCell({ figures: { row } }: CellProps) {
+export function ImageCell({ figures: { row, item } }: CellProps) {
   const styles = useStyles();
-  return row.image ? (
-    <StoredImage src={row.image} alt={row.item || 'Item'} className={mergeClasses(styles.picture, styles.image)} />
+  return item?.image ? (
+    <StoredImage src={item.image} alt={row.item || 'Item'} className={mergeClasses(styles.picture, styles.image)} />
   ) : (
     <span className={mergeClasses(styles.picture, styles.noImage)} />
   );
@@ -82,7 +82,7 @@ export function ImageCell({ figures: { row } }: CellProps) {
 
 export function ItemCell(cell: CellProps) {
   const { figures, itemOptions, entry, onItemPicked, onRowDone } = cell;
-  const { row } = figures;
+  const { row, item: sold } = figures;
   const styles = useStyles();
   return (
     <>
@@ -107,7 +107,7 @@ export function ItemCell(cell: CellProps) {
           onLeave={() => entry.leaveItem(row.key)}
         />
       </span>
-      {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
+      {sold?.modelNumber && <span className={mergeClasses(styles.small, styles.model)}>Model: {sold.modelNumber}</span>}
     </>
   );
 }

@@ -123,7 +123,7 @@ const COLUMNS: readonly CartColumn[] = [
     width: 90,
     // Most shops have none, and the names need the room.
     isShown: ({ hasSizes }) => hasSizes,
-    Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
+    Cell: ({ figures: { item } }) => <Shown label="Size" text={item?.size ?? ''} />,
   },
   { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
   {
@@ -162,7 +162,7 @@ export function useCartColumns(): readonly CartColumn[] {
   const { checks, txnEntry } = useSettings();
   const itemWiseDiscount = useBill(({ figures }) => figures.rules.itemWiseDiscount);
   const itemWiseTax = useBill(hasTaxInRows);
-  const hasSizes = useBill(({ figures }) => figures.rows.some(({ row }) => row.size));
+  const hasSizes = useBill(({ figures }) => figures.rows.some(({ item }) => item?.size));
   return useMemo(() => {
     const switches = { isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax, hasSizes };
     return COLUMNS.filter(({ isShown }) => !isShown || isShown(switches));

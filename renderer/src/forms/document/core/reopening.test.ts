@@ -357,7 +357,10 @@ it('keeps a line that was stored without a unit', async () => {
   const items = [{ itemId: getItemsByText('String')[0]?.id ?? 0, qty: 2, unitId: 0, price: 500 }];
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items }) });
   const editor = reopen('sale-invoices');
-  expect(editor.getState().draft.rows[0]).toMatchObject({ item: 'String', unit: '', size: '5 m' });
+  expect(editor.getState().figures.rows[0]).toMatchObject({
+    row: { item: 'String', unit: '' },
+    item: { size: '5 m' },
+  });
   await editor.save(false);
   expect([editor.lastToast(), failures]).toEqual(['Sale Invoice saved: For Asif', []]);
 });

@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, getItemById, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { SALE_INVOICE, getItemUnits } from '#forms/bill';
-import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { LOW_STOCK_THRESHOLD } from '#shared/rules/stock';
 import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, type TestShop } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 

@@ -9,10 +9,10 @@ import {
   type BankAccountRow,
   type BankTxnRow,
 } from '#data/books';
+import { balanceColor } from '#forms/lists/columns';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
 import { ConfirmDialog, TONES } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { toneOf } from '../common/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import type { Dialogs } from '../common/useDialog';
 import { adjustMoney, transfer } from './bankForms';
@@ -26,7 +26,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
   intent: 'bank-account',
   accounts: () => BANK_ACCOUNTS,
   table: BANK_ACCOUNT_TABLE,
-  balanceColor: TONES.green,
+  balanceColor,
   nameLabel: 'Account Name',
   searchPlaceholder: 'Search bank account',
   emptyText: 'No bank accounts found',
@@ -77,7 +77,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
     ],
   }),
   figures: ({ balance, accountNo, opening }) => [
-    { label: 'Balance', value: formatRs(balance), color: toneOf(balance, TONES.green) },
+    { label: 'Balance', value: formatRs(balance), color: balanceColor(balance) },
     { label: 'Account No', value: accountNo, isText: true },
     { label: 'Opening', value: formatRs(opening) },
   ],

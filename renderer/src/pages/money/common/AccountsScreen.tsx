@@ -6,13 +6,13 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { MasterDetail } from '#forms/lists/MasterDetail';
 import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { RecordDetail, type RecordAction, type RecordDetailProps } from '#forms/lists/RecordDetail';
+import { useMasterList } from '#forms/lists/useMasterList';
 import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, type GridContent, type ListTable } from '#kit';
 import { GridPrintButton, type GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { Entry, StatementKind } from './columns';
 import { Statement } from './RecordList';
 import { useDialog, type Dialogs } from './useDialog';
-import { useMasterList } from './useMasterList';
 
 interface Account {
   id: number;
@@ -28,7 +28,7 @@ export interface AccountKind<T extends Account, E extends Entry> {
   accounts: () => readonly T[];
   /** The list as it is printed, exported and charted. It is sorted by its columns "name" and "balance". */
   table: ListTable<T>;
-  balanceColor: string;
+  balanceColor: (balance: number) => string;
   nameLabel: string;
   searchPlaceholder: string;
   emptyText: string;
@@ -56,7 +56,7 @@ export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { k
   const list = useMasterList(accounts, table, {
     sort,
     amountOf: ({ balance }) => balance,
-    amountColor: kind.balanceColor,
+    colorOf: kind.balanceColor,
   });
   useNavIntent(kind.intent, ({ id }) => list.goTo(id));
 

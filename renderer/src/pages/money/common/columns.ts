@@ -1,22 +1,15 @@
 import { formatRs } from '#data/books';
-import { moneyColumn } from '#forms/lists/columns';
+import { balanceColor, moneyColumn } from '#forms/lists/columns';
 import { TONES, notify, type ListColumn, type ListTable } from '#kit';
 
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
 const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
 
-/** The colour of a balance that has `tone` while it is above 0. Nothing is neither good nor bad. */
-export function toneOf(amount: number, tone: string): string {
-  if (amount === 0) return TONES.neutral;
-  const opposite = tone === TONES.red ? TONES.green : TONES.red;
-  return amount > 0 ? tone : opposite;
-}
-
 /** The amount with its sign, green for money in and red for money out. */
 export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({
   ...moneyColumn('amount', 'Amount', 130, (record: T) => (isOut(record) ? -record.amount : record.amount)),
   value: (record) => signedRs(record.amount, isOut(record)),
-  color: (record) => toneOf(record.amount, isOut(record) ? TONES.red : TONES.green),
+  color: (record) => balanceColor(isOut(record) ? -record.amount : record.amount),
   bold: true,
 });
 

@@ -6,9 +6,9 @@ import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
 import { MasterDetail } from '#forms/lists/MasterDetail';
 import { RecordDetail, type RecordAction } from '#forms/lists/RecordDetail';
+import { useMasterList } from '#forms/lists/useMasterList';
 import { ReasonButton, TONES, usePhoneMenu, type ListTable } from '#kit';
 import { useDialog, type Dialogs } from '../common/useDialog';
-import { useMasterList } from '../common/useMasterList';
 import { DeleteCategoryDialog } from './deleteDialogs';
 import { addExpense, saveCategory } from './expenseForms';
 import { ExpenseList } from './ExpenseList';
@@ -32,7 +32,7 @@ export function ExpensesPage() {
   const categories = useFromBooks(() => [...EXPENSE_CATEGORIES], [], 'expenseCategories');
   const list = useMasterList(categories, CATEGORY_TABLE, {
     amountOf: ({ total }) => total,
-    amountColor: tokens.colorNeutralForeground3,
+    colorOf: (total) => (total === 0 ? TONES.neutral : tokens.colorNeutralForeground3),
     alwaysSelects: true,
   });
   useNavIntent('expense-category', ({ id }) => list.goTo(id, true));

@@ -1,7 +1,6 @@
 import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow, type LoanTxnRow } from '#data/books';
-import { TONES } from '#kit';
-import { toneOf } from '../common/columns';
+import { balanceColor } from '#forms/lists/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { addCharges, addLoan, makePayment } from './loanForms';
 import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
@@ -9,12 +8,14 @@ import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loan
 /** The loans that the shop has taken, and what is still owed of each. */
 export const LoanAccountsPage = () => <AccountsScreen kind={LOANS} />;
 
+const owedColor = (balance: number): string => balanceColor(-balance);
+
 const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
   title: 'Loan Accounts',
   intent: 'loan-account',
   accounts: () => LOAN_ACCOUNTS,
   table: LOAN_ACCOUNT_TABLE,
-  balanceColor: TONES.red,
+  balanceColor: owedColor,
   nameLabel: 'Loan Name',
   searchPlaceholder: 'Search loan account',
   emptyText: 'No loan accounts found',
@@ -43,7 +44,7 @@ const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
     edit: [],
     delete: [],
   }),
-  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: toneOf(balance, TONES.red) }],
+  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: owedColor(balance) }],
   statement: LOAN_STATEMENT,
   statementTitle: 'Loan Statement',
   entries: (id) => LOAN_TXNS[id] ?? [],
