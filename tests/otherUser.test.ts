@@ -144,7 +144,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   expect(await (await startNobody(ASK, ...asBrowser)).end()).toBe('ready\ncut off');
   // The till's own service runs in its process, so who asks it a lot slows down its sales.
   const asker = await startNobody(ASK, `${service}/api/identity`, 'accept', '*/*');
-  expect(await asker.end()).toMatch(/\b403$/);
+  expect(await asker.end()).toBe('ready\ncut off');
   const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);
