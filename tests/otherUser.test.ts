@@ -72,10 +72,10 @@ const TAKE_PORT = `
 /** Sends a header to an address, and notes the answer. */
 const ASK = `
   const [, address, header, value] = process.argv;
-  fetch(address, { headers: { [header]: value } })
-    .then(({ status }) => found.add(status))
-    .catch(() => found.add('cut off'))
-    .then(isReady);`;
+  require('node:http')
+    .get(address, { headers: { [header]: value } }, ({ statusCode }) => found.add(statusCode))
+    .on('error', () => found.add('cut off'))
+    .on('close', isReady);`;
 
 it.skipIf(!canBeNobody || !BUS_PROGRAM)(
   "finds no shop's code among what processes show while it registers",
