@@ -72,10 +72,10 @@ const TAKE_PORT = `
 /** Sends a header to an address, and notes the answer. */
 const ASK = `
   const [, address, header, value] = process.argv;
-  fetch(address, { headers: { [header]: value } })
-    .then(({ status }) => found.add(status))
-    .catch(() => found.add('cut off'))
-    .then(isReady);`;
+  require('node:http')
+    .get(address, { headers: { [header]: value } }, ({ statusCode }) => found.add(statusCode))
+    .on('error', () => found.add('cut off'))
+    .on('close', isReady);`;
 
 it.skipIf(!canBeNobody || !BUS_PROGRAM)(
   "finds no shop's code among what processes show while it registers",
@@ -144,7 +144,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   expect(await (await startNobody(ASK, ...asBrowser)).end()).toBe('ready\ncut off');
   // The till's own service runs in its process, so who asks it a lot slows down its sales.
   const asker = await startNobody(ASK, `${service}/api/identity`, 'accept', '*/*');
-  expect(await asker.end()).toMatch(/\b403$/);
+  expect(await asker.end()).toBe('ready\ncut off');
   const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);

@@ -32,4 +32,10 @@ it.each([
   ).toEqual(names),
 );
 
+it('finds the size that was typed before those in which its letter only begins a word', () => {
+  const shirts = ['M', 'S', 'XL'].map((size) => `Men's Shirt ${size}`);
+  const best = (typed: string) => bestMatches(shirts, typed, (name) => name)[0];
+  expect(['men m', "men's s", 'shirt xl'].map(best)).toEqual(shirts);
+});
+
 it('finds all with a blank text', () => expect(bestMatches(PARTIES, ' ', ({ name }) => name)).toBe(PARTIES));

@@ -17,8 +17,8 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
 
 /**
  * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
- * `othersOf` finds, such as a phone number or a code. Rows that match equally well keep their order. A blank text finds
- * all.
+ * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first in which the last
+ * word is a whole one: "men s" means "Men's Shirt S". The others keep their order. A blank text finds all.
  */
 export function bestMatches<Row>(
   rows: readonly Row[],
@@ -29,12 +29,14 @@ export function bestMatches<Row>(
   const sought = comparable(typed.trim());
   if (!sought) return rows;
   const hasWords = wordsFinder(sought);
+  const lastWord = ` ${sought.slice(sought.lastIndexOf(' ') + 1)} `;
   const found: Row[][] = [];
   const add = (place: number, row: Row): void => void (found[place] ??= []).push(row);
   for (const row of rows) {
-    const match = matchOf(comparable(textOf(row)), sought, hasWords);
-    if (match !== MATCH.none) add(MATCH.whole - match, row);
-    else if (othersOf && comparable(othersOf(row)).includes(sought)) add(MATCH.whole, row);
+    const text = comparable(textOf(row));
+    const match = matchOf(text, sought, hasWords);
+    if (match !== MATCH.none) add(2 * (MATCH.whole - match) + Number(!` ${text} `.includes(lastWord)), row);
+    else if (othersOf && comparable(othersOf(row)).includes(sought)) add(2 * MATCH.whole, row);
   }
   return found.flat();
 }

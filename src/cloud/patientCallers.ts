@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
@@ -22,4 +22,18 @@ export function toPatientCallers(answer: Listener): Listener {
     response.once('close', () => count(socket, -1));
     answer(request, response);
   };
+}
+
+/** Cuts off whoever isn't welcome, before they send anything. Their requests could go on without an end, and fill the memory. */
+export function serveOnly(server: Server, isWelcome: (connection: Socket) => Promise<boolean>): void {
+  const [serve] = server.listeners('connection');
+  server.removeAllListeners('connection').on('connection', (socket: Socket) => {
+    // It may be gone before its answer comes.
+    socket.on('error', () => undefined);
+    void isWelcome(socket).then((isIn) => {
+      if (!isIn) return socket.destroy();
+      serve?.call(server, socket);
+      return socket.resume();
+    });
+  });
 }

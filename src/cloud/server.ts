@@ -1,7 +1,7 @@
-import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
-import { toPatientCallers } from './patientCallers';
+import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, ROLE_FORBIDS } from '#shared/permissions/signedIn';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
@@ -61,7 +61,7 @@ interface CloudOptions {
    * service then listens on both. Nobody else can take the port there and be sent their passwords.
    */
   port?: number;
-  /** Whether the service answers whoever has made this connection. Left out, it answers the whole computer. */
+  /** Whether the service hears whoever has made this connection. Left out, it hears the whole computer. */
   isWelcome?: (connection: Socket) => Promise<boolean>;
   now?: () => number;
 }
@@ -102,7 +102,7 @@ export async function startCloud({
     const trouble = troubles.get(asked);
     const answer = (status: number, body: unknown): void =>
       trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
-    if (!isFromHere(request) || !(await isWelcome(request.socket))) return answer(403, { message: 'Not from there.' });
+    if (!isFromHere(request)) return answer(403, { message: 'Not from there.' });
     try {
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
@@ -123,12 +123,15 @@ export async function startCloud({
     }
   };
 
-  const listener = await listenHere((request, response) => void serve(request, response), port).catch(
-    (error: unknown) => {
-      store.close();
-      throw error;
-    },
-  );
+  const makeServer = (): Server => {
+    const server = createServer(toPatientCallers((request, response) => void serve(request, response)));
+    serveOnly(server, isWelcome);
+    return server;
+  };
+  const listener = await listenHere(makeServer, port).catch((error: unknown) => {
+    store.close();
+    throw error;
+  });
 
   return {
     origin: `http://127.0.0.1:${listener.port}`,
@@ -145,7 +148,7 @@ export async function startCloud({
   };
 }
 
-async function listenHere(serve: RequestListener, port?: number): Promise<{ port: number; close(): Promise<void> }> {
+async function listenHere(makeServer: () => Server, port?: number): Promise<{ port: number; close(): Promise<void> }> {
   const servers: Server[] = [];
   const close = async (): Promise<void> => {
     for (const server of servers) {
@@ -154,7 +157,7 @@ async function listenHere(serve: RequestListener, port?: number): Promise<{ port
     }
   };
   const listen = async (address: string, wanted: number): Promise<number> => {
-    const server = createServer(toPatientCallers((request, response) => void serve(request, response)));
+    const server = makeServer();
     await new Promise<void>((done, fail) => server.once('error', fail).listen(wanted, address, done));
     servers.push(server);
     return (server.address() as AddressInfo).port;

@@ -41,7 +41,7 @@ test('the service runs alone, once on a port, and has its accounts again after a
   if (process.platform !== 'linux' || process.getuid?.() !== 0) return;
   // Another user of the computer could keep the owner from signing in at a new till.
   const address = `http://127.0.0.1:${port}/api/identity`;
-  const ask = `fetch('${address}').then(({ status }) => console.log(status))`;
+  const ask = `require('http').get('${address}', () => console.log('heard')).on('error', () => 0).on('close', () => console.log('over'))`;
   expect((await fetch(address)).status).not.toBe(403);
-  expect(String(spawnSync(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} }).stdout)).toBe('403\n');
+  expect(String(spawnSync(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} }).stdout)).toBe('over\n');
 }, 90_000);

@@ -8,7 +8,7 @@ import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
-import { toPatientCallers } from '#cloud/patientCallers';
+import { serveOnly, toPatientCallers } from '#cloud/patientCallers';
 import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
@@ -85,18 +85,11 @@ export async function startWebServer({
   // A browser sends the cookies of every program of this computer along, at most 180 of 4 KB.
   const server = createServer({ maxHeaderSize: 1_000_000 });
   const connections = new Set<Socket>();
-  const [serve] = server.listeners('connection');
-  // Nothing here is for other users of the computer, who could hold up the shop with requests that never end.
-  server.removeAllListeners('connection').on('connection', (socket) => {
+  // Nothing here is for other users of the computer.
+  serveOnly(server, isSameUser);
+  server.on('connection', (socket) => {
     connections.add(socket);
-    // A page may be gone before its answer comes.
-    socket.on('error', () => undefined);
     socket.once('close', () => connections.delete(socket));
-    void isSameUser(socket).then((isOwn) => {
-      if (!isOwn) return socket.destroy();
-      serve?.call(server, socket);
-      return socket.resume();
-    });
   });
   /** The key for each address that pages come from, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();

@@ -107,7 +107,11 @@ export type GoneItem = Pick<ItemRow, 'id' | 'purchasePrice'>;
 
 /** A kurta that comes in four sizes is four items of one name. Many shops have written the size into the name. */
 export const nameWithSize = ({ name, modelNumber, size }: Pick<ItemRow, 'name' | 'modelNumber' | 'size'>): string =>
-  [name, ...[modelNumber, size].filter((part) => part && !name.includes(part))].join(' ');
+  [name, ...[modelNumber, size].filter((part) => part && !saysWhole(name, part))].join(' ');
+
+/** Whether a name has these words in it. The M of "Men's Shirt" is no size. */
+export const saysWhole = (name: string, words: string): boolean => spaced(name).includes(spaced(words));
+const spaced = (text: string): string => ` ${text.replace(/[\s,()[\]-]+/g, ' ').trim()} `;
 
 /** An item as the forms hand it over to be stored. What is left out is stored empty. */
 export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom' | 'bom' | 'batches' | 'serials'>> {

@@ -29,7 +29,7 @@ const WITHOUT_ACTION = 'sale.holdResume';
 const KEYS_IN_SALE = [
   { label: 'Take what is there, and go on', keys: 'Enter' },
   { label: 'Next box', keys: 'Tab' },
-  { label: 'Quantities, and back to the search', keys: 'Up, Down' },
+  { label: 'From the search up to the quantities, and back down', keys: 'Up, Down' },
   { label: '5 of the next item, always', keys: '5*' },
   { label: '5 of the next item, or of the marked one: the till asks once', keys: '5, Enter' },
   { label: 'Take back what was typed in a box, or go to the search', keys: 'Esc' },

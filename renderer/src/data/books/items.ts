@@ -1,7 +1,7 @@
 import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { nameWithSize, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
+import { nameWithSize, saysWhole, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
@@ -29,7 +29,7 @@ export function listedName(item: ItemRow): string {
   const name = nameWithSize(item);
   const isOfOneMaker = getItemsByText(name).every(({ brandId }) => brandId === item.brandId);
   const maker = isOfOneMaker ? '' : getBrandName(item.brandId);
-  return maker && !name.includes(maker) ? `${name} ${maker}` : name;
+  return maker && !saysWhole(name, maker) ? `${name} ${maker}` : name;
 }
 
 /** An item in a list to choose from. */

@@ -13,7 +13,7 @@ import { bankTxnsNet, getCashInHand } from './accounts';
 import { DOC_CONFIG } from './documentLists';
 import { rowIdOf, txnToRecord } from './documentRecords';
 import { getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
-import { getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
+import { getItemName, getItemsByText, getUnitIdByShort, listedName, txnsForItem } from './items';
 import {
   BANK_ACCOUNTS,
   BANK_TXNS,
@@ -260,6 +260,15 @@ describe('applying a snapshot', () => {
 });
 
 describe('finding records', () => {
+  it('tells the sizes of an item apart, also where their letters are in its name', () => {
+    const names = ["Men's Shirt", "MEN'S SHIRT", 'Kurta L', 'Kurta (L)', 'Milk 500g'];
+    const sizes = ['M', 'S', 'L', 'L', '500g'];
+    const items = names.map((name, place) => item(place + 1, { name, size: sizes[place] }));
+    applyHydration({ items });
+    expect(items.map(listedName)).toEqual(["Men's Shirt M", "MEN'S SHIRT S", ...names.slice(2)]);
+    expect(getItemsByText("men's shirt m").map(({ id }) => id)).toEqual([1]);
+  });
+
   it('finds items by any of their codes or by name and size, the oldest item first', () => {
     applyHydration({
       items: [

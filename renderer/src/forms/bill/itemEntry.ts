@@ -1,4 +1,4 @@
-import { ITEMS, getItemById, getItemPack, getUnitShort, packOf } from '#data/books';
+import { ITEMS, getItemById, getItemPack, getUnitShort, listedName, packOf } from '#data/books';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -394,8 +394,9 @@ function typedItemOf(row: CartRow | undefined): ItemRow | undefined {
 
 function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
   const pack = packName(item);
-  if (isThere) return { title: packing === 'box' ? `${pack} qty increased` : 'Quantity increased', body: item.name };
-  if (packing === 'unit') return { title: 'Item added', body: item.name };
+  if (isThere)
+    return { title: packing === 'box' ? `${pack} qty increased` : 'Quantity increased', body: listedName(item) };
+  if (packing === 'unit') return { title: 'Item added', body: listedName(item) };
   const size = `${packOf(item)} ${getUnitShort(item.unitId) || 'unit'}/${pack.toLowerCase()}`;
-  return { title: `${pack} added`, body: `${item.name} · ${size}` };
+  return { title: `${pack} added`, body: `${listedName(item)} · ${size}` };
 }

@@ -69,7 +69,7 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const others = alike.reduce((sum, { qty: counted }) => sum + num(counted), 0);
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
-  if (item) meanings.push({ says: `1 × ${item.name}, code ${qty}`, item, kept: { shortCodes: true } });
+  if (item) meanings.push({ says: `1 × ${listedName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   // Two rows of one item beside each other: the figure may be for both.
   const isForBoth = others > 0 && bill.rows[place - 1]?.itemId === last?.itemId;
@@ -168,7 +168,7 @@ export function whyLeftOut(
   const [only] = items;
   if (!only) return undefined;
   const isOne = items.length === 1;
-  const subject = isOne ? `${only.name} is` : `All ${items.length} items with "${text.trim()}" are`;
+  const subject = isOne ? `${listedName(only)} is` : `All ${items.length} items with "${text.trim()}" are`;
   if (!isSale)
     return {
       title: `${subject} ${isOne ? 'a service' : 'services'}`,

@@ -1,4 +1,4 @@
-import { getItemById, getUnitShort } from '#data/books';
+import { getItemById, getUnitShort, listedName } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PaymentMethod } from '#shared/records/money';
@@ -171,7 +171,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     if (!item) return undefined;
     const sold = draft.rows.reduce((sum, row) => (row.itemId === item.id ? sum + baseQtyOf(row) : sum), 0);
     return {
-      itemName: item.name,
+      itemName: listedName(item),
       remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - sold)),
       unitShort: getUnitShort(item.unitId),
     };

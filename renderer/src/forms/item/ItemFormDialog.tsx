@@ -5,7 +5,7 @@ import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSet
 import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo, type DialogState } from '#kit';
 import { useScans } from '#services/scanning';
-import type { ItemInput, ItemRow } from '#shared/records/items';
+import { nameWithSize, type ItemInput, type ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { secondOfName } from '../takenNames';
 import type { OpenForm } from './full/FormBox';
@@ -217,7 +217,10 @@ function ItemForm(props: ItemFormDialogProps) {
 /** What Save asks about, unless the last one did: the name of another item, and a stock that counts in another unit. */
 function newDoubts(form: ItemFormState, doubts: readonly FormProblem[]): FormProblem[] {
   const { name, opened } = form;
-  const second = name === opened?.name ? undefined : secondOfName('item', name, opened?.id);
+  const listed = nameWithSize(form);
+  // The next size of a shirt has its name.
+  const isNextSize = listed !== name && getItemsByText(listed).length === 0;
+  const second = name === opened?.name || isNextSize ? undefined : secondOfName('item', name, opened?.id);
   const asked = [
     { field: 'name', message: second },
     { field: 'unitId', message: stockInOtherUnit(form) },

@@ -34,7 +34,7 @@ export const readBankAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<
 
 /** The same for those who choose a bank on a bill, but may not know what lies there. */
 export const readBankNames = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
-  (await readBankAccounts(exec, keys)).map((account) => ({ ...account, balance: 0, opening: 0 }));
+  (await readBankAccounts(exec, keys)).map((account) => ({ ...account, accountNo: '', balance: 0, opening: 0 }));
 
 /** Loan accounts, oldest first. */
 export const readLoanAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<LoanAccountRow[]> =>

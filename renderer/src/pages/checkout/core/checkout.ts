@@ -6,6 +6,7 @@ import {
   formatNum,
   getUnitShort,
   hasPartyLedger,
+  listedName,
 } from '#data/books';
 import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
@@ -94,7 +95,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     const sale = { kind: SALE_INVOICE, draft, figures };
     // Another till may have sold the last ones while the cashier was asked about the prices.
     const short = findOutOfStockItem(draft);
-    if (short) return set({ outOfStockItemName: short.name });
+    if (short) return set({ outOfStockItemName: listedName(short) });
     await storePrices(pricesToStore);
     // Whoever types on from here types the next sale.
     services.focusSearch();
@@ -160,7 +161,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
     if (store.markFault()) return;
     const short = findOutOfStockItem(draft);
-    if (short) return set({ outOfStockItemName: short.name });
+    if (short) return set({ outOfStockItemName: listedName(short) });
     const answer = store.askAboutDoubt();
     if (!answer || (await answer)) await store.save(proceedCompleteSale);
   };
