@@ -43,7 +43,7 @@ export interface Phase {
 export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
 
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
-export const SAME_PRESS_MS = 1000;
+export const SAME_PRESS_MS = 500;
 
 /** The rules in which the checkout and the editor differ. */
 interface BillSide<Draft extends BillDraft> {
