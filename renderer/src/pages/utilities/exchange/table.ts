@@ -5,7 +5,7 @@ import { distinctNames } from '#services/spreadsheets/sheets';
 import { withoutMarks } from '#shared/rules/sameName';
 import { areSpellings, isSameUnit } from '#shared/rules/unitNames';
 import { figureIn } from './cells';
-import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
+import { OF_GROUP, type Cells, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
 
@@ -246,8 +246,7 @@ export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mappi
       number: lineNumbers[index] ?? 0,
       beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
       cells: textsOf(line, fields),
-      // No column has an empty heading.
-      others: { ...textsOf(line, others), '': group },
+      others: { ...textsOf(line, others), [OF_GROUP]: group },
     };
   });
 }

@@ -82,9 +82,9 @@ const isBoxOf = (item: ItemRow, unitId: number): boolean =>
   (getItemPack(item)?.kind === 'box' && unitId !== item.unitId && isSameUnit(getTellingUnitName(unitId), 'Box'));
 
 /** The second unit of an item, or its box. */
-export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
-  const unitId = item.secondaryUnitId ?? (item.packQty ? unitCalled('Box')?.id : undefined);
-  const size = unitId && sizeOf(item, unitId);
+export function secondUnitOf(item: ItemRow | undefined): UnitOfItem | undefined {
+  const unitId = item?.secondaryUnitId ?? (item?.packQty ? unitCalled('Box')?.id : undefined);
+  const size = item && unitId && sizeOf(item, unitId);
   return size ? { unitId, size } : undefined;
 }
 
