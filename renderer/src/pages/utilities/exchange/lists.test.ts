@@ -1090,11 +1090,16 @@ it('calls products by the columns that were chosen, in the next list too', async
 });
 
 it('calls customers by the two columns of a phone', () => {
-  const phone = csvOf('First Name,Last Name,Mobile', 'Ali,Khan,03001234567', 'Ali,Raza,03017654321');
-  expect(shownOf('parties', phone, { 'called 1': 'Last Name' }, { name: 'First Name' })).toEqual([
-    'Parties are called? / “Ali” / [“Ali Khan”]',
-    'create Ali Khan: owes nothing · Phone: 03001234567',
-    'create Ali Raza: owes nothing · Phone: 03017654321',
+  const phone = csvOf(
+    'First Name,Middle Name,Last Name,Phone 1 - Label,Phone 1 - Value',
+    ...['Ali,,Khan,Mobile,+92 300 1234567', 'Ali,,Raza,Mobile,0301-7654321', 'Mama,,,Mobile,0333 1112223'],
+  );
+  expect(shownOf('parties', phone, { 'called 1': 'Last Name', 'called 2': 'alone' })).toEqual([
+    'Parties are called? / “Ali” / [“Ali Khan”] / “Ali Mobile”',
+    'Parties are called? / [“Ali Khan”] / “Ali Khan Mobile”',
+    'create Ali Khan: owes nothing · Phone: +92 300 1234567',
+    'create Ali Raza: owes nothing · Phone: 0301-7654321',
+    'create Mama: owes nothing · Phone: 0333 1112223',
   ]);
 });
 

@@ -6,7 +6,6 @@ import {
   UNITS,
   formatNum,
   formatRs,
-  getItemsByCode,
   getItemsByName,
   getPartiesByName,
   getUnitShort,
@@ -520,6 +519,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   },
   ...(['salePrice', 'purchasePrice'] as const).map((key): Question => ({
     id: `other ${key}`,
+    after: 'rate',
     doubts(rows) {
       // Few prices change by half between two lists. A strip costs more than a tablet, and a formula gives 0 for no price.
       const pricesOf = (row: ListRow): [before: number, price: number] | [] => {

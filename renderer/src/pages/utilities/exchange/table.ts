@@ -92,8 +92,10 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
     };
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
+  // A phone's contact may have a "Mobile" as well, below headings that nobody else uses.
+  const enough = lines.some(({ isTable }) => isTable) ? 2 : 1;
   return (
-    (most > 0 ? lines.find(({ fields }) => fields === most) : lines.find(({ isTable }) => isTable)) ??
+    (most >= enough ? lines.find(({ fields }) => fields === most) : lines.find(({ isTable }) => isTable)) ??
     lines[0] ?? { headings: [], end: 0 }
   );
 }
