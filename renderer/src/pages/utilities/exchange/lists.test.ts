@@ -1113,6 +1113,19 @@ it('asks about a product that the books have without its colour', () => {
   ]);
 });
 
+it('takes no pupil for another one of his name, and no figure for a unit', async () => {
+  const answers = { 'called 1': 'Class' };
+  await importFile('parties', csvOf('Name,Class,Balance', 'Ali,5A,500 Dr'), answers);
+  expect(shownOf('parties', csvOf('Name,Class,Balance', 'Ali,6B,200 Dr'), answers)).toEqual([
+    'Parties are called? / “Ali” / [“Ali 6B”]',
+    'create Ali 6B: owes Rs 200',
+  ]);
+  expect(shownOf('products', csvOf('Item,Pack,Sale Price', 'Lays,48,20'))).toEqual([
+    'Products without a unit, such as “Lays”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'create Lays: sells at Rs 20 a Pcs · 0 in stock',
+  ]);
+});
+
 it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
   const answers = { packs: 'size', rate: 'cost', 'other purchasePrice': 'pack' };

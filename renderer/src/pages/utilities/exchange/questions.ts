@@ -257,10 +257,11 @@ const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
     const isInBooks = beginningsIn(key === 'item' ? ITEMS : []);
     const isWord = (row: ListRow, column: string): boolean => {
       const [name, text] = [nameWith(row, column), textBeside(row, column)];
-      if (column === 'unit' ? !text || A_SINGLE.test(text) : name === textIn([row], key)) return false;
-      // A bill has many other words, and sells only what is in the books. Beside a party, figures are amounts.
+      if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
+      // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
-      return isOfRow(column) && (list === 'parties' ? /^\P{Number}+$/u : /\p{Letter}/u).test(text);
+      const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
+      return isOfRow(column) && /\p{Letter}/u.test(text) && !isAmount;
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.
     const differ = (column: string): boolean =>
@@ -390,13 +391,13 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   },
   ...WHOLE_NAMES,
   SIZES_AS_STORED,
-  // "1 Dozen" is a Dozen.
   {
+    // "1 Dozen" is a Dozen, and a plain 24 no unit.
     id: 'units',
     doubts: (rows) => [
       clear(
-        rows.filter((row) => A_SINGLE.test(textIn([row], 'unit'))),
-        (row) => ({ unit: textIn([row], 'unit').replace(A_SINGLE, '') }),
+        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
+        (row) => ({ unit: textIn([row], 'unit').replace(NO_UNIT, '') }),
       ),
     ],
   },
@@ -913,8 +914,8 @@ const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   purchases: ABOUT_BILLS,
 };
 
-/** The 1 of "1 Dozen". */
-const A_SINGLE = /^[1۱]\s*(?=\P{Number}+$)/u;
+/** What is no part of a unit: the 1 of "1 Dozen", and figures alone. */
+const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;
 
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
