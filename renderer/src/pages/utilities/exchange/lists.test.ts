@@ -488,7 +488,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
+      'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
       "Row 6: party 'Nobody' not found — import Parties first",
       'Row 7: party is required',
@@ -535,9 +535,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
-      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
+      'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
+      'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'create Rana: Sale B-1-2 of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -869,8 +869,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
-      'create Asif: Sale of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
-      'create Asif: Sale of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
+      'create Asif: Sale B-1 of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
+      'create Asif: Sale B-2 of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
     ],
     'sales',
     csvOf(
@@ -915,8 +915,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '700 for “Bill Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
-      'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
+      'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+      'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],
     'sales',
     workbookOf(
@@ -1104,11 +1104,13 @@ it('calls customers by the two columns of a phone', () => {
 });
 
 it('asks about a product that the books have without its colour', () => {
-  const list = csvOf('Item,Colour,Sale Price', 'Fanta,Green,60', 'Sugar,Brown,150');
+  const list = csvOf('Item,Colour,Sale Price', 'Fanta,Green,60', 'Fanta,Red,60', 'Sugar,Brown,150');
   expect(shownOf('products', list, { 'called 1': 'Colour', 'other name: beginning': 'same' })).toEqual([
     'Products are called? / “Fanta” / [“Fanta Green”]',
     '“Fanta Green” has the beginning of “Fanta” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+    'Products without a unit, such as “Fanta Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+    'create Fanta Red: sells at Rs 60 a Pcs · 0 in stock',
     'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
   ]);
 });

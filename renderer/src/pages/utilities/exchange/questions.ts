@@ -205,12 +205,16 @@ const otherNames = <T extends { id: number; name: string }>(
     return [finder.toldBy, 'beginning'].map((about) => {
       const isBeginning = about === 'beginning';
       const names = new Map<number, string>();
+      const claims = new Map<number, string>();
       for (const row of rows) {
+        const name = normLower(textIn([row], key));
         const [holder] = isBeginning
           ? finder.named(textIn([row], FIRST_PART))
           : finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
-        if (holder && !listed.has(holder.id) && textIn([row], key) && recordsIn(row).length === 0)
-          names.set(row.number, holder.name);
+        if (!holder || !name || listed.has(holder.id) || recordsIn(row).length > 0) continue;
+        // Of two new names, only one can be that of the stored record.
+        if (!claims.has(holder.id)) claims.set(holder.id, name);
+        if (claims.get(holder.id) === name) names.set(row.number, holder.name);
       }
       const others = rows.filter(({ number }) => names.has(number));
       const text = `“${textIn(others, key)}” has the ${about} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
