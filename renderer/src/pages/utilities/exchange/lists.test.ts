@@ -1128,6 +1128,14 @@ it('takes no pupil for another one of his name, and no figure for a unit', async
   ]);
 });
 
+it('takes the size of a carton from the list that says it, also where the books have another', () => {
+  const list = csvOf('Product,Ctn Qty,Ctn Rate', 'Tea,12,1800', 'Fanta,20,1080');
+  expect(shownOf('products', list, { packs: 'size', rate: 'cost' }).slice(2)).toEqual([
+    'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 12 Pcs (before: none)',
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
+  ]);
+});
+
 it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
   const answers = { packs: 'size', rate: 'cost', 'other purchasePrice': 'pack' };
