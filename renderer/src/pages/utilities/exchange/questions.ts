@@ -265,7 +265,7 @@ const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
       // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
       const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
-      return isOfRow(column) && /\p{Letter}/u.test(text) && !isAmount;
+      return !OF_GROUPS.includes(column) && /\p{Letter}/u.test(text) && !isAmount;
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.
     const differ = (column: string): boolean =>
@@ -918,6 +918,8 @@ const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   purchases: ABOUT_BILLS,
 };
 
+/** Columns that say nothing of a row alone. */
+const OF_GROUPS = ['category', OF_GROUP];
 /** What is no part of a unit: the 1 of "1 Dozen", and figures alone. */
 const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;
 
@@ -970,9 +972,6 @@ function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRo
   const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
   return isFilled(text) ? text.trim() : '';
 }
-
-/** Whether a column says something of its row alone, and not of a group. */
-const isOfRow = (column: string): boolean => column !== 'category' && column !== OF_GROUP;
 
 /** Whether the name of a record begins so. */
 function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
