@@ -141,7 +141,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
     expect.stringMatching(/^Row 5: the formula for Sale Price failed with #DIV\/0!/),
     expect.stringMatching(/^Row 6: the formula for Item Name failed with #NAME\?/),
     expect.stringMatching(/^Row 7: the formula for Barcode failed with #NAME\?/),
-    'Row 9: “Tea bags” in another row has 777 too',
+    'Row 9: “Tea bags” in another row has 777 too. If several share it, choose no column for such codes',
   ]);
   expect(
     shop.stored(`SELECT p.name, p.code, b.product_code, p.price, p.cost, w.quantity FROM products p
@@ -189,7 +189,7 @@ it('shows a phone the whole way from a short list to its button', async () => {
   const usual = office.viewportSize();
   await openListPage(office, 'Utilities', 'Import Data');
   await openTab('Products');
-  await chooseFile(writeList('short.csv', ['Name,Category,Unit,Price,Stock', 'A,Tea,Pkt,5,1', 'B,Tea,Pkt,x,1']));
+  await chooseFile(writeList('short.csv', ['Name,Category,Unit,Sale Price,Stock', 'A,Tea,Pkt,5,1', 'B,Tea,Pkt,x,1']));
   const button = office.getByRole('button', { name: 'Import 2 rows' });
   await button.waitFor();
   await office.setViewportSize({ width: 390, height: 844 });

@@ -111,6 +111,7 @@ it('covers the list on a phone, until the report is left', async () => {
   await office.getByPlaceholder('Search reports').fill('reorder');
   await choose('Low Stock Summary');
   await expectTiles(['Items Low on Stock 1', 'Units Remaining 7']);
+  await office.getByRole('listitem').getByText('Reorder Level', { exact: true }).waitFor();
   await office.getByRole('button', { name: 'Back' }).click();
   await office.getByPlaceholder('Search reports').fill('nothing like it');
   await office.getByText('No reports found').waitFor();

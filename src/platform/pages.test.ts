@@ -68,11 +68,13 @@ test('a page runs no script, reaches no network and no file, and leaves nothing 
     reached(request.url);
     response.end();
   }).listen(0, '127.0.0.1');
+  server.on('upgrade', ({ url }) => reached(url));
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   writeFileSync(join(folder, 'secret.html'), '<div style="height: 900mm">secret');
   const html = `<!doctype html><style>@import 'http://127.0.0.1:${port}/style'; html, body { margin: 0 } @page { size: 80mm auto; margin: 0 } p { margin: 0; height: 40mm }</style>
-    <p>Receipt<img src="http://127.0.0.1:${port}/image" width=1 height=1><iframe src="file://${folder}/secret.html" width=1 height=1></iframe></p>
+    <p>Receipt<img src="http://127.0.0.1:${port}/image" width=1 height=1><iframe src="file://${folder}/secret.html" width=1 height=1></iframe>
+      <iframe sandbox="allow-scripts" width=1 height=1 src="data:text/html,<script>new WebSocket('ws://127.0.0.1:${port}/socket')</script>"></iframe></p>
     <script>document.querySelector('p').style.height = '500mm'</script>`;
   const pdf = await pages.toPdf(html);
   server.close();

@@ -162,7 +162,7 @@ async function workOn<T>({ browser, place }: Running, html: string, work: (page:
   const folder = await mkdtemp(join(place, 'page-'));
   try {
     const file = join(folder, 'page.html');
-    await writeFile(file, html, { mode: 0o600 });
+    await writeFile(file, ALONE + html, { mode: 0o600 });
     const page = await browser.newPage();
     try {
       await keepAlone(page, pathToFileURL(file).href);
@@ -197,8 +197,11 @@ async function discardLeftovers(home: string): Promise<void> {
   await Promise.allSettled(names.filter((name) => name.startsWith(PLACE)).map((name) => discard(join(home, name))));
 }
 
+/** Holds in frames, too, which have a process of their own. */
+const ALONE = `<!doctype html><meta http-equiv="content-security-policy"
+  content="default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'">`;
+
 async function keepAlone(page: Page, url: string): Promise<void> {
-  await page.setJavaScriptEnabled(false);
   await page.setRequestInterception(true);
   page.on('request', (request) => {
     const isOwn = request.url() === url || request.url().startsWith('data:');

@@ -29,7 +29,7 @@ export const PARTY_FIELDS = table({
     label: 'Party Name',
     placeholder: 'e.g. Acme Traders',
     alsoCalled:
-      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
+      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account, Account Name, Account Title, First Name, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },
   phone: {
     column: 'phone',
@@ -37,7 +37,7 @@ export const PARTY_FIELDS = table({
     heading: 'Phone',
     tellsApart: true,
     alsoCalled:
-      'Phone No, Mobile, Mobile No, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
+      'Phone No, Mobile, Mobile No, Mobile Phone, Phone 1 - Value, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
   },
   email: {
     column: 'email',

@@ -5,7 +5,8 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
   'party-details':
     'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances گاہک کھاتہ ادھار',
-  items: 'products goods articles stock inventory prices lists services wholesale dozens units categories brands',
+  items:
+    'products goods articles stock inventory prices lists services wholesale dozens units categories brands waste wastage spoiled expired',
   'sale-invoices': 'bills receipts sales sold reprint بل رسید',
   estimate: 'quotes offers',
   'payment-in': 'received take money collect',

@@ -111,6 +111,7 @@ describe('everything', () => {
     ['add customer', 'Party Details'],
     ['add item', 'Items'],
     ['price list', 'Items'],
+    ['wastage', 'Items'],
     ['new sale', 'Sale Invoices'],
     ['change password', 'Sync & Share'],
     ['urdu', 'Language'],

@@ -43,7 +43,7 @@ export interface Phase {
 export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
 
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
-export const SAME_PRESS_MS = 1000;
+export const SAME_PRESS_MS = 500;
 
 /** The rules in which the checkout and the editor differ. */
 interface BillSide<Draft extends BillDraft> {
@@ -84,6 +84,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   let phase = ENTERING;
   let postAfterAnswer: PostBill | undefined;
   let answerDoubt = (_isMeant: boolean): void => {};
+  let isGone = false;
   const listeners = new Listeners();
 
   const set = (patch: Partial<State>): void => {
@@ -157,11 +158,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     }
   };
 
-  /** Resolves as soon as the state is like that. */
+  /** Resolves as soon as the state is like that, or the screen has gone. */
   const until = (isSo: (state: State) => boolean): Promise<void> =>
     new Promise((end) => {
       const endListening = listeners.add(() => {
-        if (!isSo(state)) return;
+        if (!isGone && !isSo(state)) return;
         endListening();
         end();
       });
@@ -246,6 +247,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
      * calls it when it appears, and what it answers when it goes.
      */
     start(takeScan: (code: string) => void): () => void {
+      isGone = false;
       const report = activeSaleReporter();
       // A sale that was just stored has left the cart, but its report to the tax authority and its receipt may be still
       // to come.
@@ -258,6 +260,8 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
         ends.forEach((end) => end());
         keeper?.end();
         report(false);
+        isGone = true;
+        listeners.tell();
       };
     },
   };

@@ -48,7 +48,7 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase200,
   },
   field: { display: 'flex', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },
-  label: { flexShrink: 0, color: tokens.colorNeutralForeground3 },
+  label: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   line: { minWidth: 0, ...ONE_LINE },
   value: { textAlign: 'right' },
   bold: { fontWeight: tokens.fontWeightSemibold },
@@ -164,9 +164,13 @@ function Card({ row, place, count, title, amount, fields, onRowClick, selection 
           name
         )}
         {amount && filled(cells[amount.key]) && (
-          <span className={mergeClasses(styles.amount, struck)} style={{ color: colors?.[amount.key] }}>
-            {cells[amount.key]}
-          </span>
+          <>
+            {/* Without it, the Rs 0 that is open on a paid bill reads like its total. */}
+            <span className={styles.label}>{amount.label}</span>
+            <span className={mergeClasses(styles.amount, struck)} style={{ color: colors?.[amount.key] }}>
+              {cells[amount.key]}
+            </span>
+          </>
         )}
         {menuItems && menuItems.length > 0 && <RowMenu items={menuItems} />}
       </div>

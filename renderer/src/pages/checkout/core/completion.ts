@@ -9,7 +9,7 @@ type Notify = (message: ToastMessage) => void;
 
 /**
  * Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. What is to be
- * given back, or is owed, stays on the screen until the next sale begins.
+ * given back, or is owed, stays on the screen until the next sale begins or the till is left.
  */
 export async function persistSale(
   entered: EnteredBill,

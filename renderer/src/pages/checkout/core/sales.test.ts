@@ -193,6 +193,21 @@ it('takes part of the money into a bank account, and the customer owes the rest'
   expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
 });
 
+it('says what is to be given back until the next sale begins or the till is left', async () => {
+  const till = await openTill();
+  vi.stubGlobal('window', new EventTarget());
+  for (const goOn of [() => till.checkout.applyBarcode('soap'), till.checkout.start()]) {
+    if (till.rows().length === 0) till.checkout.applyBarcode('tea');
+    till.checkout.typeReceived('50', true);
+    await till.checkout.completeSale();
+    const { until } = till.toasts.at(-1) ?? {};
+    expect(await Promise.race([until, 'still there'])).toBe('still there');
+    goOn();
+    await until;
+  }
+  vi.unstubAllGlobals();
+});
+
 it('charges whole paisas', async () => {
   const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
   till.checkout.applyBarcode('soap');

@@ -218,7 +218,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         : (account?.name ?? `${paymentLabel(method) ?? method}${intoNone}`.toLowerCase());
       const text = () =>
         [
-          `${named} of ${inWords(date)}`,
+          [named, ref, 'of', inWords(date)].filter(Boolean).join(' '),
           lines
             .map((line) => line.text + (isSale ? '' : ` at ${formatRs(line.price * (1 - discount / (sum || 1)))}`))
             .join(', '),

@@ -45,12 +45,15 @@ export interface ImportColumn {
 /** The text of each field by the key of its column, empty where there is none. */
 export type Cells = Readonly<Partial<Record<string, string>>>;
 
+/** Stands for the heading of a group. No column has a blank one. */
+export const OF_GROUP = ' ';
+
 /** A row of a list. */
 export interface ListRow {
   /** The line of the file that it is, as a spreadsheet program counts them. */
   number: number;
   cells: Cells;
-  /** What it says in columns that feed no field, by their headings, and beside '' the heading of the group that it stands in. */
+  /** What it says in columns that feed no field, by their headings, with the heading of the group that it stands in. */
   others?: Cells;
   /** What it says behind the last column with a heading. */
   beyond?: string;

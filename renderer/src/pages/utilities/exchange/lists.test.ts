@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { getItemsByName, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
-import type { Answers } from './questions';
+import { lastingIn, type Answers } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 
@@ -82,7 +82,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf(
-      ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
+      ...['Item,Stock,Sale Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
       ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
     ),
     { 'totals: priced': 'records' },
@@ -90,26 +90,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes that are no units',
     [
-      'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
+      'Products are called? / “7up”, by the 24x250ml / [“7up 24x250ml”]',
       'Products without a unit, such as “7up 24x250ml”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up 24x250ml: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
     csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
-    { sizes: 'sizes' },
+    { 'called 1': 'unit' },
   ],
   [
     'units with a figure',
     [
-      'Units with a figure, such as “Pack of 10” of “Pens”, are? / what one piece holds / [units, and the prices and the stock are for these]',
+      'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
       '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
     ],
     'products',
-    csvOf('Item,Unit,Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { sizes: 'units', 'new packs': 'pack' },
+    csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
+    { 'called 1': 'alone', 'new packs': 'pack' },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
@@ -123,7 +123,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf(
-      'نام,قیمت,یونٹ,اسٹاک,کیٹیگری',
+      'نام,قیمت فروخت,یونٹ,اسٹاک,کیٹیگری',
       'انڈے,300,Dozen,۱۰,Food',
       'چینی,150,Kg,50,Food',
       'چاول,Rs 450/-,kg,12,',
@@ -144,9 +144,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
+      '“Pepsi” sells at Rs 1,320 in the books, and Rs 65 in the list. Such prices are? / new ones / for a Ctn / wrong: leave those in the books',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
-      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock — a price of it changes so much that the list may mean another unit',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -154,10 +155,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons without unit',
     [
-      'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock — a price of it changes so much that the list may mean another unit',
+      '“Pepsi” sells at Rs 60 in the books, and Rs 1,400 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
-    csvOf('Item Name,Price', 'Pepsi,1400'),
+    csvOf('Item Name,Sale Price', 'Pepsi,1400'),
+    { 'other salePrice': 'leave' },
   ],
   [
     'names twice',
@@ -167,7 +170,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
       'Row 3: another row says something else about “Milk”. Give each its own name, or leave one out',
-      'Row 6: “Kurkure” in another row has 111 too',
+      'Row 6: “Kurkure” in another row has 111 too. If several share it, choose no column for such codes',
     ],
     'products',
     csvOf(
@@ -182,14 +185,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two prices',
     [
-      '“Augmentin” stands in 2 rows, which are? / [one product] / different products, such as “Augmentin 300” and “Augmentin 330”',
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
       'Row 3: another row says something else about “Augmentin”. Give each its own name, or leave one out',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
-    { 'same name': 'one', 'several rows': 'together' },
+    { 'several rows': 'together' },
   ],
   [
     'not clear',
@@ -295,11 +297,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what customers owe beside what is owed to suppliers',
     [
+      'Parties are called? / [“Ali”] / “Ali Lever”',
       'create Zain: owes Rs 300',
       "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
+    { 'called 1': 'alone' },
   ],
   [
     'the running balances of a ledger',
@@ -354,7 +358,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
-    csvOf('Item,Unit,Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
+    csvOf('Item,Unit,Sale Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
   ],
   [
     'typed figures with commas',
@@ -363,7 +367,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 2: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
     ],
     'products',
-    csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
+    csvOf('Item,Sale Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
   ],
   [
     'suppliers, one of them below zero',
@@ -484,7 +488,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
+      'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
       "Row 6: party 'Nobody' not found — import Parties first",
       'Row 7: party is required',
@@ -531,9 +535,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
-      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
+      'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
+      'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'create Rana: Sale B-1-2 of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -628,17 +632,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes of one name',
     [
-      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”]',
+      'Products are called? / “Socket” / “Socket 1” / [“Socket ½"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
     ],
     'products',
     csvOf(
-      'S No,Item,Size,Unit,Price,Stock',
+      'S No,Item,Size,Unit,Sale Price,Stock',
       ...['1,Socket,½",Pcs,55,100', '2,Socket,¾",Pcs,55,80', '3,Socket,1",Pcs,90,40'],
     ),
-    { 'same name': 'different' },
+    { 'called 1': 'Size' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
@@ -720,46 +724,46 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes and colours',
     [
-      expect.stringMatching(
-        /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
-      ),
+      'Products are called? / “Kurta” / [“Kurta S”] / “Kurta Red”',
+      'Products are called? / “Kurta S” / [“Kurta S Red”]',
       'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
       'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
       'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
     ],
     'products',
-    csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
-    { 'same name': 'different' },
+    csvOf('Item,Size,Colour,Sale Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
+    { 'called 1': 'Size', 'called 2': 'Colour' },
   ],
   [
     'tins of one paint, and a piece beside its carton',
     [
-      'Units with a figure, such as “4 Ltr” of “Enamel”, are? / [what one piece holds] / units, and the prices and the stock are for these',
-      '“Enamel” stands in 3 rows, which are? / one product / [different products, such as “Enamel 1 Ltr” and “Enamel 4 Ltr”]',
-      '“Primer” stands in 2 rows, which are? / called so, each with its code / [different products, such as “Primer Gallon” and “Primer Drum”]',
+      'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock',
-      'create Enamel 4 Ltr: sells at Rs 3,400 a Pcs · 7 in stock',
-      'create Primer Gallon: sells at Rs 2,000 a Gallon · 3 in stock · code P-1',
-      'create Primer Drum: sells at Rs 9,000 a Drum · 1 in stock · code P-2',
+      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock · code W-1',
+      'create Primer: sells at Rs 2,000 a Gallon · 3 in stock · code P-1',
+      'create Primer: sells at Rs 9,000 a Drum · 1 in stock · code P-2',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
-      'Row 4: another row says something else about “Enamel 4 Ltr”. Give each its own name, or leave one out',
+      ...[3, 4].map(
+        (row) =>
+          `Row ${row}: “Enamel 1 Ltr” in another row has w-1 too. If several share it, choose no column for such codes`,
+      ),
     ],
     'products',
     csvOf(
-      'Item,Packing,Rate,Stock,Code',
+      'Item,Packing,Sale Rate,Stock,Code',
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { sizes: 'sizes', 'same name': 'different', 'same name: codes': 'different' },
+    { 'called 1': 'unit' },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',
     [
+      '“Sugar” sells at Rs 150 in the books, and Rs 0 in the list. Such prices are? / new ones / wrong: leave those in the books',
       'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
-      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock — a price of it becomes zero',
+      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock',
       'Row 3: a second unit needs its name and how many it holds',
       "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 7: a second unit needs its name and how many it holds',
@@ -865,8 +869,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
-      'create Asif: Sale of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
-      'create Asif: Sale of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
+      'create Asif: Sale B-1 of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
+      'create Asif: Sale B-2 of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
     ],
     'sales',
     csvOf(
@@ -911,8 +915,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '700 for “Bill Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
-      'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
+      'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+      'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],
     'sales',
     workbookOf(
@@ -968,7 +972,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'books',
     ['create Physics I: sells at Rs 450 a Pcs · 35 in stock · code 9789690102345'],
     'products',
-    csvOf('Title,ISBN,Unit,Price,Stock', 'Physics I,978-969-0-10234-5,Pcs,450,35'),
+    csvOf('Title,ISBN,Unit,Sale Price,Stock', 'Physics I,978-969-0-10234-5,Pcs,450,35'),
   ],
   [
     'wholesale prices',
@@ -1001,14 +1005,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
-    csvOf('Item,Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
+    csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
     { 'stock beside': 'all', stock: 'set' },
   ],
   [
     'how many a carton holds, which is no stock',
     ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock'],
     'products',
-    csvOf('Item,Pcs/Ctn,Qty per Ctn,Rate', 'Fanta,24,24,65'),
+    csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
   ],
   [
     'a corrected title',
@@ -1039,7 +1043,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
-    csvOf('Item,Unit,Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
+    csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
     { 'several rows': 'together', stock: 'set' },
   ],
   [
@@ -1064,55 +1068,100 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Lawn: sells at Rs 280 a Yard · 120.25 in stock',
     ],
     'products',
-    csvOf('Item,Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
+    csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
 
-it('finds the products again that another list told apart', async () => {
-  const list = csvOf(
-    'Item,Size,Rate',
-    'BERGER,,',
-    'Enamel,4 Ltr,3400',
-    'Primer,,950',
-    'DULUX,,',
-    'Enamel,1 Ltr,900',
-    'Primer,,990',
-  );
-  await importFile('products', list, { 'same name': 'different' });
-  const next = csvOf('Item,Size,Rate', 'DULUX,,', 'Primer,,1000', 'Enamel,1 Ltr,950');
-  expect(shownOf('products', next, { 'known size': 'same' })).toEqual([
-    'Rows with nothing but a name, such as “DULUX”, are? / [headings] / products',
-    '“Primer” in row 3 is? / [“Primer DULUX” in the books] / a new product',
-    'update Primer DULUX: sells at Rs 1,000 a Pcs (before: Rs 990 a Pcs) · 0 in stock',
-    'update Enamel 1 Ltr DULUX: sells at Rs 950 a Pcs (before: Rs 900 a Pcs) · 0 in stock',
-    'Row 2: it has nothing but a name, like the heading of a group',
+it('calls products by the columns that were chosen, in the next list too', async () => {
+  const head = 'Item,Flavour,Pack,Sale Price,Stock';
+  const first = csvOf(head, 'Slice,Mango,200ml,50,30', 'Slice,Mango,1 Ltr,200,5', 'Nestle,Apple,200ml,60,10');
+  expect(shownOf('products', first).slice(0, 1)).toEqual([
+    'Products are called? / “Slice”, by the 200ml / “Slice 200ml” / “Slice Mango”',
+  ]);
+  const answers = { 'called 1': 'Flavour', 'called 2': 'unit' };
+  await importFile('products', first, answers);
+  // The juice that comes alone is not the mango one.
+  expect(
+    shownOf('products', csvOf(head, 'Slice,Orange,200 ML,58,12'), lastingIn({ ...answers, stock: 'set' })),
+  ).toEqual([
+    'Products are called? / “Slice”, by the 200 ML / “Slice 200 ML” / [“Slice Orange”]',
+    'Products are called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
+    'Products without a unit, such as “Slice Orange 200 ML”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'create Slice Orange 200 ML: sells at Rs 58 a Pcs · 12 in stock',
+  ]);
+  const bill = csvOf('Date,Item,Flavour,Pack,Qty,Rate,Salesman', '25/10/2026,Slice,Mango,200 ml,5,45,Ali');
+  const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
+  expect(shownOf('purchases', bill, ofBill)).toEqual([
+    'Products are called? / “Slice” / [“Slice Mango”]',
+    'Products are called? / “Slice Mango” / [“Slice Mango 200 ml”]',
+    ...WITH_THESE_BILLS.map((text) => text.replace(/[[\]]/g, '')),
+    'create No supplier: Purchase of 25 October 2026 · 5 Pcs Slice Mango 200ml at Rs 45 · Rs 225 · cash',
   ]);
 });
 
-it('keeps the tins of a paint apart from list to list, and finds them on a bill', async () => {
-  const list = csvOf(
-    'Item,Packing,Rate,Stock',
-    'Black,1L,880,10',
-    'Red,4L,3300,2',
-    'Silk,4L,2700,2',
-    'Silk,16L,9900,2',
+it('calls customers by the two columns of a phone', () => {
+  const phone = csvOf(
+    'First Name,Middle Name,Last Name,Phone 1 - Label,Phone 1 - Value',
+    ...['Ali,,Khan,Mobile,+92 300 1234567', 'Ali,,Raza,Mobile,0301-7654321', 'Mama,,,Mobile,0333 1112223'],
   );
-  await importFile('products', list, { sizes: 'sizes', 'same name': 'different' });
-  const next = csvOf('Item,Packing,Rate', 'Black,4 Ltr,3380', 'Red,4 Ltr,3500', 'Red,1 Ltr,990', 'Silk,4 Litres,2800');
-  expect(shownOf('products', next, { sizes: 'sizes' }).slice(2)).toEqual([
-    'create Black 4 Ltr: sells at Rs 3,380 a Pcs · 0 in stock',
-    'update Red 4L: sells at Rs 3,500 a Pcs (before: Rs 3,300 a Pcs) · 2 in stock',
-    'create Red 1 Ltr: sells at Rs 990 a Pcs · 0 in stock',
-    'update Silk 4L: sells at Rs 2,800 a Pcs (before: Rs 2,700 a Pcs) · 2 in stock',
+  expect(shownOf('parties', phone, { 'called 1': 'Last Name', 'called 2': 'alone' })).toEqual([
+    'Parties are called? / “Ali” / [“Ali Khan”] / “Ali Mobile”',
+    'Parties are called? / [“Ali Khan”] / “Ali Khan Mobile”',
+    'create Ali Khan: owes nothing · Phone: +92 300 1234567',
+    'create Ali Raza: owes nothing · Phone: 0301-7654321',
+    'create Mama: owes nothing · Phone: 0333 1112223',
   ]);
-  const bill = csvOf('Date,Supplier,Item,Packing,Qty,Rate,Payment', '25/10/2026,Asif,Silk,16 Ltr,2,9000,credit');
-  expect(shownOf('purchases', bill).at(-1)).toMatch(/ · 2 Pcs Silk 16L at Rs 9,000 · /);
+});
+
+it('asks about a product that the books have without its colour', () => {
+  const list = csvOf('Item,Colour,Sale Price', 'Fanta,Green,60', 'Fanta,Red,60', 'Sugar,Brown,150');
+  expect(shownOf('products', list, { 'called 1': 'Colour', 'other name: beginning': 'same' })).toEqual([
+    'Products are called? / “Fanta” / [“Fanta Green”]',
+    '“Fanta Green” has the beginning of “Fanta” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+    'Products without a unit, such as “Fanta Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+    'create Fanta Red: sells at Rs 60 a Pcs · 0 in stock',
+    'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+  ]);
+});
+
+it('takes no pupil for another one of his name, and no figure for a unit', async () => {
+  const answers = { 'called 1': 'Class' };
+  await importFile('parties', csvOf('Name,Class,Balance', 'Ali,5A,500 Dr'), answers);
+  expect(shownOf('parties', csvOf('Name,Class,Balance', 'Ali,6B,200 Dr'), answers)).toEqual([
+    'Parties are called? / “Ali” / [“Ali 6B”]',
+    'create Ali 6B: owes Rs 200',
+  ]);
+  expect(shownOf('products', csvOf('Item,Pack,Sale Price', 'Lays,48,20'))).toEqual([
+    'Products without a unit, such as “Lays”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'create Lays: sells at Rs 20 a Pcs · 0 in stock',
+  ]);
+});
+
+it('takes the size of a carton from the list that says it, also where the books have another', () => {
+  const list = csvOf('Product,Ctn Qty,Ctn Rate', 'Tea,12,1800', 'Fanta,20,1080');
+  expect(shownOf('products', list, { packs: 'size', rate: 'cost' }).slice(2)).toEqual([
+    'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 12 Pcs (before: none)',
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
+  ]);
+});
+
+it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
+  const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
+  const answers = { packs: 'size', rate: 'cost', 'other purchasePrice': 'pack' };
+  expect(shownOf('products', list, answers)).toEqual([
+    '24 for “Ctn Qty” of “Fanta” is? / [how many one Ctn holds] / how many Ctn are in stock',
+    '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
+    '“Pepsi” costs Rs 50 in the books, and Rs 1,180 in the list. Such prices are? / new ones / [for a Ctn] / wrong: leave those in the books',
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
+    'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
+  ]);
 });
 
 it.each(['leave', 'set'])(
   'counts what a till sells while a list is imported whose stock is answered with “%s”',
   async (stock) => {
-    const list = csvOf('Item,Rate,Stock', 'Sugar,160,50', 'Fanta,65,60', 'Tea,250,20');
+    const list = csvOf('Item,Sale Rate,Stock', 'Sugar,160,50', 'Fanta,65,60', 'Tea,250,20');
     const imported = importFile('products', list, { stock });
     for (const name of ['Fanta', 'Tea'])
       await write({ kind: 'adjustStock', itemId: getItemsByName(name)[0]?.id ?? 0, delta: -5 });
@@ -1122,27 +1171,9 @@ it.each(['leave', 'set'])(
   },
 );
 
-it('asks nothing about a list that it has told apart before, and takes no code of a shade for a tin', async () => {
-  const head = 'Item,Shade,Packing,Rate,Stock,Code';
-  const tins = [
-    'Silk,White,1 Ltr,900,5,W1',
-    'Silk,White,4 Ltr,3400,2,W4',
-    'Silk,Grey,4 Ltr,3300,1,G4',
-    'Red,,4 Ltr,3300,2,R',
-  ];
-  await importFile('products', csvOf(head, ...tins), { sizes: 'sizes', 'same name: codes': 'different' });
-  const found = ['Silk White 1 Ltr', 'Silk White 4 Ltr', 'Silk Grey 4 Ltr', 'Red 4 Ltr'];
-  expect(shownOf('products', csvOf(head, ...tins))).toEqual(
-    found.map((name) => expect.stringContaining(`keep ${name}:`)),
-  );
-  expect(
-    shownOf('products', csvOf(head, 'Red,,16 Ltr,13000,1,R'), { sizes: 'sizes', 'other name': 'another' }),
-  ).toContain('create Red 16 Ltr: sells at Rs 13,000 a Pcs · 1 in stock');
-});
-
 it('knows a unit of the shop in the plural', async () => {
   await write({ kind: 'createUnit', full: 'Tablet', short: 'Tab' });
-  const list = csvOf('Item,Unit,Rate', 'Panadol,Tablets,3', 'Brufen,TABS.,4');
+  const list = csvOf('Item,Unit,Sale Rate', 'Panadol,Tablets,3', 'Brufen,TABS.,4');
   expect(shownOf('products', list)).toEqual([
     'create Panadol: sells at Rs 3 a Tab · 0 in stock',
     'create Brufen: sells at Rs 4 a Tab · 0 in stock',
@@ -1155,7 +1186,9 @@ it('imports one of two lists that stand side by side, as its columns are chosen'
     ['Ali', '500 Dr', null, 'Lever', '9000 Cr'],
     ['Zain', '300 Dr'],
   ]);
-  expect(shownOf('parties', lists, {}, { name: 'Name (2)', openingBalance: 'Balance (2)' })).toEqual([
+  const columns = { name: 'Name (2)', openingBalance: 'Balance (2)' };
+  expect(shownOf('parties', lists, { 'called 1': 'alone' }, columns)).toEqual([
+    'Parties are called? / [“Lever”] / “Lever Ali”',
     'create Lever: is owed Rs 9,000',
     'Row 3: party name is required',
   ]);
@@ -1191,7 +1224,8 @@ it('takes over packets and strips of new medicines', () => {
     secondSize: 'Strips/Pkt',
     boxPrice: 'Packet Price',
   };
-  expect(shownOf('products', stock, { 'stock beside': 'all' }, columns)).toEqual([
+  expect(shownOf('products', stock, { 'stock beside': 'all', rate: 'sale' }, columns)).toEqual([
+    '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',

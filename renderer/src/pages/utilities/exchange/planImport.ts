@@ -42,7 +42,10 @@ export function planImport(
       const planned = domain.plan(ofRecord);
       const { name, codes = [] } = planned;
       const code = codes.find((one) => taken.has(one));
-      if (code !== undefined) throw new Refusal(`“${taken.get(code)}” in another row has ${code} too`);
+      if (code !== undefined)
+        throw new Refusal(
+          `“${taken.get(code)}” in another row has ${code} too. If several share it, choose no column for such codes`,
+        );
       codes.forEach((one) => taken.set(one, name));
       leftOut.push(...(planned.leftOut ?? []));
       return [{ ...planned, rows: ofRecord }];

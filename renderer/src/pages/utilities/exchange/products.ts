@@ -159,7 +159,7 @@ export const PRODUCTS: ImportExportDomain = {
     const needs = missingIn(taking, unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
-      const before = second && item && secondUnitOf(item);
+      const before = second && secondUnitOf(item);
       const facts = tell(
         {
           ...factsOf(
@@ -192,12 +192,7 @@ export const PRODUCTS: ImportExportDomain = {
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])) ??
         ((after.salePrice ?? 0) < (after.purchasePrice ?? 0)
           ? 'it sells for less than it costs'
-          : // A formula gives 0 where the supplier's list has no price.
-            (item?.salePrice && !after.salePrice) || (item?.purchasePrice && !after.purchasePrice)
-            ? 'a price of it becomes zero'
-            : PRICES.some((key) => isFarFrom(after[key], item?.[key]))
-              ? 'a price of it changes so much that the list may mean another unit'
-              : (after.stock ?? 0) < 0 && 'its stock is below zero'),
+          : (after.stock ?? 0) < 0 && 'its stock is below zero'),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
@@ -219,12 +214,6 @@ export const ITEM_FINDER: Finder<ItemRow> = {
     isOfSeveral(unit) ? [] : [...codesIn(barcode), ...codesIn(itemCode)].map(codeKey),
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
-
-const PRICES = ['salePrice', 'boxPrice', 'purchasePrice', 'packCost'] as const;
-
-/** Few prices treble between two lists. Those of a strip and a tablet differ by more. */
-const isFarFrom = (price?: number | null, before?: number | null): boolean =>
-  !!price && !!before && Math.max(price / before, before / price) > 3;
 
 /** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
@@ -262,11 +251,11 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)
       said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
-  if ((said.boxPrice || said.packCost) && !second && !(item && secondUnitOf(item))) throw new Refusal(NO_SECOND_UNIT);
+  if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
   if (boxBarcode) said.boxBarcode = boxBarcode;
-  const before = item && secondUnitOf(item);
+  const before = secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
   if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))
     Object.assign(said, { secondaryUnitId: unitId, conversionRate: inverseOf(second.size) });
@@ -304,10 +293,14 @@ function storedAs(
 ): Partial<ItemInput> {
   if (key === 'stock') return { stock: withoutDust(amount * per.size) };
   if (!item || !isPackOf(item, per)) return { [key]: withoutDust(amount / per.size) };
-  const pack = key === 'salePrice' ? 'boxPrice' : 'packCost';
-  // One without a price of its own costs what is in it.
-  return item[pack] === null && withoutDust(item[key] * per.size) === amount ? {} : { [pack]: amount };
+  return priceOf(item, key, per) === amount ? {} : { [PACK_PRICE[key]]: amount };
 }
+
+const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
+
+/** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
+export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOfItem): number =>
+  (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
 function changesIn(

@@ -6,15 +6,15 @@ import {
   UNITS,
   formatNum,
   formatRs,
-  getItemsByCode,
   getItemsByName,
   getPartiesByName,
+  getUnitShort,
   normLower,
 } from '#data/books';
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isBigger, isOfSeveral, withPlainSizes } from '#shared/rules/unitNames';
+import { isBigger, isOfSeveral, isSameForAllItems, withPlainSizes } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
@@ -27,12 +27,22 @@ import {
   storedAlready,
   storedBills,
 } from './documents';
-import { A_TOTAL, type Cells, type ListRow } from './domain';
+import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
-import { FIGURES, ITEM_FINDER, STOCK_CHANGE, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import {
+  FIGURES,
+  ITEM_FINDER,
+  STOCK_CHANGE,
+  inUnitKey,
+  isAsExported,
+  isService,
+  itemOf,
+  ownUnitIn,
+  priceOf,
+} from './products';
 import { NEW_NAME, gatherBy, recordsOf, type Finder } from './records';
 import { isSameStock, unitNamedBy, type Mapping } from './table';
-import { sizeForAll, sizeIn, unitCalled } from './units';
+import { secondUnitOf, sizeForAll, sizeIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -61,7 +71,7 @@ interface Question {
   id: string;
   /** Another question whose answer may settle this one. */
   after?: string;
-  doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
+  doubts: (rows: readonly ListRow[], mapping: Mapping, list: string, answers: Answers) => readonly Doubt[];
   /** Finds which records the rows are about, once it is answered. */
   find?: (rows: readonly ListRow[]) => readonly ListRow[];
 }
@@ -76,6 +86,17 @@ export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
   answer?: string;
 }
 
+/** The questions whose answers last for all lists with the same headings. */
+const CALLED = 'called';
+/** The answer of who has whole names in one column. */
+const ALONE = 'alone';
+/** The cell with what stands there where a name has more columns. */
+const FIRST_PART = 'first part';
+
+/** The answers that hold for the next list as well. */
+export const lastingIn = (answers: Answers): Answers =>
+  Object.fromEntries(Object.entries(answers).filter(([id]) => id.startsWith(CALLED)));
+
 /** Answers what the rows of a list say, and what had to be asked for that. Later questions see what earlier answers made. */
 export function askAbout(
   list: string,
@@ -86,9 +107,14 @@ export function askAbout(
   let rows = listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS[list] ?? []) {
-    if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
+    if (questions.some(({ id, answer }) => !answer && (id === question.after || id.startsWith(CALLED)))) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
-    for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
+    for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(
+      open,
+      mapping,
+      list,
+      answers,
+    )) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
       const isAsked = choices.length > 1;
@@ -168,7 +194,6 @@ const otherNames = <T extends { id: number; name: string }>(
   key: 'name' | 'item' = 'name',
 ): Question => ({
   id: 'other name',
-  after: 'known size',
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
@@ -176,55 +201,107 @@ const otherNames = <T extends { id: number; name: string }>(
     // A family may share a phone.
     for (const record of stored())
       for (const mark of new Set(finder.marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
-    const names = new Map<number, string>();
-    for (const row of rows) {
-      const [holder] = finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
-      if (holder && !listed.has(holder.id) && textIn([row], key) && recordsIn(row).length === 0)
-        names.set(row.number, holder.name);
-    }
-    const others = rows.filter(({ number }) => names.has(number));
     const one = list === 'parties' ? 'party' : 'product';
-    const text = `“${textIn(others, key)}” has the ${finder.toldBy} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
-    const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
-    const answers = [
-      {
-        id: 'renamed',
-        label: `the same ${one}, with a new name`,
-        cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
-      },
-      { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
-      // The tins of a shade may share its code.
-      { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
-    ];
-    // A bill renames nothing.
-    return [{ rows: others, text, answers: key === 'name' ? answers : answers.slice(1) }];
+    return [finder.toldBy, 'beginning'].map((about) => {
+      const isBeginning = about === 'beginning';
+      const names = new Map<number, string>();
+      const claims = new Map<number, string>();
+      for (const row of rows) {
+        const name = normLower(textIn([row], key));
+        const [holder] = isBeginning
+          ? finder.named(textIn([row], FIRST_PART))
+          : finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
+        if (!holder || !name || listed.has(holder.id) || recordsIn(row).length > 0) continue;
+        // Of two new names, only one can be that of the stored record.
+        if (!claims.has(holder.id)) claims.set(holder.id, name);
+        if (claims.get(holder.id) === name) names.set(row.number, holder.name);
+      }
+      const others = rows.filter(({ number }) => names.has(number));
+      const text = `“${textIn(others, key)}” has the ${about} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
+      const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
+      const answers = [
+        {
+          id: 'renamed',
+          label: `the same ${one}, with a new name`,
+          cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
+        },
+        { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
+        // The tins of a shade may share its code.
+        { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
+      ];
+      // A bill renames nothing.
+      return {
+        about: isBeginning ? about : undefined,
+        rows: others,
+        text,
+        answers: key === 'name' ? answers : answers.slice(1),
+      };
+    });
   },
 });
 
-/** A product may be called "Silk White 4 Ltr", and its list have "Silk", "White" and "4L" in three columns. */
-const namesInColumns = (key: 'name' | 'item'): Question => ({
-  id: 'names in columns',
-  doubts(rows) {
-    const inBooks = nameInBooks();
-    const isSize = ({ cells: { unit = '' } }: ListRow): boolean => /\p{Number}/u.test(unit);
-    const nameIn = (row: ListRow): string | undefined => {
-      const { [key]: name = '', unit = '' } = row.cells;
-      const sized = isSize(row) ? inBooks(`${name} ${unit}`) : undefined;
-      if (sized || getItemsByName(name).length > 0) return sized;
-      // The tins of a shade may share its code. So the rest of the name has to stand in the row, too.
-      const isInRow = (stored: string): boolean => {
-        const called = withPlainSizes(`${name.trim()} `);
-        const beside = withPlainSizes(Object.values(textsBeside(row)).join(' ')).split(' ');
-        const rest = stored.slice(called.length).split(' ');
-        return stored.startsWith(called) && rest.every((word) => beside.includes(word));
-      };
-      const ofCode = ITEM_FINDER.marksIn(row.cells).flatMap(getItemsByCode);
-      return ofCode.find((item) => isInRow(withPlainSizes(item.name)))?.name;
+/**
+ * A list may have a name in several columns, such as "Silk", "White" and "4 Ltr", and the next one the grey tin alone. So it
+ * is asked wherever more words stand beside a name, and the answer lasts for all lists with these headings.
+ */
+const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
+  id: `${CALLED} ${place}`,
+  doubts(rows, _mapping, list, given) {
+    const key = nameKeyIn(list);
+    const [said, ...chosen] = [place, ...[1, 2].slice(0, place - 1)].map((one) => given[`${CALLED} ${one}`]);
+    const ofNames = wordsIn(rows, (row) => textIn([row], key), Infinity).map(([, ofName]) => ofName);
+    const named = ofNames.toSorted((one, other) => other.length - one.length).flat();
+    const [first] = named;
+    if (!first || chosen.some((column) => !column || column === ALONE)) return [];
+    const nameWith = (row: ListRow, column: string): string => {
+      const [name, text] = [textIn([row], key), textBeside(row, column)];
+      const has = withPlainSizes(` ${name} `).includes(withPlainSizes(` ${text} `));
+      return !text || has ? name : `${name} ${text}`;
     };
-    const cells = (row: ListRow): Cells => ({ [key]: nameIn(row), itemCode: '', ...(isSize(row) && { unit: '' }) });
-    return [clear(rows.filter(nameIn), cells)];
+    const isInBooks = beginningsIn(key === 'item' ? ITEMS : []);
+    const isWord = (row: ListRow, column: string): boolean => {
+      const [name, text] = [nameWith(row, column), textBeside(row, column)];
+      if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
+      // A bill has many other words, and sells only what is in the books.
+      if (key === 'item') return isInBooks(name);
+      const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
+      return !OF_GROUPS.includes(column) && /\p{Letter}/u.test(text) && !isAmount;
+    };
+    // Rows of one name may differ in a figure, such as the size of a shoe.
+    const differ = (column: string): boolean =>
+      list === 'products' && ofNames.some((ofName) => new Set(ofName.map((row) => textBeside(row, column))).size > 1);
+    const columns = Object.keys({ ...first.cells, ...first.others }).filter(
+      (column) =>
+        !chosen.includes(column) && (column === said || named.some((row) => isWord(row, column)) || differ(column)),
+    );
+    const example = named.find((row) => columns.some((column) => isWord(row, column))) ?? first;
+    const unit = chosen.includes('unit') ? '' : textBeside(example, 'unit');
+    const answers = columns.map((column): Answer => {
+      const row = [example, ...named].find((one) => textBeside(one, column)) ?? example;
+      const cells = (one: ListRow): Cells => ({
+        [key]: nameWith(one, column),
+        [FIRST_PART]: one.cells[FIRST_PART] ?? one.cells[key],
+        ...(column === 'unit' && textBeside(one, column) && { unit: '' }),
+      });
+      return { id: column, label: `“${nameWith(row, column)}”`, cells };
+    });
+    const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
+    const text = `${list === 'parties' ? 'Parties' : 'Products'} are called`;
+    return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
   },
-});
+}));
+
+/** A product is in the books as "Silk 4L", and in the list as "Silk 4 Ltr". */
+const SIZES_AS_STORED: Question = {
+  id: 'sizes',
+  doubts(rows, _mapping, list) {
+    const key = nameKeyIn(list);
+    const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
+    const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
+    const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0 && nameIn(row));
+    return [clear(others, (row) => ({ [key]: nameIn(row) }))];
+  },
+};
 
 // Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
 const UNITS_IN_HEADINGS: readonly Question[] = (
@@ -279,130 +356,54 @@ const SEVERAL_ROWS: Question = {
 const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
-  namesInColumns('name'),
+  {
+    // Below "Ctn Qty" a supplier writes how many a carton holds, and a shop how many cartons it has.
+    id: 'packs',
+    doubts(rows, { stock = '', secondSize }) {
+      const unit = unitNamedBy(stock) ?? '';
+      const isClear =
+        secondSize || !unit || !isSameStock(stock, 'Qty') || ['Pcs', 'Kg'].some((one) => isSameForAllItems(unit, one));
+      const filled = isClear ? [] : rows.filter((row) => figureIn(row.cells.stock));
+      const text = `${textIn(filled, 'stock')} for “${stock}” of “${textIn(filled, 'name')}” is`;
+      const holds = ({ cells }: ListRow): Cells => ({ stock: '', secondUnit: unit, secondSize: cells.stock });
+      const answers = [
+        { id: 'size', label: `how many one ${unit} holds`, cells: holds },
+        { id: 'stock', label: `how many ${unit} are in stock` },
+      ];
+      return [{ rows: filled, text, answers }];
+    },
+  },
   ...UNITS_IN_HEADINGS,
   {
-    id: 'sizes',
-    doubts(rows) {
-      const withFigure = rows.filter(
-        (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
-      );
-      // "1 Dozen" is a Dozen. Beside tins of 4 litres, "1 Ltr" is another tin.
-      const withoutOne = (row: ListRow): string => textIn([row], 'unit').replace(/^[1۱]\s*(?=\P{Number}+$)/u, '');
-      const others = withFigure.filter((row) => withoutOne(row) === textIn([row], 'unit'));
-      const units = {
-        id: 'units',
-        label: 'units, and the prices and the stock are for these',
-        cells: (row: ListRow) => ({ unit: withoutOne(row) }),
-      };
-      const sizes = {
-        id: 'sizes',
-        label: 'what one piece holds',
-        cells: ({ cells }: ListRow) => ({ unit: '', packing: cells.unit }),
-      };
-      const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
-      return [{ rows: withFigure, text, answers: others.length > 0 ? [sizes, units] : [units] }];
-    },
-  },
-  {
-    // The next list of prices may have one tin of a paint that the books have in several.
-    id: 'known size',
-    doubts(rows) {
-      const names = new Map<number, string>();
-      const inBooks = nameInBooks();
-      // Most names of a new list begin no other, and need no search.
-      const beginnings = new Set(
-        ITEMS.flatMap(({ name }) =>
-          [...normLower(name).matchAll(/ /g)].map(({ index }) => normLower(name).slice(0, index)),
-        ),
-      );
-      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
-        const [first] = ofItem;
-        const name = normLower(textIn(ofItem, 'name'));
-        if (!first || !beginnings.has(name) || getItemsByName(name).length > 0) continue;
-        const columns = Object.keys(textsBeside(first));
-        const pairs = columns.flatMap((one, place) => columns.slice(place).map((other) => new Set([one, other])));
-        const nameIn = (row: ListRow, by: Iterable<string>) => inBooks(nameWith(row, by));
-        const by = pairs.find((pair) => ofItem.some((row) => nameIn(row, pair)));
-        if (by) for (const row of ofItem) names.set(row.number, nameIn(row, by) ?? nameWith(row, by));
-      }
-      const known = rows.filter(({ number }) => names.has(number));
-      const text = `“${textIn(known, 'name')}” in row ${known[0]?.number} is`;
+    // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
+    id: 'rate',
+    doubts(rows, { salePrice = '', purchasePrice }) {
+      const isClear = purchasePrice || /sale|sell|retail|m\.?r\.?p|فروخت/i.test(salePrice);
+      const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells.salePrice));
+      const text = `${textIn(priced, 'salePrice')} for “${salePrice}” of “${textIn(priced, 'name')}” is what`;
+      const asCost = ({ cells }: ListRow): Cells => ({
+        salePrice: '',
+        purchasePrice: cells.salePrice,
+        [inUnitKey('purchasePrice')]: cells[inUnitKey('salePrice')],
+      });
       const answers = [
-        {
-          id: 'same',
-          label: `“${names.get(known[0]?.number ?? 0)}” in the books`,
-          // Its code may be that of all tins of its shade.
-          cells: ({ number }: ListRow) => ({ name: names.get(number), itemCode: '' }),
-        },
-        { id: 'another', label: 'a new product' },
+        { id: 'sale', label: 'customers pay' },
+        { id: 'cost', label: 'the shop pays', cells: asCost },
       ];
-      return [{ rows: known, text, answers }];
+      return [{ rows: priced, text, answers }];
     },
   },
+  ...WHOLE_NAMES,
+  SIZES_AS_STORED,
   {
-    id: 'same name',
-    after: 'known size',
-    doubts(rows) {
-      const names = new Map<number, string>();
-      const counting = Object.keys(rows[0]?.others ?? {}).filter((column) =>
-        rows.every(({ others }, place) => figureIn(others?.[column]) === place + 1),
-      );
-      // New products of one name may have codes of their own, which no customer reads.
-      const groups = new Map<unknown, ListRow[]>();
-      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
-        const name = normLower(textIn(ofItem, 'name'));
-        const key = name && getItemsByName(name).length === 0 ? name : ofItem;
-        groups.set(key, [...(groups.get(key) ?? []), ...ofItem]);
-      }
-      const several = [...groups.values()].filter((ofItem) => {
-        const told = toldApart(ofItem, counting);
-        ofItem.forEach(({ number }, place) => names.set(number, told[place] ?? ''));
-        return told.length > 0;
-      });
-      // The tins of one shade may share its code, which is no tin's own.
-      const holders = new Map<string, string | undefined>();
-      const shared = several.flat().flatMap(({ number, cells: { itemCode = '' } }) => {
-        const [name, other = name] = [names.get(number), holders.get(itemCode)];
-        holders.set(itemCode, name);
-        return name === other ? [] : itemCode;
-      });
-      return [false, true].map((haveCodes) => {
-        const alike = several.filter((ofItem) => codesOf(ofItem).size > 1 === haveCodes);
-        const [first = []] = alike;
-        const [one, other] = new Set(first.map(({ number }) => names.get(number)));
-        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-        const answers = [
-          { id: 'one', label: haveCodes ? 'called so, each with its code' : 'one product' },
-          {
-            id: 'different',
-            label: `different products, such as “${one}” and “${other}”`,
-            cells: ({ number, cells: { itemCode = '' } }: ListRow) => ({
-              name: names.get(number),
-              itemCode: shared.includes(itemCode) ? '' : itemCode,
-            }),
-          },
-        ];
-        return { about: haveCodes ? 'codes' : undefined, rows: alike.flat(), text, answers };
-      });
-    },
-  },
-  {
-    // The next list may have another tin of a paint that this one has in a single size.
-    id: 'single size',
-    doubts(rows) {
-      const sizes = new Map<string, string>();
-      for (const row of rows) {
-        const [name, size] = [normLower(textIn([row], 'name')), textIn([row], 'packing')];
-        sizes.set(name, (sizes.get(name) ?? size) === size ? size : '');
-      }
-      const single = rows.filter((row) => {
-        const name = textIn([row], 'name');
-        const size = withPlainSizes(sizes.get(normLower(name)) ?? '');
-        return size && !withPlainSizes(name).includes(size) && getItemsByName(name).length === 0;
-      });
-      return [clear(single, (row) => ({ name: nameWith(row, ['packing']) }))];
-    },
+    // "1 Dozen" is a Dozen, and a plain 24 no unit.
+    id: 'units',
+    doubts: (rows) => [
+      clear(
+        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
+        (row) => ({ unit: textIn([row], 'unit').replace(NO_UNIT, '') }),
+      ),
+    ],
   },
   otherNames(ITEM_FINDER, () => ITEMS),
   {
@@ -521,6 +522,33 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
+  ...(['salePrice', 'purchasePrice'] as const).map((key): Question => ({
+    id: `other ${key}`,
+    after: 'rate',
+    doubts(rows) {
+      // Few prices change by half between two lists. A strip costs more than a tablet, and a formula gives 0 for no price.
+      const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
+        const [item, price] = [itemOf(row), figureIn(row.cells[key])];
+        const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
+        const before = per && priceOf(item, key, per);
+        return before && price !== undefined && Math.max(price / before, before / price) > 1.5 ? [before, price] : [];
+      };
+      return [false, true].map((isNone) => {
+        const alike = rows.filter((row) => pricesOf(row).length > 0 && (figureIn(row.cells[key]) === 0) === isNone);
+        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+        const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
+        const [pack] = alike.map(packIn);
+        const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : { [key]: '' });
+        const answers = [
+          { id: 'new', label: 'new ones' },
+          ...(pack && !isNone ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+          { id: 'leave', label: 'wrong: leave those in the books', cells: () => ({ [key]: '' }) },
+        ];
+        return { about: isNone ? 'none' : undefined, rows: alike, text, answers };
+      });
+    },
+  })),
   SEVERAL_ROWS,
   {
     id: 'stock',
@@ -560,6 +588,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
 const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
+  ...WHOLE_NAMES,
   otherNames(PARTY_FINDER, () => PARTIES),
   {
     id: 'same name',
@@ -689,7 +718,8 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
-  namesInColumns('item'),
+  ...WHOLE_NAMES,
+  SIZES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
@@ -888,6 +918,11 @@ const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   purchases: ABOUT_BILLS,
 };
 
+/** Columns that say nothing of a row alone. */
+const OF_GROUPS = ['category', OF_GROUP];
+/** What is no part of a unit: the 1 of "1 Dozen", and figures alone. */
+const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;
+
 /** What rows are called that sum up those above. */
 const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
@@ -931,60 +966,25 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
     },
   );
 
-/** What may tell the product of a row from others of its name. */
-const textsBeside = ({ cells: { category, unit, packing = unit }, others }: ListRow): Cells => ({
-  ...others,
-  category,
-  packing,
-});
-
-/** Finds the stored name of a product, however its size is written. */
-function nameInBooks(): (name: string) => string | undefined {
-  let names: ReadonlyMap<string, string> | undefined;
-  return (name) =>
-    (names ??= new Map(ITEMS.map((item) => [withPlainSizes(item.name), item.name]))).get(withPlainSizes(name));
+/** What a row says beside its name that may be part of it: a size for a unit, or a column that feeds no field. */
+function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRow, column: string): string {
+  const isSize = column === 'unit' && /\p{Number}/u.test(unit) && !unitCalled(unit);
+  const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
+  return isFilled(text) ? text.trim() : '';
 }
 
-const codesOf = (rows: readonly ListRow[]): Set<string> =>
-  new Set(rows.flatMap(({ cells }) => ITEM_FINDER.marksIn(cells).slice(0, 1)));
-
-const nameWith = (row: ListRow, by: Iterable<string>): string =>
-  [textIn([row], 'name'), ...[...by].map((column) => textsBeside(row)[column]?.trim() ?? '')]
-    .filter(isFilled)
-    .join(' ');
-
-/** Names for rows of one name by what else they say, if they may be about several products. */
-function toldApart(rows: readonly ListRow[], counting: readonly string[]): string[] {
-  if (rows.length < 2) return [];
-  const item = rows[0] && itemOf(rows[0]);
-  const own = ownUnitIn(rows, item);
-  // Of a carton nobody may have said yet what it holds.
-  const sizes = rows.map(
-    ({ cells: { unit = '', ...cells } }) => sizeIn(unit, item, own, cells) ?? (isOfSeveral(unit) ? unit : undefined),
+/** Whether the name of a record begins so. */
+function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
+  const beginnings = new Set(
+    records.flatMap(({ name }) => {
+      const words = withPlainSizes(name).split(' ');
+      return words.map((_, place) => words.slice(0, place + 1).join(' '));
+    }),
   );
-  const areRelated = !sizes.includes(undefined);
-  // A piece and its carton are one product. A gallon and a drum of paint are two.
-  if (areRelated && new Set(sizes).size === rows.length) return [];
-  const textsOf = (row: ListRow): Cells => ({
-    ...textsBeside(row),
-    ...(areRelated && { packing: row.cells.packing }),
-    salePrice: row.cells.salePrice,
-  });
-  const columns = Object.keys(rows[0] ? textsOf(rows[0]) : {}).filter((column) => {
-    const texts = rows.map((row) => textsOf(row)[column]?.trim());
-    return !counting.includes(column) && new Set(texts).size > 1 && texts.every(isFilled);
-  });
-  // A size and a colour tell them apart, and a figure where words can't. A price does only alone, as it changes.
-  const words = columns.filter((column) => rows.some((row) => figureIn(textsOf(row)[column]) === undefined));
-  if (words.length === 0 && codesOf(rows).size === rows.length) return [];
-  const figures = columns.filter((one) => !words.includes(one) && (one !== 'salePrice' || words.length === 0));
-  const told = [[], ...figures.map((one) => [one]), figures].map((beside) => {
-    const by = columns.filter((column) => words.includes(column) || beside.includes(column));
-    return rows.map((row) => [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
-  });
-  if (columns.length === 0) return [];
-  return told.find((names) => new Set(names).size === rows.length) ?? told.at(words.length > 0 ? 0 : -1) ?? [];
+  return (name) => beginnings.has(withPlainSizes(name));
 }
+
+const nameKeyIn = (list: string): 'item' | 'name' => (list === 'products' || list === 'parties' ? 'name' : 'item');
 
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 

@@ -5,7 +5,7 @@ import { distinctNames } from '#services/spreadsheets/sheets';
 import { withoutMarks } from '#shared/rules/sameName';
 import { areSpellings, isSameUnit } from '#shared/rules/unitNames';
 import { figureIn } from './cells';
-import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
+import { OF_GROUP, type Cells, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
 
@@ -92,8 +92,10 @@ function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { 
     };
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
+  // A phone's contact may have a "Mobile" as well, below headings that nobody else uses.
+  const enough = lines.some(({ isTable }) => isTable) ? 2 : 1;
   return (
-    (most > 0 ? lines.find(({ fields }) => fields === most) : lines.find(({ isTable }) => isTable)) ??
+    (most >= enough ? lines.find(({ fields }) => fields === most) : lines.find(({ isTable }) => isTable)) ??
     lines[0] ?? { headings: [], end: 0 }
   );
 }
@@ -246,8 +248,7 @@ export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mappi
       number: lineNumbers[index] ?? 0,
       beyond: String(line.slice(last + 1).find((cell) => cell !== null) ?? ''),
       cells: textsOf(line, fields),
-      // No column has an empty heading.
-      others: { ...textsOf(line, others), '': group },
+      others: { ...textsOf(line, others), [OF_GROUP]: group },
     };
   });
 }

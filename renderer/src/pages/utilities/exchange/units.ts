@@ -49,12 +49,12 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   return pieces ? { unitId: 0, size: pieces } : undefined;
 }
 
-/** How many of the unit that an item is counted in another one holds: as the shop has said or, for a new item, its list. */
+/** How many of the unit that an item is counted in another one holds: as its list says, or else the shop has said. */
 export function sizeIn(name: string, item: ItemRow | undefined, own: string, listed: Cells = {}): number | undefined {
-  if (item && ownUnitOf(item)) return unitIn(name, item)?.size;
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
-  if (!isFilled(name) || isCalled(own)) return 1;
-  return isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : sizeForAll(name, own);
+  const ofNew = !isFilled(name) || isCalled(own) ? 1 : sizeForAll(name, own);
+  const known = item && ownUnitOf(item) ? unitIn(name, item)?.size : ofNew;
+  return known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : known;
 }
 
 /** How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen. */
@@ -66,7 +66,7 @@ export const sizeForAll = (name: string, unit: string): number | undefined =>
 export function unitOf(item: ItemRow | undefined, unit: string, own: string, listed: Cells): UnitOfItem {
   const known = item && ownUnitOf(item) && unitIn(unit, item);
   const size = sizeIn(unit, item, own, listed);
-  if (size) return known ?? { unitId: unitCalled(unit)?.id ?? 0, size };
+  if (size) return { unitId: (known ? known.unitId : unitCalled(unit)?.id) ?? 0, size };
   const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
   throw new Refusal(
     `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or add ${other} to the item's units in its form first`,
@@ -82,9 +82,9 @@ const isBoxOf = (item: ItemRow, unitId: number): boolean =>
   (getItemPack(item)?.kind === 'box' && unitId !== item.unitId && isSameUnit(getTellingUnitName(unitId), 'Box'));
 
 /** The second unit of an item, or its box. */
-export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
-  const unitId = item.secondaryUnitId ?? (item.packQty ? unitCalled('Box')?.id : undefined);
-  const size = unitId && sizeOf(item, unitId);
+export function secondUnitOf(item: ItemRow | undefined): UnitOfItem | undefined {
+  const unitId = item?.secondaryUnitId ?? (item?.packQty ? unitCalled('Box')?.id : undefined);
+  const size = item && unitId && sizeOf(item, unitId);
   return size ? { unitId, size } : undefined;
 }
 

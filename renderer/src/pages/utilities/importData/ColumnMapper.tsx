@@ -11,6 +11,7 @@ import type { ImportChoices } from '#shared/settings/settings';
 import type { ImportColumn, ImportExportDomain } from '../exchange/domain';
 import { LABELS } from '../exchange/domains';
 import { planImport } from '../exchange/planImport';
+import { lastingIn } from '../exchange/questions';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 import { NOT_MAPPED, matchColumns, tableOf } from '../exchange/table';
 import { ImportPreview } from './ImportPreview';
@@ -75,7 +76,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   );
   // Last month's answer about the stock must not count for a new list with the same columns.
   const file = useMemo(() => markOf(JSON.stringify(table.rows)), [table]);
-  const answers = choices.answers[FILE] === file ? choices.answers : NOTHING_CHOSEN.answers;
+  const answers = choices.answers[FILE] === file ? choices.answers : lastingIn(choices.answers);
   const choose = (changed: Partial<ImportChoices>): void => {
     // At once, so that nobody answers anew who looks something up on another page first.
     setSettings({ importChoices: { [list]: { ...choices, ...changed } } });
