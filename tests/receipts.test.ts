@@ -1,6 +1,5 @@
 import { once } from 'node:events';
-import { createServer } from 'node:http';
-import { createServer as createPrinter, type AddressInfo } from 'node:net';
+import { createServer } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -16,16 +15,11 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** Serves the shop's logo, a black bar. */
-const site = createServer((_request, response) => {
-  response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
-  response.end(
-    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>',
-  );
-});
+/** A black bar. */
+const LOGO =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
 
 beforeAll(async () => {
-  await once(site.listen(0, '127.0.0.1'), 'listening');
   shop = await startShop();
   const { office } = shop;
   await office.evaluate(
@@ -35,13 +29,12 @@ beforeAll(async () => {
   await shop.addItems(['Green tea', 'چائے']);
   await office.evaluate(
     (companyLogo) => api?.settings.set({ print: { companyLogo } }),
-    `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`,
+    `data:image/svg+xml;base64,${btoa(LOGO)}`,
   );
   page = await shop.openTill();
 });
 afterAll(async () => {
   printer.close();
-  site.close();
   await shop?.program.remove();
 });
 
@@ -139,7 +132,7 @@ it('misses a receipt until its last copy has printed', async () => {
   const { office } = shop;
   await office.evaluate(() => api?.settings.set({ vals: { copies: '2' } }));
   // Goes off after the first copy.
-  const dying = createPrinter((socket) => socket.resume().on('end', () => dying.close()));
+  const dying = createServer((socket) => socket.resume().on('end', () => dying.close()));
   await once(dying.listen(printer.port, '127.0.0.1'), 'listening');
   await sell('Green tea');
   await toast('The receipt is missing: Sale Invoice INV-5');
