@@ -110,7 +110,7 @@ export interface LedgerDraft extends EveryDraft {
   docKey: LedgerDocKey;
   type: string;
   partyId: number | null;
-  /** The number that was typed beside the party, which becomes the party's if it has none. Without a party the bill keeps it. */
+  /** The number that was typed beside the party, which becomes the party's if it has none. Without one the bill keeps it. */
   partyPhone?: string;
   paymentMethod: StoredPaymentMethod;
   allowNegativeStock?: boolean;
