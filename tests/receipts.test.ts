@@ -1,6 +1,5 @@
 import { once } from 'node:events';
-import { createServer } from 'node:http';
-import { createServer as createPrinter, type AddressInfo } from 'node:net';
+import { createServer as createPrinter } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -16,16 +15,11 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** Serves the shop's logo, a black bar. */
-const site = createServer((_request, response) => {
-  response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
-  response.end(
-    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>',
-  );
-});
+/** The shop's logo, a black bar on another site. */
+const LOGO = 'https://shop.example/logo.svg';
+const BAR = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
 
 beforeAll(async () => {
-  await once(site.listen(0, '127.0.0.1'), 'listening');
   shop = await startShop();
   const { office } = shop;
   await office.evaluate(
@@ -33,15 +27,15 @@ beforeAll(async () => {
     printer.address,
   );
   await shop.addItems(['Green tea', 'چائے']);
-  await office.evaluate(
-    (companyLogo) => api?.settings.set({ print: { companyLogo } }),
-    `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`,
-  );
+  await office.context().route(LOGO, (asked) => {
+    const headers = { 'access-control-allow-origin': '*' };
+    return asked.fulfill({ body: BAR, contentType: 'image/svg+xml', headers });
+  });
+  await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), LOGO);
   page = await shop.openTill();
 });
 afterAll(async () => {
   printer.close();
-  site.close();
   await shop?.program.remove();
 });
 
