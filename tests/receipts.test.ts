@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer } from 'node:net';
+import { createServer as createPrinter } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -15,9 +15,9 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** A black bar. */
-const LOGO =
-  '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
+/** The shop's logo, a black bar on another site. */
+const LOGO = 'https://shop.example/logo.svg';
+const BAR = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
 
 beforeAll(async () => {
   shop = await startShop();
@@ -27,10 +27,11 @@ beforeAll(async () => {
     printer.address,
   );
   await shop.addItems(['Green tea', 'چائے']);
-  await office.evaluate(
-    (companyLogo) => api?.settings.set({ print: { companyLogo } }),
-    `data:image/svg+xml;base64,${btoa(LOGO)}`,
-  );
+  await office.context().route(LOGO, (asked) => {
+    const headers = { 'access-control-allow-origin': '*' };
+    return asked.fulfill({ body: BAR, contentType: 'image/svg+xml', headers });
+  });
+  await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), LOGO);
   page = await shop.openTill();
 });
 afterAll(async () => {
@@ -132,7 +133,7 @@ it('misses a receipt until its last copy has printed', async () => {
   const { office } = shop;
   await office.evaluate(() => api?.settings.set({ vals: { copies: '2' } }));
   // Goes off after the first copy.
-  const dying = createServer((socket) => socket.resume().on('end', () => dying.close()));
+  const dying = createPrinter((socket) => socket.resume().on('end', () => dying.close()));
   await once(dying.listen(printer.port, '127.0.0.1'), 'listening');
   await sell('Green tea');
   await toast('The receipt is missing: Sale Invoice INV-5');

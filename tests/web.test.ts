@@ -281,3 +281,15 @@ it('a page that is closed in the middle of a save loses no sale that it reported
     await passWelcome(page);
   }
 });
+
+it('opens pages for the first time when the network is gone', async () => {
+  await page.reload();
+  await passWelcome(page);
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('Shortcuts')),
+  );
+  await shop.context.setOffline(true);
+  await button('Reports').click();
+  await page.getByRole('heading', { name: 'Reports' }).first().waitFor();
+  await shop.context.setOffline(false);
+});

@@ -98,6 +98,8 @@ function leaveAddress(): void {
 let isLoadingAnew = false;
 // The window asks its listeners in the order in which they came, so this one comes before any form is open.
 globalThis.addEventListener?.('beforeunload', (event) => isLoadingAnew && event.stopImmediatePropagation());
+// A browser keeps pages for "Back", which would show them after a sign-out. It keeps none that listens for its own end.
+globalThis.addEventListener?.('unload', () => undefined);
 
 /** Nobody is asked whether to stay: nothing of this page can be saved any more. */
 function reload(): void {

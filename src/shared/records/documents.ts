@@ -110,7 +110,7 @@ export interface LedgerDraft extends EveryDraft {
   docKey: LedgerDocKey;
   type: string;
   partyId: number | null;
-  /** The number that was typed beside the party, which becomes the party's if it has none. */
+  /** The number that was typed beside the party, which becomes the party's if it has none. Without one the bill keeps it. */
   partyPhone?: string;
   paymentMethod: StoredPaymentMethod;
   allowNegativeStock?: boolean;
@@ -140,6 +140,8 @@ export interface LedgerTxnRow extends EveryDocument {
   type: string;
   partyId: number;
   partyName?: string;
+  /** Where no party is named, the number that was typed. */
+  partyPhone?: string;
   itemId: number | null;
   items: MovedLine[];
   /**
@@ -167,6 +169,7 @@ export interface NonLedgerDocRow extends Required<EveryDocument> {
   docKey: NonLedgerDocKey;
   partyId: number;
   partyName: string;
+  partyPhone?: undefined;
   itemId: number | null;
   items: MovedLine[];
   status?: string;

@@ -22,6 +22,7 @@ const ONLY_HERE = {
   ),
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
   'notes on sales': "sales WHERE note <> ''",
+  'phone numbers on sales': "sales WHERE phone_no_walk_in <> ''",
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
   'tax rates on purchase returns': "purchase_items WHERE tax <> ''",
@@ -38,7 +39,7 @@ type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit' | 'mrp';
  * The compiler asks for all others in the records that are sent.
  */
 export interface NotAlwaysSent {
-  sales: 'note' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
+  sales: 'note' | 'phone_no_walk_in' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | LineColumns;
   purchase_items: 'tax' | LineColumns;
   quote_items: LineColumns;

@@ -1,6 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import { ensureInit } from '#data/settings/settingsStore';
+import { isDesktopBuild } from '#device/build';
+import { fetchAhead } from '#kit';
 import { startAccount } from '#services/account';
+
+/** Until then the line belongs to what is shown first. */
+const SHOWN_AFTER_MS = 5000;
 
 /**
  * Draws the first screen. It waits for the session and the settings, because otherwise the sign-in or the default
@@ -10,4 +15,5 @@ export async function openScreens(): Promise<void> {
   const [{ App }] = await Promise.all([import('./App'), startAccount(), ensureInit()]);
   const root = document.getElementById('root');
   if (root) createRoot(root).render(<App />);
+  if (!isDesktopBuild()) setTimeout(() => void fetchAhead(), SHOWN_AFTER_MS);
 }

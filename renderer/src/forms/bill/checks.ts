@@ -63,7 +63,7 @@ export function unpaidByNobody(
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
-  const doubts = [...givenAwayBy(figures)];
+  const doubts = [...givenAwayBy(figures), ...(kind.isInvoice ? soldBefore(figures) : [])];
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
   const unpaid = isAsked && unpaidOf({ kind, draft, figures });
@@ -80,6 +80,15 @@ function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<Car
   const message = `The discount is in percent, so there is nothing to pay for ${goods}.`;
   return [{ field: 'discount', message, ...(free[0] && { rowKey: free[0].row.key }) }];
 }
+
+/** Pieces that came back, though nobody may have said which one did, or that another till has just sold. */
+const soldBefore = ({ rows }: BillFigures<CartRow>): BillFault[] =>
+  rows.flatMap(({ row, item }) => {
+    const { key: rowKey, serial, storedLine } = row;
+    const isSold = item?.serials.some((one) => one.isSold && one.serialNo === serial);
+    if (!isSold || storedLine !== undefined) return [];
+    return [{ field: 'item', rowKey, message: `${item?.name} ${serial} was sold before.` }];
+  });
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;

@@ -92,7 +92,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */
-  const addPiece = ({ item, serialNo, isSold }: Piece): void => {
+  const addPiece = ({ item, serialNo }: Piece): void => {
     // The lines of other documents don't say which piece it was.
     if (kind.table !== 'sales') return add(item, 'unit');
     const body = `Serial number ${serialNo}`;
@@ -101,9 +101,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       return services.notify({ title: `This ${item.name} is on the bill already`, body, intent: 'warning' });
     }
     add(item, 'unit', serialNo);
-    // Whoever scans it has it in the hand: it came back, though nobody may have said which one did.
-    if (isSold && !kind.isReturn)
-      services.notify({ title: `This ${item.name} was sold before`, body, intent: 'warning' });
   };
 
   /** One piece in its place would give a whole carton away at the price of that. */

@@ -148,7 +148,8 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     const { rows } = getState().draft;
     return item.serials.flatMap(({ serialNo, isSold }) => {
       const taker = rows.find(({ serial }) => serial === serialNo);
-      return (taker ? taker.key === key : isScanned || !isSold) ? [serialNo] : [];
+      const isHere = isScanned || !isSold || taker?.storedLine !== undefined;
+      return isHere && (taker?.key ?? key) === key ? [serialNo] : [];
     });
   },
   /** The serial button of a row. The picker also opens by itself, once for each row. */

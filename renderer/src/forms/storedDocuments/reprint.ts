@@ -25,7 +25,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
   return {
     docLabel: kind.txnTitle,
     party: partyNameOf(doc),
-    phone: normalizeLocalPhoneForOutput(party?.phone),
+    phone: normalizeLocalPhoneForOutput(party?.phone ?? doc.partyPhone),
     partyGstin: party?.gstin,
     number: doc.ref,
     date: doc.date,

@@ -73,6 +73,7 @@ it.each([
   await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(SOAP), { ...wholesale, ...box }) });
   for (const code of codes) checkout.applyBarcode(code);
   checkout.typeReceived('1000', true);
+  checkout.update({ phone: '0300 1234567' });
   await checkout.completeSale();
 
   const [sale] = printed;
@@ -85,4 +86,5 @@ it.each([
   expect(first?.thTotals).toContainEqual(expect.objectContaining({ label: 'Received', value: '1,000.00' }));
   expect(first?.thTotals).toContainEqual(expect.objectContaining({ label: 'Wholesale Price Applied' }));
   expect([again?.thTotals, again?.dateTimeStr]).toEqual([first?.thTotals, first?.dateTimeStr]);
+  expect([first, again].map((model) => model?.sample.partyPhone)).toEqual(['+923001234567', '+923001234567']);
 });

@@ -54,8 +54,9 @@ export const documents = tables({
         print_option INTEGER DEFAULT 0, cupon_id INTEGER, cupon TEXT, rider_id INTEGER, delivery_status TEXT,
         source INTEGER, bank_discount_id INTEGER, currency INTEGER DEFAULT 1, jewelry_type INTEGER,
         discount_tax_method INTEGER, booking_date TEXT, brand_id INTEGER, delivery_weight REAL, is_voided INTEGER,
-        is_approved INTEGER, reason TEXT, res_status INTEGER, purchase_order TEXT, phone_no_walk_in TEXT,
-        lucky_draw_code TEXT, add_previous_balance INTEGER DEFAULT 0, previous_balance REAL`),
+        is_approved INTEGER, reason TEXT, res_status INTEGER, purchase_order TEXT`),
+      phone_no_walk_in: 'TEXT',
+      ...kept('lucky_draw_code TEXT, add_previous_balance INTEGER DEFAULT 0, previous_balance REAL'),
     },
     indexed: `
       biller_id brand_id consultant_id created_by customer_id date hash id rider_id sale_status salesman_id warehouse_id`,

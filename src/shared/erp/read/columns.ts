@@ -9,7 +9,7 @@ export const BOOK_COLUMNS = {
   sales: words(
     'id date reference_no customer_id customer note total total_discount total_tax order_tax_id grand_total paid',
     'sale_status paymentmethod tax_authority_status tax_authority_invoice_no tax_authority_error',
-    'tax_authority_total tax_authority_tax',
+    'tax_authority_total tax_authority_tax phone_no_walk_in',
   ),
   sale_items: words(
     'sale_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit mrp unit_price net_unit_price',

@@ -183,6 +183,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     __src: { table: 'sales', pk: sale.id },
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
+  if (sale.phone_no_walk_in) txn.partyPhone = sale.phone_no_walk_in;
   const open = openBalance(total, txn.paid);
   if (open && !txn.partyId && docKey === 'sale-invoices') txn.open = open;
   if (sale.tax_authority_total !== null) {

@@ -61,6 +61,7 @@ export async function buildSaleInsert(
     reference_no: draft.ref,
     customer_id: customerId,
     customer: customerName,
+    phone_no_walk_in: customerId ? null : draft.partyPhone,
     biller_id: DEFAULT_BILLER_ID,
     biller: '',
     warehouse_id: DEFAULT_WAREHOUSE_ID,

@@ -101,17 +101,23 @@ it('sells a phone again that came back, by its serial number', async () => {
     const editor = open(docKey);
     editor.pick(CUSTOMER);
     editor.applyBarcode(code);
-    await editor.save(false);
+    const saved = editor.save(false);
+    const { doubt } = editor.getState();
+    if (doubt) asked.push(doubt.message);
+    editor.answerDoubt(true);
+    await saved;
   };
+  const asked: string[] = [];
   const seen: unknown[] = [];
   for (const docKey of ['sale-invoices', 'sale-return', 'sale-invoices'] as const) {
     await enter(docKey, '3567');
     seen.push(isSold());
   }
-  expect(seen).toEqual([true, false, true]);
+  expect([seen, asked]).toEqual([[true, false, true], []]);
   // Somebody took it back without a look at its number.
   await enter('sale-return', 'tea');
   await enter('sale-invoices', '3567');
+  expect(asked).toEqual(['Tea 3567 was sold before.']);
   expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
   // Bought back, it is sold as another item.
   await books.writeElsewhere({

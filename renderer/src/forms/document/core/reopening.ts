@@ -53,7 +53,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     bankAccountId,
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
-    phone: party?.phone ?? '',
+    phone: party?.phone ?? doc.partyPhone ?? '',
     rows: [...rowsOf(doc, terms), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise, kind),

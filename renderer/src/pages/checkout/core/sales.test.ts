@@ -4,7 +4,7 @@ import { getPartyById, getTxnByRef, todayStr, subscribe } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { TaxSubmitResult } from '#shared/tax/invoice';
-import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 
 const failures: ToastMessage[] = [];
@@ -152,6 +152,25 @@ it.each([
     await saved;
   }
   expect(till.shop.stock(SOAP)).toBe(99);
+});
+
+it('asks about a phone that another till has sold since its serial number was picked', async () => {
+  setSettings({ checks: { ai_serialTracking: true } });
+  const till = await openTill(({ db }) =>
+    db.exec(`INSERT INTO product_serials (product_id, serial_no) VALUES (${SOAP}, '3567'), (${SOAP}, '3568')`),
+  );
+  vi.stubGlobal('window', new EventTarget());
+  const stop = till.checkout.start();
+  till.checkout.applyBarcode('3567');
+  const items = [{ itemId: SOAP, qty: 1, unitId: PIECE, price: 10, serialNo: '3567' }];
+  await till.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, total: 10 }) });
+  const saved = till.checkout.completeSale();
+  expect(till.checkout.getState().doubt?.message).toBe('Soap 3567 was sold before.');
+  till.checkout.answerDoubt(false);
+  await saved;
+  expect(till.checkout.availableSerialsFor(till.keyOf(SOAP), till.item(SOAP))).toEqual(['3568']);
+  stop();
+  vi.unstubAllGlobals();
 });
 
 it.each([
