@@ -136,6 +136,16 @@ it('leads at the till from a price to the next row, past the button that removes
   await cartIs(till, []);
 });
 
+it('leads from the money up to the items, so that a quantity stands beside no figure', async () => {
+  await till.bringToFront();
+  await scan(till, '111');
+  await press(till, 'F4', 'ArrowUp', '3', 'Enter');
+  await cartIs(till, ['3 Soap 100']);
+  expect(await till.getByLabel('Received').inputValue()).toBe('300');
+  await press(till, 'F3');
+  await cartIs(till, []);
+});
+
 it('takes a figure in the form for a new item into the part that an arrow key went to', async () => {
   await till.bringToFront();
   await scan(till, '4006381333931');

@@ -1,6 +1,7 @@
 import type { FocusEvent, KeyboardEvent, RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { focusOn, focusRefused, writeAnew } from '#kit';
+import { focusLastQty } from './CartTable';
 import { useBillEntry } from './useBill';
 
 /**
@@ -28,6 +29,9 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
         event.preventDefault();
         return focusRefused(target);
       }
+      // The items stand above the money.
+      if (key === 'ArrowUp' && target.inputMode === 'decimal' && !target.closest('tbody'))
+        return focusLastQty(entry.getState().draft);
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
       // An open list closes first.
       if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);
