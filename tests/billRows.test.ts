@@ -142,6 +142,9 @@ it('leads from the money up to the items, so that a quantity stands beside no fi
   await press(till, 'F4', 'ArrowUp', '3', 'Enter');
   await cartIs(till, ['3 Soap 100']);
   expect(await till.getByLabel('Received').inputValue()).toBe('300');
+  await type(till, 'rice');
+  await press(till, 'Enter', 'ArrowUp', 'Tab', '9', '0', 'ArrowUp', '8', '0', 'Enter');
+  await cartIs(till, ['3 Soap 80', '1 Rice 90']);
   await press(till, 'F3');
   await cartIs(till, []);
 });

@@ -68,8 +68,6 @@ export function DecimalBox({
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
     selected.onKeyDown(event);
     field.onKeyDown?.(event);
-    // They would place the cursor, and what is typed next would stand beside the figure.
-    if (event.key === 'ArrowUp' || event.key === 'ArrowDown') event.preventDefault();
     if (event.key !== 'Enter' || !onEnter) return;
     event.preventDefault();
     onEnter();

@@ -3,11 +3,11 @@ import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 
 /**
  * However somebody comes into a box for figures, its text is selected, so that the next number typed replaces it. That
- * holds for the first click after a key, too. The next click places the cursor. Enter ends a figure: what is typed after
- * it is another one, also where Enter doesn't lead to the next box.
+ * holds for the first click after a key, too. The next click places the cursor. Enter, Up and Down end a figure: what is
+ * typed after them is another one, also where they don't lead to the next box.
  */
 export function useSelectedOnEntry() {
-  const last = useRef<'click' | 'Enter'>(undefined);
+  const last = useRef<'click' | 'end'>(undefined);
   return {
     onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>): void => currentTarget.select(),
     onMouseDown: (event: MouseEvent<HTMLInputElement>): void => {
@@ -17,10 +17,15 @@ export function useSelectedOnEntry() {
       focusOn(event.currentTarget);
       last.current = 'click';
     },
-    onKeyDown: ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): void => {
+    onKeyDown: (event: KeyboardEvent<HTMLInputElement>): void => {
+      const { key, currentTarget } = event;
+      const isArrow = key === 'ArrowUp' || key === 'ArrowDown';
+      const isEnd = isArrow || key === 'Enter';
       // At once, so that it shows, and again at the next key: a figure that was put right has lost the selection.
-      if (key === 'Enter' || (last.current === 'Enter' && key.length === 1)) currentTarget.select();
-      last.current = key === 'Enter' ? key : undefined;
+      if (isEnd || (last.current === 'end' && key.length === 1)) currentTarget.select();
+      // The browser would place the cursor.
+      if (isArrow) event.preventDefault();
+      last.current = isEnd ? 'end' : undefined;
     },
     onBlur: (): void => void (last.current = undefined),
   };

@@ -102,17 +102,18 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
       })
       .join(' '),
   );
-  /** The arrow key up moves through the quantities of all items, and the one down from the last to the search box. */
-  const goToOtherQty = (event: KeyboardEvent<HTMLElement>): void => {
+  /** The arrow key up moves through the quantities of all items, or their prices, and the one down from the last to the search box. */
+  const goToOtherFigure = (event: KeyboardEvent<HTMLElement>): void => {
     const { key, target } = event;
     const isUp = key === 'ArrowUp';
-    if (!(isUp || key === 'ArrowDown') || !(target instanceof Element) || !target.matches(QTY)) return;
-    event.preventDefault();
+    if (!(isUp || key === 'ArrowDown') || !(target instanceof HTMLInputElement) || target.inputMode !== 'decimal')
+      return;
+    const sameBox = `input[aria-label="${target.getAttribute('aria-label')}"]`;
     const items = entry.getState().draft.rows.flatMap((row) => (row.itemId === null ? [] : [row.key]));
     const place = items.indexOf(focusedRow() ?? '');
-    if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), QTY);
+    if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), sameBox);
     const below = place < 0 ? undefined : items[place + 1];
-    if (below) focusIn(below, QTY);
+    if (below) focusIn(below, sameBox);
     else onRowDone();
   };
   const body = useRef<HTMLTableSectionElement>(null);
@@ -142,7 +143,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
             ))}
           </tr>
         </thead>
-        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherQty} onKeyUp={uncover}>
+        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherFigure} onKeyUp={uncover}>
           {rows.map((figures, place) => (
             <Row
               key={figures.row.key}

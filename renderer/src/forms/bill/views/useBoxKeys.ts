@@ -30,8 +30,11 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
         return focusRefused(target);
       }
       // The items stand above the money.
-      if (key === 'ArrowUp' && target.inputMode === 'decimal' && !target.closest('tbody'))
+      if (key === 'ArrowUp' && target.inputMode === 'decimal' && !target.closest('tbody')) {
+        event.preventDefault();
+        event.stopPropagation();
         return focusLastQty(entry.getState().draft);
+      }
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
       // An open list closes first.
       if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);

@@ -992,7 +992,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 2: it has nothing but a name, like the heading of a group',
     ],
     'products',
-    csvOf('Item,Unit,Price,Stock', '2026,,,', 'Diary,Pcs,450,12'),
+    csvOf('Item,Unit,Sale Price,Stock', '2026,,,', 'Diary,Pcs,450,12'),
   ],
   [
     'stock in two columns',
