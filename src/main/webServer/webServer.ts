@@ -148,6 +148,8 @@ export async function startWebServer({
     const { headers } = request;
     // A script can read neither this header nor the page that it comes with, nor name such a destination.
     if (headers['sec-fetch-dest'] === 'document') {
+      // The page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
+      response.setHeader('permissions-policy', 'unload=(self)');
       // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
       // tie only where one policy follows another, so each page comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
