@@ -1246,6 +1246,16 @@ it('takes tablets in stock for no packs because the prices are for a pack', () =
   ]);
 });
 
+it('offers the box of the prices for a stock', async () => {
+  await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
+  const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
+  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs': 'pack' })).toEqual([
+    '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
+    '“Gloves” is new. Sale Price 1000, Purchase Price 850, Stock 4 count in? / [Box] / Pcs',
+    'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
+  ]);
+});
+
 it('knows from “Strips per Box” what holds the strips', () => {
   const stock = csvOf('Medicine,Strips per Box,Box Qty,Box Cost,Strip Price', 'Disprin,60,2,600,12');
   const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price' };

@@ -423,6 +423,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         'Pcs',
         'Kg',
         'Dozen',
+        ...named.filter(isOfSeveral),
       ].map((one) => unitCalled(one)?.short ?? one);
       const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
