@@ -153,7 +153,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
     ['Tea bags', '777', null, 250, 0, expect.toSatisfy((stock) => !stock)],
   ]);
   // The next file has reasons of its own.
-  await chooseFile(writeList('next.csv', ['Name,Unit,Price', 'Salt,Pkt,x']));
+  await chooseFile(writeList('next.csv', ['Name,Unit,Sale Price', 'Salt,Pkt,x']));
   await office.getByText(/^Row 2: sale price 'x' is not a plain number/).waitFor();
   for (const name of ['Ghee', 'Oil', 'Tea bags']) {
     const [[id]] = shop.stored(`SELECT id FROM products WHERE name = '${name}'`) as [[number]];

@@ -169,7 +169,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 3: another row says something else about “Milk”. Give each its own name, or leave one out',
+      'Row 3: a row above has another price or figure for “Milk”, which counts. If this is something else, give it its own name',
       'Row 6: “Kurkure” in another row has 111 too. If several share it, choose no column for such codes',
     ],
     'products',
@@ -187,7 +187,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
-      'Row 3: another row says something else about “Augmentin”. Give each its own name, or leave one out',
+      'Row 3: a row above has another price or figure for “Augmentin”, which counts. If this is something else, give it its own name',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
@@ -266,7 +266,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Asif: owes Rs 70',
       'keep Asif: owes nothing · Phone: 0300',
       'keep Rana: owes nothing · Phone: 03001111111',
-      'Row 4: another row says something else about “Ali”. Give each its own name, or leave one out',
+      'Row 4: a row above has another price or figure for “Ali”, which counts. If this is something else, give it its own name',
       'Row 7: 2 in the books are called “Rana”. Add a column with their phone number',
     ],
     'parties',
@@ -1231,4 +1231,35 @@ it('takes over packets and strips of new medicines', () => {
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
     "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
   ]);
+});
+
+it('takes tablets in stock for no packs because the prices are for a pack', () => {
+  const stock = csvOf('Item Name,Pack Size,Pack Retail,Pack Cost,Qty in Hand', 'Nuberol,30,450,390,75');
+  const asked = '“Nuberol” has a stock of 75? / Pack / Pcs / Ctn / Box / Kg / g / Dozen';
+  expect(shownOf('products', stock)[0]).toBe(asked);
+  const answers = { 'counted in': 'Pcs' };
+  expect(shownOf('products', stock, answers).at(-1)).toBe(
+    'Row 2: “Nuberol” is counted in Pcs, and nothing says how many Pcs one Pack is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+  );
+  expect(shownOf('products', stock, answers, { secondSize: 'Pack Size' }).slice(1)).toEqual([
+    'create Nuberol: sells at Rs 15 a Pcs · costs Rs 13 · 75 in stock · 1 Pack = 30 Pcs',
+  ]);
+});
+
+it('offers the box of the prices for a stock', async () => {
+  await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
+  const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
+  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs': 'pack' })).toEqual([
+    '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
+    '“Gloves” is new. Sale Price 1000, Purchase Price 850, Stock 4 count in? / [Box] / Pcs',
+    'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
+  ]);
+});
+
+it('knows from “Strips per Box” what holds the strips', () => {
+  const stock = csvOf('Medicine,Strips per Box,Box Qty,Box Cost,Strip Price', 'Disprin,60,2,600,12');
+  const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price' };
+  expect(shownOf('products', stock, { rate: 'sale' }, columns).at(-1)).toBe(
+    'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 in stock · 1 Box = 60 Strip',
+  );
 });

@@ -303,11 +303,12 @@ const SIZES_AS_STORED: Question = {
   },
 };
 
-// Headings such as "Qty (Dozen)" and "Packet Price" say which unit they are for.
+// Headings such as "Qty (Dozen)", "Packet Price" and "Strips per Box" say which unit they are for.
 const UNITS_IN_HEADINGS: readonly Question[] = (
   [
     ['qty', 'unit', 'qty'],
     ['boxPrice', 'secondUnit', 'secondSize'],
+    ['secondSize', 'secondUnit', 'secondSize'],
     ...FIGURES.map(({ key }) => [key, inUnitKey(key), key] as const),
   ] as const
 ).map(([key, unit, figure]): Question => ({
@@ -413,14 +414,23 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const without = rows.filter(
         (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
       );
-      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []).filter(
-        (one) => !isOfSeveral(one),
-      );
-      const [first = '', ...others] = [...named.slice(0, 1), 'Pcs', 'Kg', 'Dozen'].map(
-        (one) => unitCalled(one)?.short ?? one,
-      );
+      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
+      // Beside the price of a pack, a medical store may have its stock in tablets.
+      const isClear = named.length === 0 || unitNamedBy(mapping.stock ?? '');
+      const stocked = isClear ? [] : without.filter((row) => figureIn(row.cells.stock));
+      const [first = '', ...others] = [
+        ...named.filter((one) => !isOfSeveral(one)).slice(0, 1),
+        'Pcs',
+        'Kg',
+        'Dozen',
+        ...named.filter(isOfSeveral),
+      ].map((one) => unitCalled(one)?.short ?? one);
       const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
+      if (stocked.length > 0) {
+        const text = `“${textIn(stocked, 'name')}” has a stock of ${textIn(stocked, 'stock')}`;
+        return [{ rows: without, text, answers }];
+      }
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: first }];
     },
@@ -432,7 +442,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
       const unclear = rows.filter((row) => {
         if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
-        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const [own, second] = unitsIn(row).flatMap((name) => (name ? { full: name, short: name } : []));
         return own && second && isBigger(own, second);
       });
       const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);

@@ -102,7 +102,7 @@ export function saidBy<Said extends object>(
         Object.entries(next).some(([key, one]) => key === field && one && one !== figure);
       if (Object.entries(said ?? {}).some(isOther))
         throw new Refusal(
-          `another row says something else about “${row.cells.name?.trim()}”. Give each its own name, or leave one out`,
+          `a row above has another price or figure for “${row.cells.name?.trim()}”, which counts. If this is something else, give it its own name`,
         );
       // Beside the stock in another row, the 0 of a batch that is sold says nothing.
       said = { ...next, ...Object.fromEntries(Object.entries(said ?? {}).filter(([, one]) => one)) };

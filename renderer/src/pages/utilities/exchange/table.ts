@@ -164,9 +164,12 @@ function clearness(heading: string, column: ImportColumn): number {
 
 const WORDS = /\p{Letter}+/gu;
 
-/** The unit that a heading names for its figures, as "Rate per Dozen" does. "Price / Piece" is any price, and "M.R.P." too. */
+/**
+ * The unit that a heading names for its figures, as "Rate per Dozen" and "Strips per Box" do. "Price / Piece" is any price,
+ * and "M.R.P." too.
+ */
 export const unitNamedBy = (heading: string): string | undefined =>
-  heading.match(WORDS)?.find((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
+  heading.match(WORDS)?.findLast((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
 
 /** What a heading says beside the unit of its figures. */
 const withoutUnit = (heading: string): string =>

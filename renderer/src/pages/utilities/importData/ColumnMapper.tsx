@@ -148,7 +148,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           </Caption>
         )}
       </Panel>
-      {/* What will be stored stays in sight while the questions beside it are answered. */}
+      {/* What will be stored stays in sight while answers beside it are changed. */}
       <Panel className={styles.outcome}>
         <Row wrap>
           <ReasonButton
@@ -178,20 +178,21 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
             <ProgressBar thickness="large" value={progress.done} max={progress.total} />
           </Field>
+        ) : missing ? undefined : open && !result ? (
+          // Rows that can mean two things would be shown as wrong.
+          <Caption>Answer the questions, and you see here what will be stored.</Caption>
         ) : (
-          !missing && (
-            <ImportPreview domain={domain} plan={plan}>
-              {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
-              {errors.length > 0 && (
-                <>
-                  <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
-                  <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
-                    {errors.join('\n')}
-                  </div>
-                </>
-              )}
-            </ImportPreview>
-          )
+          <ImportPreview domain={domain} plan={plan}>
+            {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
+            {errors.length > 0 && (
+              <>
+                <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
+                <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
+                  {errors.join('\n')}
+                </div>
+              </>
+            )}
+          </ImportPreview>
         )}
       </Panel>
     </div>
