@@ -216,7 +216,9 @@ export function registerAutoUpdateIpc(
     }),
     status: () => updates.getAutoUpdateStatus(),
     install: (_caller, force) => updates.installNowAndRestart(force ?? false),
-    reportActiveSale: (caller, active) => updates.reportActiveSale(caller.id, active),
+    // Its last words may be heard only after it has gone.
+    reportActiveSale: (caller, active) =>
+      updates.reportActiveSale(caller.id, active && bridge.callers().includes(caller)),
   });
   updates.onAutoUpdateStatusChanged((status) => bridge.push('autoUpdate:changed', status));
   updates.onInstalling((version) => bridge.push('autoUpdate:installing', { version }));

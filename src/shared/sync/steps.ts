@@ -12,8 +12,10 @@ export const SYNC_STEPS: SyncSteps = {
   feed: async (run) => (run.isOwnService ? undefined : runFeed(run)),
   push: async (run) => {
     if (!run.isOwnService) return runPush(run);
-    await shareBooks(run);
-    await sharePictures(run);
+    // Whoever was dismissed must not stay because of a record that can't be sent.
+    await shareBooks(run)
+      .then(() => sharePictures(run))
+      .catch((error: unknown) => run.failed('sharing the books', error));
     // Another till may have brought the staff to a new service already.
     await pullStaff(run);
     await runPush(run, STAFF_TASKS);

@@ -44,7 +44,7 @@ const line = record('row', {
   soldQty: aboveZero('quantity').optional(),
   soldUnit: optionalText('unit', LONGEST_NAME),
   batchNo: optionalText('batch number', LONGEST_NAME),
-  serialNo: optionalText('serial number'),
+  serialNo: optionalText('serial number', LONGEST_NAME),
   expDate: optionalText('expiry date', LONGEST_NAME),
   mfgDate: optionalText('manufacturing date', LONGEST_NAME),
   taxId: optionalText('tax', LONGEST_NAME),
