@@ -12,13 +12,12 @@ export const SYNC_STEPS: SyncSteps = {
   feed: async (run) => (run.isOwnService ? undefined : runFeed(run)),
   push: async (run) => {
     if (!run.isOwnService) return runPush(run);
-    // Whoever was dismissed must not stay because of a record that can't be sent.
-    await shareBooks(run)
-      .then(() => sharePictures(run))
-      .catch((error: unknown) => run.failed('sharing the books', error));
-    // Another till may have brought the staff to a new service already.
+    // Before the books, which may take long: whoever was dismissed must not get in again. Another till may have brought the
+    // staff to a new service already.
     await pullStaff(run);
     await runPush(run, STAFF_TASKS);
+    await shareBooks(run);
+    await sharePictures(run);
   },
   pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),
   countPending: async (exec) =>
