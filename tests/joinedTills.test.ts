@@ -97,7 +97,7 @@ it('a till that was used alone brings its books along, and says what differed', 
     await scan(till, '205');
     await till.getByLabel('Qty').first().fill('20');
     await till.keyboard.press('F2');
-    await till.getByText('Honey is out of stock.').waitFor();
+    await till.getByText(/^Only 18 .* in stock$/).waitFor();
   });
   await till.keyboard.press('Enter');
   await till.keyboard.press('F2');

@@ -110,7 +110,9 @@ interface PosOutOfStockDialogProps {
   left?: string | undefined;
 }
 
-export function PosOutOfStockDialog({ open, onOpenChange, itemName, left }: PosOutOfStockDialogProps) {
+export function PosOutOfStockDialog({ open, onOpenChange, itemName, left: leftAtFirst }: PosOutOfStockDialogProps) {
+  // A sync may bring more while this is read.
+  const [left] = useState(leftAtFirst);
   const close = (): void => onOpenChange(false);
   return (
     <Notice
