@@ -71,7 +71,7 @@ export { DeletableGrid, useTicks, type Ticks } from './lists/DeletableGrid';
 // Pages
 export { Page } from './page/Page';
 export { FAB_CLEARANCE, PhonePage } from './page/PhonePage';
-export { CodeNotLoaded, fetchAhead, onFirstUse } from './page/onFirstUse';
+export { CodeNotLoaded, onFirstUse } from './page/onFirstUse';
 export { PageActionHeader } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { SummaryListPage } from './page/SummaryListPage';

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { ensureInit } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
-import { fetchAhead } from '#kit';
+import { fetchAhead } from '#kit/page/onFirstUse';
 import { startAccount } from '#services/account';
 
 /** Until then the line belongs to what is shown first. */
