@@ -5,7 +5,7 @@ import { focusOn, onFirstUse, useResponsiveLayout, useToastsClearOf, windowFrom,
 import { BillBox } from '../bill/views/BillBox';
 import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
-import { CartTable, focusLastQty } from '../bill/views/CartTable';
+import { CartTable } from '../bill/views/CartTable';
 import { FaultNote } from '../bill/views/FaultNote';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { useBillLayout } from '../bill/views/layout';
@@ -109,11 +109,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
           </MessageBar>
         )}
         <fieldset className={styles.fields} disabled={lock !== null}>
-          <SearchRow
-            searchRef={searchRef}
-            mayAddItems={can('items', 'add')}
-            onGoToQty={() => focusLastQty(editor.getState().draft)}
-          />
+          <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} />
           <div className={mergeClasses(layout.regions, !hasRows && styles.payment)}>
             <PartyAndPayment
               partyRef={party}

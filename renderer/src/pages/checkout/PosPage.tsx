@@ -7,7 +7,7 @@ import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
-import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
+import { CartTable } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
@@ -126,11 +126,7 @@ function Till({
 
   return (
     <div ref={page} className={styles.page} {...boxKeys}>
-      <SearchRow
-        searchRef={searchRef}
-        mayAddItems={can('items', 'add')}
-        onGoToQty={() => focusLastQty(checkout.getState().draft)}
-      />
+      <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} />
       <div className={styles.regions}>
         <PartyAndPayment
           partyRef={party}

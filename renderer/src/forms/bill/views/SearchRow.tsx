@@ -10,6 +10,7 @@ import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
 import { figureMeanings, matchedItems, qtyProblem, whyLeftOut, wordsOf } from '../lookups';
 import { lastAddedRow } from '../rows';
+import { focusLastQty } from './CartTable';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, whichItem, type ItemOption } from './itemOptions';
@@ -49,12 +50,10 @@ const useStyles = makeStyles({
 interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
   mayAddItems: boolean;
-  /** Leads to the quantity of the item that was added last: at the arrow key up in the empty search box, or at Tab. */
-  onGoToQty: () => void;
 }
 
 /** The search box, with the bill's number and date. A payment has no search box. */
-export function SearchRow({ searchRef, mayAddItems, onGoToQty }: SearchBoxProps) {
+export function SearchRow({ searchRef, mayAddItems }: SearchBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const number = useBill(({ draft }) => draft.number);
@@ -72,7 +71,6 @@ export function SearchRow({ searchRef, mayAddItems, onGoToQty }: SearchBoxProps)
             <SearchBox
               searchRef={searchRef}
               mayAddItems={mayAddItems}
-              onGoToQty={onGoToQty}
               camera={<CameraButton onScan={entry.applyBarcode} />}
             />
           </div>
@@ -91,7 +89,7 @@ export function SearchRow({ searchRef, mayAddItems, onGoToQty }: SearchBoxProps)
   );
 }
 
-function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
+function SearchBox({ searchRef, mayAddItems, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
   const mark = useFaultMark('search');
@@ -141,12 +139,13 @@ function SearchBox({ searchRef, mayAddItems, onGoToQty, camera }: SearchBoxProps
     event.preventDefault();
     event.stopPropagation();
     if (next) focusOn(next);
-    else if (isToQty) onGoToQty();
+    else if (isToQty) focusLastQty(entry.getState().draft);
   };
 
   /** Tab takes the text as Enter does, and goes on in the item's row. */
   const goOnInRow = (): void => {
-    if (rowsBeforeTab.current && rowsBeforeTab.current !== entry.getState().draft.rows) onGoToQty();
+    if (rowsBeforeTab.current && rowsBeforeTab.current !== entry.getState().draft.rows)
+      focusLastQty(entry.getState().draft);
   };
 
   const hint = isSmart ? 'Scan or enter barcode / item name to add' : 'Scan or enter barcode to add item';
