@@ -50,6 +50,8 @@ const RESTORE = ['sync.edit'] as const;
 const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
 /** For the shop's logo and signature. The dialog shows the folders of the computer. */
 const LOGOS = ['grow.view', 'settings.edit'] as const;
+/** All pages that store pictures. Each picture makes every backup larger. */
+const PICTURES = ['items.add', 'items.edit', 'grow.view', 'settings.edit', 'utilities.edit'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 
@@ -71,7 +73,7 @@ export const CHANNELS = {
   'files:saveStoredImage': request<
     [base64: string, sourcePath: string, category: string],
     { fileName: StoredImageRef }
-  >('signedIn'),
+  >(PICTURES),
   'files:readStoredImageAsDataUrl': request<[reference: StoredImageRef], string | null>('signedIn'),
 
   'printing:listPrinters': request<[], RegistryPrinter[]>('signedIn'),

@@ -299,7 +299,7 @@ const BRIDGE: Outcome = {
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number
-    files: pick, pickImages
+    files: pick, pickImages, saveStoredImage
     printing: addPrinter, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
     secrets: set other, set tax
@@ -315,7 +315,7 @@ const BRIDGE: Outcome = {
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
-    files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
