@@ -191,6 +191,18 @@ it('takes a figure for typed, also one that stood there already', async () => {
   expect(await page.getByLabel('Received', { exact: true }).inputValue()).toBe('10');
 });
 
+it('takes a name that is typed in place of a figure for the next item', async () => {
+  await open();
+  await scanFirst('soap');
+  await press('F4', '5', '0', '0', 'Escape');
+  await type('tea');
+  await press('Enter');
+  await eventually(rows).toEqual(['1 Soap 10', '1 Tea 20']);
+  await press('ArrowUp', '2');
+  await type('kg');
+  expect(await page.getByLabel('Qty').nth(1).inputValue()).toBe('2kg');
+});
+
 it('gives a bill to no party that was not named or chosen, and keeps a list that shows', async () => {
   await open();
   const party = page.getByLabel('Party (by name)');

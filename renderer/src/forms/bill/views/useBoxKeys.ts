@@ -6,8 +6,8 @@ import { useBillEntry } from './useBill';
 
 /**
  * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and else leads to the search box.
- * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A text that is typed
- * on a button is for the search box: Enter would press the button, and the bill be stored without it.
+ * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A name that is typed
+ * on a button, or in place of a figure, is for the search box.
  */
 export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   const entry = useBillEntry();
@@ -19,7 +19,7 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
       // A dialog over the bill has boxes of its own.
       if (!(target instanceof Node) || !currentTarget.contains(target)) return;
-      if (isTextOnButton(event)) return writeAnew(search.current);
+      if (isForSearch(event)) return writeAnew(search.current);
       if (!isBox) return;
       // A figure with a star counts the next item wherever it is typed. The money stays as it was.
       if (key === '*' && target.matches('[data-takes-money]')) {
@@ -47,10 +47,13 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   };
 }
 
-/** A space presses the button, and a list of choices goes to the one that begins with the letter. */
-const isTextOnButton = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  target instanceof HTMLButtonElement &&
-  target.role !== 'combobox' &&
-  key.length === 1 &&
-  key !== ' ' &&
-  !(ctrlKey || altKey || metaKey);
+const isForSearch = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
+  if (key.length > 1 || ctrlKey || altKey || metaKey) return false;
+  // A space presses the button, and a list of choices goes to the one that begins with the letter.
+  if (target instanceof HTMLButtonElement) return target.role !== 'combobox' && key !== ' ';
+  return target instanceof HTMLInputElement && target.inputMode === 'decimal' && /\p{L}/u.test(key) && isMarked(target);
+};
+
+/** Whether the next key replaces all that the box holds. */
+const isMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement): boolean =>
+  selectionStart === 0 && selectionEnd === value.length;
