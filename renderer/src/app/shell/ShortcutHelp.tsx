@@ -77,6 +77,9 @@ export function ShortcutHelp({ open, onOpenChange }: DialogState) {
               {categories.includes('sale') && keyOf('sale.focusParty') && (
                 <Shortcut label="Payment Method" keys={`${keyOf('sale.focusParty')}, Tab, Tab`} />
               )}
+              {categories.includes('sale') && keyOf('sale.new') && (
+                <Shortcut label="Save a form that is open over the sale" keys={keyOf('sale.new')} />
+              )}
               {categories.includes('sale') && KEYS_IN_SALE.map((key) => <Shortcut key={key.label} {...key} />)}
             </dl>
           </section>
