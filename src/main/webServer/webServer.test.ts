@@ -115,6 +115,9 @@ describe('over HTTP', () => {
     busy.bridge.openShift('Amna');
     const opened = await startWebServer(busy);
     const address = opened.inviteBrowser();
+    const { pathname, search } = new URL(opened.inviteBrowser());
+    const atOtherPort = await fetch(opened.origin + pathname + search, { redirect: 'manual' });
+    expect([atOtherPort.status, atOtherPort.headers.getSetCookie()]).toEqual([302, []]);
     const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
     const load = async (headers: Record<string, string>): Promise<string> => {
       const { port, host } = new URL(address);

@@ -97,7 +97,7 @@ export async function startWebServer({
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
   const invite = (host: string, path: string): string =>
-    `http://${host}/enter?ticket=${invitations.issue(`${bridge.shift.name} ${path}`)}`;
+    `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
@@ -128,9 +128,9 @@ export async function startWebServer({
       .digest();
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
-    const [shift, path] = invitations.redeem(readQuery(request).get('ticket') ?? '')?.split(/ (.*)/) ?? [];
+    const [host, shift, path] = invitations.redeem(readQuery(request).get('ticket') ?? '')?.split(' ') ?? [];
     const key = keyFor(request);
-    if (path !== undefined && key) {
+    if (path !== undefined && key && host === request.headers.host) {
       // An older address is not for whoever has signed in since.
       if (request.headers.host === ownHost || shift === bridge.shift.name) mark(response);
       return showEntrance(response, key, path, colours());

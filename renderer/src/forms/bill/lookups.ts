@@ -64,25 +64,26 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const item = shortCodes === false ? undefined : findExactItemMatch(qty);
   const place = bill.rows.findIndex(({ key }) => key === bill.lastAddedKey);
   const last = bill.rows[place];
-  const row = last && { ...last, qty: String(withoutDust(num(qty) + (last.had ?? 0))) };
   const alike = bill.rows.filter((one) => one !== last && one.itemId === last?.itemId && one.unit === last.unit);
   const others = alike.reduce((sum, { qty: counted }) => sum + num(counted), 0);
+  const beside = bill.rows[place - 1]?.itemId === last?.itemId ? others : 0;
+  const had = last?.had ?? 0;
+  // Of an item that was there already, the figure may count all, or only what came last.
+  const isOfBoth = beside + had > 0 && num(qty) > beside + had;
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${listedName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
-  // Two rows of one item beside each other: the figure may be for both.
-  const isForBoth = others > 0 && bill.rows[place - 1]?.itemId === last?.itemId;
-  if (row && !quantityFirst)
-    for (const counted of isForBoth && num(row.qty) > others ? [others, 0] : [0])
+  if (last && !quantityFirst)
+    for (const count of [...(isOfBoth ? [num(qty) - beside] : []), num(qty) + had])
       meanings.push({
-        says: `${withoutDust(num(row.qty) - counted + others)} × ${row.item} in all`,
-        row: { ...row, qty: String(withoutDust(num(row.qty) - counted)) },
+        says: `${withoutDust(count + others)} × ${last.item} in all`,
+        row: { ...last, qty: String(withoutDust(count)) },
         kept: quantityFirst === undefined ? { quantityFirst: false, ...noCode } : noCode,
       });
   // On an empty bill it can't count anything else, which tells nothing of the shop's habit.
   if (quantityFirst !== false || bill.rows.every(({ itemId }) => itemId === null))
-    meanings.push({ says: ofNext, kept: row ? { quantityFirst: true, ...noCode } : noCode });
+    meanings.push({ says: ofNext, kept: last ? { quantityFirst: true, ...noCode } : noCode });
   return meanings;
 }
 

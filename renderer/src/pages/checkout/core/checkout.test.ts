@@ -422,6 +422,10 @@ describe('rows', () => {
     ['[tea], 3 [tea] → 3 of the next item, 2 [eggs]', '1 Box Tea 20, 3 Box Tea 20, 2 Piece Eggs 5'],
     ['[tea], [tea], [tea], 2 → 2 × Tea in all, eggs', '2 Box Tea 20, 1 Piece Eggs 5'],
     ['[tea], [eggs], [tea], 2 → 3 × Tea in all, [tea]', '3 Box Tea 20, 1 Piece Eggs 5, 1 Box Tea 20'],
+    [
+      'soap, 1 → 1 × Soap in all, [tea], [eggs], [tea], 3 → 3 × Tea in all',
+      '1 Piece Soap 10, 3 Box Tea 20, 1 Piece Eggs 5',
+    ],
     ['3* [tea], [tea], 5 → 5 × Tea in all, 5 → 8 × Tea in all', '3 Box Tea 20, 5 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea in all, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
     ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea in all, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
