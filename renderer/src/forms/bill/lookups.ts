@@ -69,13 +69,13 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const beside = bill.rows[place - 1]?.itemId === last?.itemId ? others : 0;
   const had = last?.had ?? 0;
   // Of an item that was there already, the figure may count all, or only what came last.
-  const isOfBoth = beside + had > 0 && num(qty) > beside + had;
+  const mayCountAll = beside + had > 0 && num(qty) > beside;
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${listedName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (last && !quantityFirst)
-    for (const count of [...(isOfBoth ? [num(qty) - beside] : []), num(qty) + had])
+    for (const count of [...(mayCountAll ? [num(qty) - beside] : []), num(qty) + had])
       meanings.push({
         says: `${withoutDust(count + others)} × ${last.item} in all`,
         row: { ...last, qty: String(withoutDust(count)) },
@@ -90,13 +90,18 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
 /** The same where the key for the money follows. A figure that can't be a quantity is money then, unless an item is called so. */
 export function meaningsBeforeMoney(text: string, bill: Rows): FigureMeaning[] {
   const received = typedFigure(text.trim());
-  const { moneyFirst } = getSettings().txnEntry;
   const counts = figureMeanings(text, bill);
-  const isMoney = received !== '' && received.length < SHORTEST_BARCODE && !figureProblem(received);
+  const isMoney = num(received) >= 1 && received.length < SHORTEST_BARCODE && !figureProblem(received);
+  // What holds for 500 doesn't hold for 1.5.
+  const isWhole = Number.isInteger(num(received));
+  const moneyFirst = isWhole ? getSettings().txnEntry.moneyFirst : undefined;
   if (!isMoney || moneyFirst === false || (counts.length === 0 && itemsNamed(text).length > 0)) return counts;
-  const money = { says: `Rs ${received} received`, received, kept: { moneyFirst: true } };
+  const money = { says: `Rs ${received} received`, received, kept: isWhole ? { moneyFirst: true } : undefined };
   if (moneyFirst) return [money];
-  return [money, ...counts.map((count) => ({ ...count, kept: { ...count.kept, moneyFirst: false } }))];
+  return [
+    money,
+    ...counts.map((count) => ({ ...count, kept: { ...count.kept, ...(isWhole && { moneyFirst: false }) } })),
+  ];
 }
 
 const SHORTEST_BARCODE = 8;

@@ -70,7 +70,7 @@ export interface CartRow extends EntryRow {
   serial: string;
   /** Whether a person typed the quantity. */
   qtyTyped?: boolean;
-  /** What the row counted before its item was scanned again, after others. A figure that is typed then is for what came. */
+  /** What the row counted before the last one came. A figure that is typed then may be for that one alone. */
   had?: number;
   exp: string;
   mfg: string;
@@ -193,8 +193,8 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A row in
- * which somebody has typed stays as it is: the next bag has another weight, and the next loaf may not be yesterday's.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A row
+ * whose quantity was typed stays as it is: the next bag has another weight.
  */
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
@@ -202,11 +202,18 @@ function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packin
     (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
   const last = holding.at(-1);
-  return last && hasTypedFigure(last) ? undefined : last;
+  return last?.qtyTyped || !Number.isInteger(Number(last?.qty)) ? undefined : last;
 }
 
-const hasTypedFigure = ({ qty, qtyTyped, priceEdited, discountPct }: CartRow): boolean =>
-  qtyTyped || priceEdited || says(discountPct) || !Number.isInteger(Number(qty));
+/** The price that somebody typed for an item holds for the whole bill, until they type another. */
+const agreedPrice = (
+  { rows }: Rows,
+  item: ItemRow,
+  packing: Packing,
+): Pick<CartRow, 'price' | 'priceEdited'> | undefined => {
+  const last = rows.findLast((row) => row.itemId === item.id && packingIn(row, item) === packing);
+  return last?.priceEdited ? { price: last.price, priceEdited: true } : undefined;
+};
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
 
@@ -257,7 +264,8 @@ export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packin
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   if (!target) return draft;
-  return withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty));
+  const fields = rowFieldsFor(item, packing, terms, target.qty);
+  return withAdded(roomy, target.key, { ...fields, ...agreedPrice(draft, item, packing) });
 }
 
 /**
@@ -271,7 +279,8 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
   const other = otherRowHolding(draft, key, item, terms);
   if (!other) {
     const batch = nextBatch(otherRows(draft, key), item, terms);
-    return withAdded(draft, key, { ...rowFieldsFor(item, 'unit', terms, row.qty), ...(batch && { batch }) });
+    const fields = { ...rowFieldsFor(item, 'unit', terms, row.qty), ...agreedPrice(draft, item, 'unit') };
+    return withAdded(draft, key, { ...fields, ...(batch && { batch }) });
   }
   return patchRow(withOneMore(draft, other), key, NO_ITEM);
 }
@@ -295,8 +304,8 @@ function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowT
 /** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
 
-const withOneMore = <Draft extends Rows>(draft: Draft, { key, qty, had }: CartRow): Draft =>
-  withAdded(draft, key, { qty: textOf(num(qty) + 1), had: draft.lastAddedKey === key ? had : num(qty) });
+const withOneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
+  withAdded(draft, key, { qty: textOf(num(qty) + 1), had: num(qty) });
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({

@@ -361,12 +361,15 @@ describe('rows', () => {
     vi.useRealTimers();
   });
 
-  it('leave a price that was agreed on to what it was agreed on for', async () => {
+  it('take a price that was agreed on for all of an item, also for what gets a row of its own', async () => {
     const till = await openTill();
-    till.checkout.applyBarcode('soap');
-    till.checkout.setRow(till.keyOf(SOAP), { price: '8' });
-    for (const code of ['soap', 'soap']) till.checkout.applyBarcode(code);
-    expect(till.rows()).toEqual(['1 Piece Soap 8', '2 Piece Soap 10']);
+    const { applyBarcode, setRow, getState } = till.checkout;
+    applyBarcode('soap');
+    setRow(till.keyOf(SOAP), { price: '8' });
+    applyBarcode('soap');
+    setRow(getState().draft.lastAddedKey ?? '', { qty: '3' });
+    applyBarcode('soap');
+    expect(till.rows()).toEqual(['3 Piece Soap 8', '1 Piece Soap 8']);
   });
 
   it('weigh each bag apart, and count them together for the wholesale price', async () => {
@@ -426,6 +429,7 @@ describe('rows', () => {
       'soap, 1 → 1 × Soap in all, [tea], [eggs], [tea], 3 → 3 × Tea in all',
       '1 Piece Soap 10, 3 Box Tea 20, 1 Piece Eggs 5',
     ],
+    ['[tea], [tea], 0.5 → 1.5 × Tea in all', '1.5 Box Tea 20'],
     ['3* [tea], [tea], 5 → 5 × Tea in all, 5 → 8 × Tea in all', '3 Box Tea 20, 5 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea in all, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
     ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea in all, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
@@ -451,6 +455,7 @@ describe('rows', () => {
     ['500 → Rs 500 received, 3', '1 Piece Soap 10, received 3'],
     ['3 → 3 × Soap in all, 4', '4 Piece Soap 10, received 40'],
     ['1000', '1 Piece Soap 10, received 1000'],
+    ['.5, 1.5 → 1.5 × Soap in all, 500 → Rs 500 received', '1.5 Piece Soap 10, received 500'],
     ['soap', '1 Piece Soap 10, received 10'],
   ])('ask once whether a figure before the key for the money is money: %s', async (texts, result) => {
     setSettings({ txnEntry: { quantityFirst: false } });
