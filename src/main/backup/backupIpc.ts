@@ -50,8 +50,10 @@ export function registerBackupIpc(
     return use(source);
   };
 
+  let making: ReturnType<Backups['createBackup']> | undefined;
   bridge.register('backup', {
-    create: () => backups.createBackup('manual'),
+    // Who asks while one is being made gets that one.
+    create: () => (making ??= backups.createBackup('manual').finally(() => (making = undefined))),
     list: backups.listBackups,
     findMissingCopy,
     delete: (_caller, id) => backups.deleteBackup(id),

@@ -31,7 +31,7 @@ const KEYS_IN_SALE = [
   { label: 'Next box', keys: 'Tab' },
   { label: 'From the search up to the quantities, and back down', keys: 'Up, Down' },
   { label: '5 of the next item, always', keys: '5*' },
-  { label: '5 of the next item, or of the marked one: the till asks once', keys: '5, Enter' },
+  { label: '5 of the next item, or of the marked one: the till asks', keys: '5, Enter' },
   { label: 'Take back what was typed in a box, or go to the search', keys: 'Esc' },
 ];
 

@@ -194,10 +194,12 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     takeBackTyped(): boolean {
       const { draft, search } = beforeTyping?.draft.id === state.draft.id ? beforeTyping : state;
       const isTyped = draft !== state.draft || search !== state.search;
+      // A slip in a name doesn't take back how many of it are wanted. Nobody wants half a name back that stood there before.
+      const isName = search !== state.search && state.search !== '';
       // Where nothing was typed, it is what waits: a quantity for the next item, a text that was left in the search box, and
       // a name that was refused.
-      const before = isTyped || state.lock ? draft : withoutWaitingQty(withoutRefusedParty(draft, state.fault));
-      // Nobody wants half a name back that was in the search box before.
+      const ofWaiting = (): Draft => withoutWaitingQty(withoutRefusedParty(draft, state.fault));
+      const before = isName ? state.draft : isTyped || state.lock ? draft : ofWaiting();
       const sought = search === state.search && isTyped ? search : '';
       beforeTyping = undefined;
       const isUndone = before !== state.draft || sought !== state.search;

@@ -205,15 +205,14 @@ function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packin
   return last?.qtyTyped || !Number.isInteger(Number(last?.qty)) ? undefined : last;
 }
 
-/** The price that somebody typed for an item holds for the whole bill, until they type another. */
-const agreedPrice = (
-  { rows }: Rows,
-  item: ItemRow,
-  packing: Packing,
-): Pick<CartRow, 'price' | 'priceEdited'> | undefined => {
-  const last = rows.findLast((row) => row.itemId === item.id && packingIn(row, item) === packing);
-  return last?.priceEdited ? { price: last.price, priceEdited: true } : undefined;
-};
+/** The price that somebody typed for an item's unit holds in each row that comes, until they type another. */
+function atAgreedPrice({ rows }: Rows, key: string, fields: Partial<CartRow>): Partial<CartRow> {
+  const { itemId, unitId, boxPack } = fields;
+  const last = rows.findLast(
+    (row) => row.key !== key && row.itemId === itemId && row.unitId === unitId && row.boxPack === boxPack,
+  );
+  return last?.priceEdited ? { ...fields, price: last.price, priceEdited: true } : fields;
+}
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
 
@@ -264,8 +263,7 @@ export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packin
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   if (!target) return draft;
-  const fields = rowFieldsFor(item, packing, terms, target.qty);
-  return withAdded(roomy, target.key, { ...fields, ...agreedPrice(draft, item, packing) });
+  return withAdded(roomy, target.key, atAgreedPrice(draft, target.key, rowFieldsFor(item, packing, terms, target.qty)));
 }
 
 /**
@@ -279,7 +277,7 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
   const other = otherRowHolding(draft, key, item, terms);
   if (!other) {
     const batch = nextBatch(otherRows(draft, key), item, terms);
-    const fields = { ...rowFieldsFor(item, 'unit', terms, row.qty), ...agreedPrice(draft, item, 'unit') };
+    const fields = atAgreedPrice(draft, key, rowFieldsFor(item, 'unit', terms, row.qty));
     return withAdded(draft, key, { ...fields, ...(batch && { batch }) });
   }
   return patchRow(withOneMore(draft, other), key, NO_ITEM);
@@ -377,7 +375,7 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  const fields = inUnit(item, unit, terms);
+  const fields = atAgreedPrice(draft, key, { itemId: item.id, ...inUnit(item, unit, terms) });
   return patchRow(draft, key, { ...fields, storedLine: undefined });
 }
 

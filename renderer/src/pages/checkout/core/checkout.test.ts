@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, getItemById, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
-import { SALE_INVOICE, getItemUnits } from '#forms/bill';
+import { BOX_UNIT_ID, SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { LOW_STOCK_THRESHOLD } from '#shared/rules/stock';
@@ -163,6 +163,18 @@ describe('scanning', () => {
     await Promise.resolve();
     till.checkout.applyBarcode('soap');
     expect(till.rows()).toEqual(['1 Piece Soap 10']);
+  });
+
+  it('lets Escape take back a slip in a name, and only then how many are wanted', async () => {
+    const { checkout, rows } = await openTill();
+    const typeAll = (...texts: string[]) => texts.forEach(checkout.setSearch);
+    for (const escapes of [1, 2]) {
+      checkout.enterBox();
+      typeAll('6', '6*', 'so', 'sop');
+      for (let times = 0; times < escapes; times++) checkout.takeBackTyped();
+      checkout.applyBarcode('soap');
+    }
+    expect(rows()).toEqual(['6 Piece Soap 10', '1 Piece Soap 10']);
   });
 
   it('lets Escape take back what was refused, and put back who stood there before', async () => {
@@ -361,15 +373,20 @@ describe('rows', () => {
     vi.useRealTimers();
   });
 
-  it('take a price that was agreed on for all of an item, also for what gets a row of its own', async () => {
-    const till = await openTill();
-    const { applyBarcode, setRow, getState } = till.checkout;
+  it('take a price that was agreed on for all of an item that come in the same unit', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+    const { applyBarcode, setRow, setRowUnit, getState } = till.checkout;
+    const last = (): string => getState().draft.lastAddedKey ?? '';
     applyBarcode('soap');
-    setRow(till.keyOf(SOAP), { price: '8' });
+    setRow(last(), { price: '8' });
     applyBarcode('soap');
-    setRow(getState().draft.lastAddedKey ?? '', { qty: '3' });
+    setRow(last(), { qty: '3' });
+    applyBarcode('BOXSOAP');
+    setRow(last(), { price: '90', qty: '2' });
     applyBarcode('soap');
-    expect(till.rows()).toEqual(['3 Piece Soap 8', '1 Piece Soap 8']);
+    expect(till.rows()).toEqual(['3 Piece Soap 8', '2 Box Soap 90', '1 Piece Soap 8']);
+    setRowUnit(last(), { id: BOX_UNIT_ID });
+    expect(till.rows().at(-1)).toBe('1 Box Soap 90');
   });
 
   it('weigh each bag apart, and count them together for the wholesale price', async () => {

@@ -242,7 +242,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       else if (hasItems(draft) && draft.id !== postedId) {
         cancelled = { draft, at };
         const body = `${keyOf('sale.void') || 'Cancel'} once more brings it back, until the next sale is saved`;
-        services.notify({ title: 'Sale cancelled', body, until: store.until((now) => hasItems(now.draft)) });
+        services.notify({
+          title: 'Sale cancelled',
+          body,
+          intent: 'warning',
+          until: store.until((now) => hasItems(now.draft)),
+        });
       }
       operations.setSearch('');
       services.focusSearch();
