@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Badge, Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
-import { CheckmarkCircleRegular, CheckmarkRegular, CloudArrowUpRegular } from '@fluentui/react-icons';
+import { CheckmarkCircleRegular, CloudArrowUpRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { setDrive, useSettings } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
 import { ConfirmDialog, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, CardHead, Panel, Row } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import { BackupPage } from './BackupPage';
 
@@ -37,31 +37,21 @@ const useStyles = makeStyles({
 
 /** The connection to the shop's Google Drive. */
 export function BackupDrive() {
-  const styles = useStyles();
   const { connected, accountEmail } = useSettings().drive;
   const [connectFailure, setConnectFailure] = useState<string>();
   const [backupFailure, setBackupFailure] = useState<string>();
   return (
-    <BackupPage
-      side={
-        <LinesCard
-          title="Why back up to Drive"
-          lines={DRIVE_BENEFITS}
-          icon={<CheckmarkRegular />}
-          iconColor={TONES.green}
-        />
-      }
-    >
+    <BackupPage side={<LinesCard title="Why back up to Drive" lines={DRIVE_BENEFITS} />}>
       {connectFailure && <AlertTip intent="warning" title="Couldn't connect" detail={connectFailure} />}
       {backupFailure && <AlertTip intent="warning" title="Backup failed" detail={backupFailure} />}
       <EditGate module="sync">
         <Panel>
-          <Row wrap>
-            <IconTile icon={<CloudArrowUpRegular />} color="brand" />
-            <div className={styles.texts}>
-              <Title>{(connected && accountEmail) || 'Google Drive'}</Title>
-              <Caption>{connected ? 'Account connected' : 'Connect your account to back up to Drive.'}</Caption>
-            </div>
+          <CardHead
+            icon={<CloudArrowUpRegular />}
+            color="brand"
+            title={(connected && accountEmail) || 'Google Drive'}
+            text={connected ? 'Account connected' : 'Connect your account to back up to Drive.'}
+          >
             {connected ? (
               <Badge appearance="tint" color="success" icon={<CheckmarkCircleRegular />}>
                 Connected
@@ -71,7 +61,7 @@ export function BackupDrive() {
                 Connect Account
               </Button>
             )}
-          </Row>
+          </CardHead>
           {connected && <Connection onBackup={() => setBackupFailure(whyNotToDrive())} />}
         </Panel>
       </EditGate>
