@@ -100,10 +100,7 @@ const reportThatStays = (doc: StoredDoc): string =>
     ? ` The tax authority keeps it as ${doc.taxAuthorityInvoiceNo}, because deletions aren't reported.`
     : '';
 
-/**
- * Answers whether the question can close. While it was open, another window may have edited or deleted the document,
- * and then there is nothing to delete.
- */
+/** Answers whether the question can close. Another window may have edited or deleted the document meanwhile. */
 async function deleteAsAsked(doc: StoredDoc, { onDeleted }: DocumentMenu): Promise<boolean> {
   if (!isStillStored(doc)) {
     const body = `${doc.ref} has been changed or deleted in the meantime. Look at the list again.`;

@@ -16,10 +16,7 @@ const DRIVE_BENEFITS = [
   'Restore to any device just by signing in to the same account',
 ];
 
-/**
- * Uploads to Google Drive aren't built yet. The page says so, because an owner must not rely on a backup that doesn't
- * exist.
- */
+/** Uploads to Google Drive aren't built yet. An owner must not rely on a backup that doesn't exist. */
 const whyNotToDrive = (): string =>
   isDesktopBuild()
     ? "Google Drive backup isn't available in this build yet. Use Backup To Computer."
@@ -69,10 +66,7 @@ export function BackupDrive() {
   );
 }
 
-/**
- * The settings of a connected account. No account can be connected in this build, but stored settings of another build
- * may hold one.
- */
+/** The settings of a connected account. Only stored settings of another build may hold one. */
 function Connection({ onBackup }: { onBackup: () => void }) {
   const styles = useStyles();
   const { auto, lastBackupAt } = useSettings().drive;

@@ -8,10 +8,7 @@ import { OtpVerifyPage } from './OtpVerifyPage';
 import { RegisterPage } from './RegisterPage';
 import type { HandOver, OnNavigate, ScreenKey } from './screens';
 
-/**
- * All screens before the sign-in. The caller stops showing them once the sign-in context says that the user is signed
- * in.
- */
+/** All screens before the sign-in. The caller takes them away once somebody is signed in. */
 export function AuthFlow() {
   const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
     screen: initialScreen(),

@@ -70,10 +70,7 @@ export async function init(): Promise<() => void> {
   };
 }
 
-/**
- * Runs the shortcut of a key press, unless something else has handled the key, such as a field that records a new
- * combination.
- */
+/** Runs the shortcut of a key press, unless a field that records keys, or something else, has handled it. */
 function handleKey(event: KeyboardEvent): void {
   // A browser that fills in a field by itself reports a key press without a key.
   if (!event.key || event.defaultPrevented || isTyping(event)) return;

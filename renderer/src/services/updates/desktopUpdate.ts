@@ -40,10 +40,7 @@ let downloadingFor: string | null = null;
 let installingFor: string | null = null;
 let following: (() => void) | undefined;
 
-/**
- * The state of updates in this window. An update is downloaded and installed when its release is forced or the user has
- * asked for it.
- */
+/** The state of updates in this window. One is installed if its release is forced or the user has asked for it. */
 export const getDesktopUpdate = (): DesktopUpdateState => state;
 
 export const useDesktopUpdate = (): DesktopUpdateState => useSyncExternalStore(listeners.add, getDesktopUpdate);
