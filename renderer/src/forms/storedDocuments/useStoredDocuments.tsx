@@ -90,7 +90,7 @@ function dialogOf(subject: Subject, frame: DialogState): ReactElement {
       const remove = () => deleteAsAsked(doc, menu);
       const { title, message } = menu.deleteQuestion;
       const question = { title, message: `${message}${reportThatStays(doc)}` };
-      return <ConfirmDialog {...frame} {...question} icon="trash" confirmLabel="Delete" onConfirm={remove} />;
+      return <ConfirmDialog {...frame} {...question} icon="trash" onConfirm={remove} />;
     }
   }
 }

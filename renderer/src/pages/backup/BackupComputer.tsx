@@ -161,7 +161,6 @@ function RecentBackups({ list, reload }: Backups) {
         icon="trash"
         title="Delete this backup?"
         message={deletionOf(deleting.target)}
-        confirmLabel="Delete"
         onConfirm={() => deleting.target && remove(deleting.target)}
       />
     </Panel>

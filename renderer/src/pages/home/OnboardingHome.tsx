@@ -146,7 +146,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
         >
           <Panel>
             <Row>
-              <ProgressRing percent={percent} size={84} stroke={8} />
+              <ProgressRing percent={percent} />
               <div>
                 <Title>{t('Setup Progress')}</Title>
                 <div>

@@ -28,13 +28,7 @@ export function AuthFlow() {
 
   switch (screen) {
     case 'register':
-      return (
-        <RegisterPage
-          onNavigate={navigate}
-          initialData={params.googleData}
-          googleIdToken={params.googleData?.idToken}
-        />
-      );
+      return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;
     case 'verify-otp':
       return <OtpVerifyPage onNavigate={navigate} params={params} />;
     case 'forgot-password':
