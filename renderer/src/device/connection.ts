@@ -126,10 +126,7 @@ async function leaveIfNotLetIn(): Promise<void> {
   if (answer?.status === 403) location.replace(PAGE_KEY.outsidePath);
 }
 
-/**
- * Calls back when the host was restarted while this page was open. Whatever the page has read from it must be read
- * again.
- */
+/** Calls back when the host was restarted while this page was open: whatever came from it must be read again. */
 export const onHostRestarted = (listener: () => void): (() => void) =>
   connection?.onHostRestarted(listener) ?? (() => undefined);
 

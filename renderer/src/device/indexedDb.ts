@@ -21,10 +21,7 @@ export function openStore(name: string, ...stores: string[]): Promise<IDBDatabas
   return settled(request);
 }
 
-/**
- * Opens an IndexedDB database on first use and keeps the connection. If that failed or the connection was closed, the
- * next use opens it again.
- */
+/** Opens an IndexedDB database on first use, and once more if that failed or the connection was closed. */
 export function keepOpen(name: string, ...stores: string[]): () => Promise<IDBDatabase> {
   let opened: Promise<IDBDatabase> | undefined;
   const forget = (): void => void (opened = undefined);

@@ -28,10 +28,7 @@ export function tidyAddress(): void {
 export let namePage: (id: string) => void;
 const page = new Promise<string>((named) => (namePage = named));
 
-/**
- * Whether the program that answers is the host, and not one that took its port while it was closed. The key isn't sent:
- * the host shows that it has the same.
- */
+/** Whether the host answers, not a program that took its port. The key isn't sent: the host shows that it has it. */
 export async function isHostThere(): Promise<boolean> {
   const question = crypto.randomUUID();
   const encoder = new TextEncoder();
@@ -50,10 +47,7 @@ export function holdCalls(isLost: boolean): void {
   isHostLost = isLost;
 }
 
-/**
- * `fetch` with the key, which the host demands for its own paths, such as `CLOUD_PATH`. Other addresses don't
- * get the key.
- */
+/** `fetch` with the key that the host demands for its own paths, such as `CLOUD_PATH`. Others don't get it. */
 export async function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
   if (!key || new URL(address, location.href).origin !== location.origin) return fetch(address, init);
   if (isHostLost) throw new Error('The connection to TAVO is lost.');
@@ -63,10 +57,7 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
   return fetch(address, { ...init, headers });
 }
 
-/**
- * Clears what the screens have stored in this browser, except the `kept` names. The host's key stays too: without it
- * the next reload would be refused.
- */
+/** Clears what the screens have stored here, but for `kept` and the host's key, which the next reload needs. */
 export function clearPageStorage(kept: readonly string[] = []): void {
   inStorage((storage) => {
     const spared = kept.map((name) => [name, storage.getItem(name)] as const);

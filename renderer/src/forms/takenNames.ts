@@ -25,10 +25,7 @@ export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: numbe
   return isTaken ? `${kind === 'account' ? 'An' : 'A'} ${kind} with this name already exists` : undefined;
 }
 
-/**
- * Asks before an item or a party gets the name of another: two customers may both be called Ali, but mostly one was
- * overlooked.
- */
+/** Asks before an item or party gets the name of another: two may be called Ali, but mostly one was overlooked. */
 export function secondOfName(kind: 'item' | 'party', typed: string, ownId?: number): string | undefined {
   const known = (kind === 'item' ? getItemsByName : getPartiesByName)(typed).find(({ id }) => id !== ownId);
   if (!known) return undefined;

@@ -118,7 +118,6 @@ export function LongSaleList() {
         icon="trash"
         title={`Delete ${deleted?.ref}?`}
         message="Its stock and its payment are taken back."
-        confirmLabel="Delete"
         onConfirm={() => deleted && removeSale(deleted)}
       />
     </Page>

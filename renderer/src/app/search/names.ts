@@ -11,10 +11,7 @@ export interface Naming {
   itemId?: number | null;
 }
 
-/**
- * The same for many records, one array for each field. In a large shop this is read several times as fast as the
- * records themselves.
- */
+/** The same for many records, one array for each field: quicker to read than the records themselves. */
 export interface Namings {
   partyIds: Uint32Array;
   partyNames: Uint32Array;

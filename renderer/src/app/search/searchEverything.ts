@@ -65,10 +65,7 @@ const otherWordsFor = ({ navKey, label }: SearchHit): string =>
 /** With shorter words nearly every page would be found by its other words. */
 const TELLING = /[\p{L}\p{M}\p{N}]{3}/u;
 
-/**
- * Makes a function that tells how well a name matches a query. Words in another order, or other words for it, count as
- * if they stood inside it.
- */
+/** Scores names for a query. Words in another order, or other words for it, count as if they stood inside it. */
 function scorerFor(query: string) {
   const hasWords = TELLING.test(query) ? wordFinderFor(query) : () => false;
   return (name: string, otherWords = ''): number =>

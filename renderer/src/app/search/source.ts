@@ -31,10 +31,7 @@ interface Source<Row extends object> {
   /** Sorted by ascending key. */
   rows: () => readonly Row[];
   keyOf: (row: Row) => number;
-  /**
-   * The texts by which a record is found. `less` is taken off the score of a match in that text. The record's label
-   * begins with the first text.
-   */
+  /** The texts that find a record; the first begins its label. `less` is taken off the score of a match. */
   texts: readonly (readonly [text: (row: Row) => string, less: number])[];
   /** What to look for when this is typed, if its texts are written otherwise. */
   sought?: (query: string) => string;

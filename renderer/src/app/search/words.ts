@@ -3,10 +3,7 @@ import { comparable } from '#basics/comparable';
 /** They say what somebody wants to do with a thing, or nothing: "add customer", "change the language". */
 const BESIDE_THE_POINT = new Set('add new create make change edit a an the my settings'.split(' '));
 
-/**
- * Makes a function that tells whether each word of a query begins some word of a text, in any order. Its plain form
- * counts too: "sale" for "sales".
- */
+/** Makes a test for texts: each word of a query, or its plain form, has to begin some word there. */
 export function wordFinderFor(query: string): (text: string) => boolean {
   // "inv-" begins a number, and no word.
   const typed = comparable(query).match(/[\p{L}\p{M}\p{N}-]+/gu) ?? [];

@@ -125,10 +125,7 @@ const isShortcut = (event: KeyboardEvent): boolean =>
  */
 const isIdle = ({ id = '' }: MenuEntry): boolean => currentBindings().some((one) => one.id === id) && !isHandled(id);
 
-/**
- * Calls back when Alt is pressed and released without another key, or on F10 unless that is one of the user's
- * shortcuts.
- */
+/** Runs `open` when Alt is pressed and released alone, or on F10 unless that is a shortcut of the user's. */
 function onMenuKey(open: () => void): () => void {
   let altAlone = false;
   const down = (event: KeyboardEvent): void => {

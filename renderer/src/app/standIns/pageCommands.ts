@@ -45,10 +45,7 @@ const HELD_KEYS = [
   'CmdOrCtrl+S',
 ];
 
-/**
- * Keeps the browser from what harms the till: by keys, unless they are one of the user's shortcuts, and by its menu, which
- * saves the page, too.
- */
+/** Keeps the browser's own keys and menu from harming the till. The user's shortcuts stay. */
 export function keepBrowserOut(isShortcut: (event: KeyboardEvent) => boolean): () => void {
   const mayReload = import.meta.env.DEV || !isOwnWindow();
   // Reloading a window of the program by mistake would lose the cart.

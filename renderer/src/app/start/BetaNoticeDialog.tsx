@@ -90,10 +90,7 @@ const useStyles = makeStyles({
   },
 });
 
-/**
- * Welcomes the user once per window until they choose not to see it again. `onOver` is called when it was closed or
- * isn't shown at all.
- */
+/** Welcomes the user once per window, until they want no more of it. `onOver` is also called if it isn't shown. */
 export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
   const styles = useStyles();
   const [open, setOpen] = useState(false);

@@ -1,9 +1,6 @@
 import { tokens } from '@fluentui/react-components';
 
-/**
- * The style of the layers that cover a whole window. They are placed by their four edges, without a width or height, so
- * that no gap shows on a scaled display.
- */
+/** Covers a whole window by its four edges: with a width or height, a gap would show on a scaled display. */
 export const BACKDROP = {
   position: 'fixed',
   top: 0,

@@ -35,10 +35,7 @@ export function openInMainWindow(key: NavKey): void {
   channel.postMessage({ open: key, request: crypto.randomUUID() } satisfies Message);
 }
 
-/**
- * In the main window, opens the pages that checkout windows ask for. It refuses while that would lose what
- * was typed into a dialog or a page.
- */
+/** Opens the pages that checkout windows ask for, unless what was typed into a dialog or a page would be lost. */
 export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
   const open = useEffectEvent(navigate);
   useEffect(() => {

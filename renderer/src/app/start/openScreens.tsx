@@ -7,10 +7,7 @@ import { startAccount } from '#services/account';
 /** Until then the line belongs to what is shown first. */
 const SHOWN_AFTER_MS = 5000;
 
-/**
- * Draws the first screen. It waits for the session and the settings, because otherwise the sign-in or the default
- * colours would flash up first.
- */
+/** Draws the first screen once the session and the settings are there. Otherwise the sign-in would flash up. */
 export async function openScreens(): Promise<void> {
   const [{ App }] = await Promise.all([import('./App'), startAccount(), ensureInit()]);
   const root = document.getElementById('root');

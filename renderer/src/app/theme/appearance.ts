@@ -3,10 +3,7 @@ import { DEFAULT_LANGUAGE, isRtl } from '#data/translations/languages';
 import { FONT_SCALE_BY_KEY, getDarkThemeFor, getLightThemeFor } from '#kit/theme/accents';
 import type { AppearanceSettings } from '#shared/settings/settings';
 
-/**
- * How much the font sizes of Fluent UI's theme grow with the text size. The page's root font size has factors of its
- * own.
- */
+/** How much Fluent UI's font sizes grow with the text size. The page's root font size has factors of its own. */
 const TEXT_PX_FACTOR: ReadonlyMap<string, number> = new Map([
   ['sm', 0.88],
   ['md', 1],

@@ -6,10 +6,7 @@ import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { takeOut, type Follower } from './lists';
 import { EXPENSE_TXNS, followExpenses, followLedger } from './mirror';
 
-/**
- * The days whose local midnight lies from `from` to `to`, both included, as `parseDmy` or `Date.getTime` count time. An
- * end that is left out is open.
- */
+/** The days whose local midnight lies from `from` to `to`, both included. An end that is left out is open. */
 export interface DaySpan {
   from?: number;
   to?: number;

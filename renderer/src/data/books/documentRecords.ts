@@ -5,10 +5,7 @@ import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
 import { firstSourceOf, followLedger } from './mirror';
 import { SortedRows } from './sortedRows';
 
-/**
- * The documents of a kind by their dates and numbers, oldest first, in a list of the caller's own. An unchanged one keeps
- * its record.
- */
+/** A kind's documents, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
 export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => recordsByKind().of(docKey).slice();
 
 export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListRecord(txn);

@@ -1,5 +1,6 @@
 import {
   type StoredDoc,
+  isLedgerDoc,
   LEDGER_DOC_KEYS,
   NON_LEDGER_DOC_KEYS,
   type DocKey,
@@ -12,7 +13,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
-import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, getTxnsByRef } from './mirror';
+import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, getTxnBySource, getTxnsByRef } from './mirror';
 import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
@@ -25,6 +26,10 @@ const unpaidSales = followLedger(() =>
 
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => getTxnsByRef(ref)[0];
+
+/** The document as it is in the books now. An edit stores a ledger document as a new one, so there is none after that. */
+export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
+  isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
 
 /** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
 export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);

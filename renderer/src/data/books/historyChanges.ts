@@ -21,10 +21,7 @@ export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryCh
   });
 }
 
-/**
- * The changes that the lists of the history in the mirror need after a change of the books. A new account gets a list,
- * one that is gone loses it.
- */
+/** What changes in the mirror's lists of the history. A new account gets a list, one that is gone loses it. */
 export function changesToMirror(
   { keys, records }: HistoryChange,
   master: MasterChanges,

@@ -26,10 +26,7 @@ export interface MirrorList<Row> {
   byId(id: Id): Row | undefined;
   replace(next: readonly Row[] | undefined): void;
   merge(change: ListDelta<Row> | undefined): ListChange<Row>;
-  /**
-   * Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at
-   * once, not kept.
-   */
+  /** Makes a way to find rows by keys. It answers them by ascending id, in a list to be read at once, not kept. */
   findBy<Key>(keysOf: (row: Row) => readonly Key[]): (key: Key) => readonly Row[];
   /** Makes a way to get a follower. It is given all rows when it is first asked for, and after that only the changes. */
   follow<Kept extends Follower<Row>>(create: () => Kept): () => Kept;
@@ -152,10 +149,7 @@ export function mirrorGroups<D extends ErpDomain>(domain: D): MirrorGroups<RowOf
   };
 }
 
-/**
- * Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map slows
- * down.
- */
+/** Each row at the place of its id. Ids count up from 1, and a map slows down as it grows. */
 function slotsById<Row extends Stored>(): Follower<Row> & { rows: (Row | undefined)[] } {
   const rows: (Row | undefined)[] = [];
   return { rows, add: (row) => void (rows[row.id] = row), remove: ({ id }) => void (rows[id] = undefined) };

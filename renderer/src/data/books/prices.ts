@@ -43,10 +43,7 @@ export const getItemPack = (item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 
 export const isBoxLikeUnit = (item: Item, unitId: Id): boolean =>
   !!item && !!unitId && unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
 
-/**
- * What a unit that holds `size` base units costs everybody: what is in it, unless somebody typed a price for the whole
- * pack.
- */
+/** What a pack of `size` base units costs everybody: what is in it, unless somebody typed a price for it. */
 export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
   const isPack = size !== 1 && withoutDust(size) === withoutDust(packOf(item));
   const ofWhole = isPack && (field === 'salePrice' ? item.boxPrice : item.packCost);

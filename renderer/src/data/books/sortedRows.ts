@@ -1,9 +1,6 @@
 import { firstIndex } from '#basics/firstIndex';
 
-/**
- * Rows in an order of their own. They are sorted when they are read first: that is quicker than finding a place for each
- * row of a load.
- */
+/** Rows in an order of their own. They are sorted when first read: quicker than placing each row of a load. */
 export class SortedRows<Row> {
   private readonly rows: Row[] = [];
   private isSorted = false;

@@ -20,10 +20,7 @@ let revision = 0;
 let ready = false;
 let firstLoad: Promise<void> | undefined;
 
-/**
- * Loads the master data, once for each page: all that the checkout needs to open. It never fails: the user is told,
- * and the page opens on what there is.
- */
+/** Loads the master data, once for each page. If that fails, the user is told, and the page opens all the same. */
 export const ensureHydrated = (): Promise<void> => (firstLoad ??= load());
 
 /** Whether the first load is over. */

@@ -10,10 +10,7 @@ import { isAutoRoundOffOn } from './money';
 import { namesVersion } from './namesVersion';
 import { subscribe as followBooks, versionOf, wholeVersion } from './versions';
 
-/**
- * Further sources that a view may follow, beside the domains of the books. Each answers another value once it has
- * changed.
- */
+/** What a view may follow beside the domains of the books. Each answers another value once it has changed. */
 const BESIDE_DOMAINS = {
   /** Which parties there are, and what they are called. Every sale on credit changes a balance, but no name. */
   partyNames: namesVersion('parties', PARTIES),

@@ -18,10 +18,7 @@ const LIFETIME_MS = 5000;
 let pending: (NavIntent & { at: number }) | undefined;
 const openPages = new Listeners();
 
-/**
- * Sets the intent for the page that the caller is about to open, or that is open already. Called without one, it
- * removes the waiting intent.
- */
+/** Sets the intent for the page that opens next, or is open already. Without one, it removes what is waiting. */
 export function setNavIntent(intent?: NavIntent): void {
   pending = intent && { ...intent, at: Date.now() };
   openPages.tell();

@@ -66,10 +66,7 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence, 
   /** Loads the stored document on the first call. Subscribing does it too. */
   const ensureInit = (): Promise<void> => (loading ??= load());
 
-  /**
-   * As `setSettings`, for a form that reports "saved": resolves when the change is stored, and rejects with the reason if
-   * it can't be.
-   */
+  /** As `setSettings`, for a form that says "saved": it resolves once the change is stored, and rejects if not. */
   const saveSettings = async (patch: ScreenPatch): Promise<void> => {
     await change(
       (document) => mergeIn(document, patch),
@@ -101,10 +98,7 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence, 
   };
 }
 
-/**
- * The host sends a new document each time. Groups that are equal keep their identity, so that views of them aren't
- * drawn again.
- */
+/** Groups that are equal keep their identity, so that their views aren't drawn again at each new document. */
 function keepingUnchanged(before: ScreenSettings, next: ScreenSettings): ScreenSettings {
   const groups = new Map<string, unknown>(Object.entries(before));
   const same = Object.entries(next)

@@ -28,10 +28,7 @@ export const ITEM_SETTING_CHECKS = {
   field3: 'it_customField3',
 } as const satisfies Record<string, CheckKey>;
 
-/**
- * Item switches that "Invoice Settings" shows too. They are stored in `txnEntry`, so that both places turn the same
- * switch.
- */
+/** Switches that "Invoice Settings" shows too. They are stored in `txnEntry`, so that both turn the same one. */
 const ON_INVOICES = {
   lowStockDialog: 'showLowStockDialog',
   itemTax: 'itemWiseTax',
@@ -60,10 +57,7 @@ export function useItemSettings(): ItemSettings {
   return useMemo(() => itemSettingsOf({ checks, txnEntry }), [checks, txnEntry]);
 }
 
-/**
- * Turning the MRP off also turns off the two switches that depend on it. Otherwise they would be on when it is turned
- * on again.
- */
+/** Turning the MRP off turns off what depends on it, too. Otherwise that would be on when the MRP comes back. */
 export function setItemSetting(setting: ItemSetting, on: boolean): void {
   if (isOnInvoices(setting)) return setSettings({ txnEntry: { [ON_INVOICES[setting]]: on } });
   const alongWithMrp = setting === 'mrp' && !on && { ai_mrpCalcSalePrice: false, ai_mrpBatchTracking: false };

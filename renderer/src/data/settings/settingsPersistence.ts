@@ -11,10 +11,7 @@ import type { SecretVault } from './secretVault';
 
 export type ScreenPatch = SettingsPatch<ScreenSettings>;
 
-/**
- * Loads and stores the settings document together with its secrets. Any group or key may be missing from what is
- * stored.
- */
+/** Loads and stores the settings document with its secrets. Any group or key may be missing from what is stored. */
 export interface SettingsPersistence {
   getSettings(): Promise<ScreenPatch | null>;
   /** Resolves with the whole document after the merge. */
@@ -157,10 +154,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
   };
 }
 
-/**
- * The document of the phone and browser builds, in local storage. It holds only what was ever changed, so that new
- * defaults apply to everything else.
- */
+/** The phone's and browser's document, in local storage. It holds only changes, so new defaults apply to the rest. */
 function localDocument(): DocumentStore {
   const read = (): ScreenPatch | null => {
     const stored = parseJson(inStorage((storage) => storage.getItem(LOCAL_KEY)));

@@ -35,10 +35,7 @@ export function openImageStore() {
       return image;
     },
 
-    /**
-     * Replaces the stored image, completely or not at all. Once it has resolved, the new image is safe even if the page
-     * closes.
-     */
+    /** Replaces the stored image, completely or not at all. Once it resolves, the image outlasts the page. */
     async save(image: Uint8Array): Promise<void> {
       const change = (await database()).transaction(['pieces', 'head'], 'readwrite', { durability: 'strict' });
       const stored = completed(change);
@@ -84,9 +81,6 @@ function* changedPieces(image: Uint8Array, earlier: Uint8Array): Generator<numbe
   }
 }
 
-/**
- * The image as 32-bit numbers, which are faster to compare than bytes. Its length is a multiple of SQLite's page size,
- * so no bytes are left over.
- */
+/** The image as 32-bit numbers, which compare faster. SQLite's page size leaves no bytes over. */
 const inWords = ({ buffer, byteOffset, length }: Uint8Array): Int32Array =>
   new Int32Array(buffer, byteOffset, length / 4);

@@ -16,10 +16,7 @@ import { stripSqlComments } from './stripSqlComments';
 const DB_NAME = 'tavo';
 const DB_VERSION = 1;
 
-/**
- * Opens the phone's database. The native app keeps connections open when the page reloads, so an existing one is used
- * again.
- */
+/** Opens the phone's database. The app keeps connections over a reload, so an existing one is used again. */
 export async function openConnection(plugin: PhoneSqlite): Promise<PhoneSqliteConnection> {
   const connection =
     (await plugin.findConnection({ database: DB_NAME, readonly: false })) ??

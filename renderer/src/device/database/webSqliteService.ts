@@ -10,10 +10,7 @@ import { checksummedMigrations } from './checksummedMigrations';
 
 /** The database of the browser build. */
 export const webSqliteService = {
-  /**
-   * Opens the database and runs the missing migrations. All callers share one connection. If another tab has the
-   * database open, it waits until that tab closes.
-   */
+  /** Opens the database and runs missing migrations. It waits while another tab has the database open. */
   initDatabase: openOnce(async (): Promise<BooksExecutor> => {
     if (isDesktopBuild() || isNativeMobile()) throw new Error('webSqliteService.initDatabase() is web-only.');
     if (!isSecureContext)

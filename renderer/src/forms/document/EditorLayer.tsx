@@ -19,7 +19,6 @@ import { EditorScreen } from './EditorScreen';
 interface EditorLayerProps {
   docKey: DocKey;
   record?: DocRecord | null;
-  onSaved?: () => void;
   onClose: () => void;
 }
 
@@ -83,7 +82,7 @@ interface OpenEditorProps extends EditorLayerProps {
   unsaved: readonly DocumentDraft[];
 }
 
-function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenEditorProps) {
+function OpenEditor({ docKey, record, onClose, author, unsaved }: OpenEditorProps) {
   const styles = useStyles();
   const rights = usePermissions();
   const opener = useOpener(true);
@@ -92,9 +91,9 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback((isItemAdded?: boolean) => focusWhenFree(search, isItemAdded), []);
 
-  const latest = useRef({ rights, onSaved, onClose });
+  const latest = useRef({ rights, onClose });
   useEffect(() => {
-    latest.current = { rights, onSaved, onClose };
+    latest.current = { rights, onClose };
   });
   const { target: asked, show: ask, dialog } = useTarget<{ question: Question; goOn: () => void }>();
   const [editor] = useState(() =>
@@ -108,7 +107,6 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
         untilItemsCame,
         can: (...right) => latest.current.rights.can(...right),
         ask: (question, goOn) => ask({ question, goOn }),
-        onSaved: () => latest.current.onSaved?.(),
         close: () => latest.current.onClose(),
         keeper: createDraftKeeper(docKey, author),
       },

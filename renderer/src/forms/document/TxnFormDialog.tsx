@@ -12,22 +12,19 @@ interface TxnFormDialogProps {
   docKey: DocKey;
   /** The stored document to edit; absent for a new one. */
   record?: DocRecord | null;
-  /** Called after each document that is stored. */
-  onSaved?: () => void;
 }
 
 /**
  * Enters and edits documents of any kind, over the whole window. It checks the user's rights itself, and its code is
  * loaded when it first opens. Each time that it opens, or gets another record, it starts with new drafts.
  */
-export function TxnFormDialog({ open, onOpenChange, docKey, record, onSaved }: TxnFormDialogProps) {
+export function TxnFormDialog({ open, onOpenChange, docKey, record }: TxnFormDialogProps) {
   if (!open) return null;
   return (
     <EditorLayer
       key={`${docKey} ${record ? sourceKey(record.__src) : 'new'}`}
       docKey={docKey}
       record={record}
-      onSaved={onSaved}
       onClose={() => onOpenChange(false)}
     />
   );

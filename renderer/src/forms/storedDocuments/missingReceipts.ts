@@ -6,10 +6,7 @@ import type { MissingReceipt } from '#shared/printing/dueReceipts';
 /** As many references fit in two lines of a toast. */
 const MOST_NAMED = 3;
 
-/**
- * Tells of all receipts that are missing, in one toast that stays, and offers to print them again. Answers how to stop
- * following them.
- */
+/** Tells of all missing receipts in one toast that stays, and offers to print them. Answers how to stop that. */
 export function followMissingReceipts(): (() => void) | undefined {
   const printing = globalThis.api?.printing;
   let shown = '';

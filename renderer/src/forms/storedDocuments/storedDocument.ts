@@ -1,14 +1,9 @@
-import { getNonLedgerDocs, getTxnBySource, removeLedgerTxnAction, removeNonLedgerDocAction } from '#data/books';
+import { removeLedgerTxnAction, removeNonLedgerDocAction, storedNow } from '#data/books';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 
-/**
- * Whether the document is still in the books as it is here. An edit stores a sale or purchase as a new one, so the old
- * one is gone then too. Any other document stays in its place, and says something else.
- */
+/** Whether the document is still in the books as it is here. An offer or order stays in its place when it is edited. */
 export function isStillStored(doc: StoredDoc): boolean {
-  const now = isLedgerDoc(doc)
-    ? getTxnBySource(doc.__src)
-    : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
+  const now = storedNow(doc);
   return now !== undefined && now.__src.said === doc.__src.said;
 }
 

@@ -90,7 +90,7 @@ function dialogOf(subject: Subject, frame: DialogState): ReactElement {
       const remove = () => deleteAsAsked(doc, menu);
       const { title, message } = menu.deleteQuestion;
       const question = { title, message: `${message}${reportThatStays(doc)}` };
-      return <ConfirmDialog {...frame} {...question} icon="trash" confirmLabel="Delete" onConfirm={remove} />;
+      return <ConfirmDialog {...frame} {...question} icon="trash" onConfirm={remove} />;
     }
   }
 }
@@ -100,10 +100,7 @@ const reportThatStays = (doc: StoredDoc): string =>
     ? ` The tax authority keeps it as ${doc.taxAuthorityInvoiceNo}, because deletions aren't reported.`
     : '';
 
-/**
- * Answers whether the question can close. While it was open, another window may have edited or deleted the document,
- * and then there is nothing to delete.
- */
+/** Answers whether the question can close. Another window may have edited or deleted the document meanwhile. */
 async function deleteAsAsked(doc: StoredDoc, { onDeleted }: DocumentMenu): Promise<boolean> {
   if (!isStillStored(doc)) {
     const body = `${doc.ref} has been changed or deleted in the meantime. Look at the list again.`;

@@ -7,10 +7,8 @@ import { buildTicks, type ChartProps } from './chartModel';
 import { HoverCard } from './HoverCard';
 
 interface CategoryBarChartProps extends ChartProps {
-  /** The text under a bar. */
+  /** The text under a bar. Whoever points at it gets the whole label. */
   formatLabel: (label: string) => string;
-  /** The text in the hover card; `formatLabel` when absent. */
-  formatTooltipLabel?: (label: string) => string;
 }
 
 const PAD_TOP = 14;
@@ -45,7 +43,6 @@ export function CategoryBarChart({
   formatValue,
   formatAxisValue = formatValue,
   formatLabel,
-  formatTooltipLabel = formatLabel,
   ariaLabel,
 }: CategoryBarChartProps) {
   const styles = useStyles();
@@ -131,7 +128,7 @@ export function CategoryBarChart({
       {hovered !== undefined && pointed && (
         <div className={styles.overlay} style={{ height: plotHeight }}>
           <HoverCard
-            label={formatTooltipLabel(pointed.x)}
+            label={pointed.x}
             value={formatValue(pointed.y)}
             color={colorOf(pointed.y, signed)}
             across={(((hovered + 0.5) * slot - view.scrolled) / view.width) * 100}

@@ -1,10 +1,7 @@
 import type { HTMLAttributes } from 'react';
 import { Avatar, useFluent, type AvatarProps, type SlotRenderFunction } from '@fluentui/react-components';
 
-/**
- * A person's picture, or without one the initials. Fluent turns these round on pages that are read from right to left,
- * and Amna Khan would be "KA" there.
- */
+/** Somebody's picture or initials. Fluent turns these round on pages read from right to left: AK would be KA. */
 export function PersonAvatar(props: AvatarProps) {
   const isTurned = useFluent().dir === 'rtl';
   return <Avatar {...props} initials={isTurned ? { children: turnedBack } : undefined} />;

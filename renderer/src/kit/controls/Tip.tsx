@@ -12,10 +12,7 @@ const useStyles = makeStyles({
   place: { pointerEvents: 'none' },
 });
 
-/**
- * A tip under the pointer or at the focus. It makes way for what a click opens, where Fluent UI's own would stay, and
- * comes again only when the pointer does.
- */
+/** A tip at the pointer or the focus. Unlike Fluent UI's own, it makes way for what a click opens. */
 export function Tip({ off = false, onlyUnderPointer = false, ...props }: TooltipProps & TipProps) {
   const styles = useStyles();
   const [isShown, setShown] = useState(false);

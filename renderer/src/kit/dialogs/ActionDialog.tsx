@@ -51,10 +51,7 @@ const useStyles = makeStyles({
 
 const NO_FIELDS: readonly ActionDialogField[] = [];
 
-/**
- * A dialog made of a list of fields, or of none for a confirmation. It checks them, runs the action, and closes only
- * when that went well.
- */
+/** A dialog of fields, or of none for a confirmation. It closes once they are right and the action went well. */
 export function ActionDialog({
   fields = NO_FIELDS,
   successTitle = 'Done',

@@ -30,10 +30,7 @@ const useStyles = makeStyles({
 const runNothing: Action['run'] = async () => false;
 const DialogAction = createContext<Action>({ busy: false, failure: undefined, run: runNothing });
 
-/**
- * The action of the dialog around a field. What a field runs through it ends before the dialog can be saved or closed,
- * and the dialog says why it failed.
- */
+/** The action of the dialog around a field, which stays open until that ends, and says why it failed. */
 export const useDialogAction = (): Action => useContext(DialogAction);
 
 /** A modal dialog around one action. It can't be closed while the action runs, and starts afresh each time it opens. */

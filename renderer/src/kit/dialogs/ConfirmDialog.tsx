@@ -51,7 +51,7 @@ export function ConfirmDialog({
   icon = 'warning',
   title,
   message,
-  confirmLabel = 'Confirm',
+  confirmLabel = icon === 'trash' ? 'Delete' : 'Confirm',
   busyLabel = confirmLabel,
   cancelLabel = 'Cancel',
   danger = true,

@@ -35,10 +35,7 @@ export interface ActionDialogField {
   sign?: '%';
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
-  /**
-   * Checks the value against those of the other fields, and returns what is wrong. It runs once the usual checks have
-   * passed.
-   */
+  /** What is wrong with the value beside those of the other fields. Asked once the usual checks have passed. */
   problem?: (text: string, values: FieldValues) => string | undefined;
 }
 

@@ -3,20 +3,14 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { besideRow } from './removedRow';
 import { followEnter } from './secondClick';
 
-/**
- * Where the focus returns after a dialog. A menu whose entry opened the dialog is gone by then, so its button takes the
- * place of the entry.
- */
+/** Where the focus returns after a dialog. An entry of a menu is gone by then, so that is the menu's button. */
 function openerOf(focused: Element | null): HTMLElement | null {
   const menuButton = focused?.closest('[role=menu]')?.getAttribute('aria-labelledby');
   const opener = menuButton ? document.getElementById(menuButton) : focused;
   return opener instanceof HTMLElement && opener !== document.body ? opener : null;
 }
 
-/**
- * Whether a dialog covers the window, or a view in it, which may stand in a dialog itself. What lies under it then leaves the
- * keyboard alone.
- */
+/** Whether a dialog covers the window, or a view in it. What lies under it then leaves the keyboard alone. */
 export const isDialogOpen = (over: Element | null = null): boolean =>
   [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.contains(over));
 

@@ -13,10 +13,7 @@ export function reasonOf(thrown: unknown, otherwise = "That didn't work. Try aga
   return (typeof text === 'string' && text.trim()) || otherwise;
 }
 
-/**
- * Tells by a toast why something failed: `otherwise` stands in for a reason that it lacks. With a `title`, the reason
- * stands beneath that.
- */
+/** Tells by a toast why something failed. `otherwise` stands in for a missing reason, or is a title above it. */
 export function notifyFailure(thrown: unknown, otherwise?: string | { title: string }): void {
   const isTitled = typeof otherwise === 'object';
   const message = isTitled ? { ...otherwise, body: reasonOf(thrown) } : { title: reasonOf(thrown, otherwise) };

@@ -20,9 +20,7 @@ interface ChoiceBoxProps {
   /** Empty while nothing is chosen. */
   value: string;
   onChange: (value: string) => void;
-  'aria-label'?: string;
   placeholder?: string;
-  className?: string;
 }
 
 /**

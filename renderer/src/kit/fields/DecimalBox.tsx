@@ -37,10 +37,7 @@ const useStyles = makeStyles({
   },
 });
 
-/**
- * The box for a figure: there is no other one. It isn't a browser's number box, because that hides what it can't read and changes its value under the
- * mouse wheel.
- */
+/** The one box for figures. A browser's number box hides what it can't read, and changes under the mouse wheel. */
 export function DecimalBox({
   value,
   onType,

@@ -55,10 +55,7 @@ export function focusRefused(box: HTMLElement | null | undefined): void {
   if (box instanceof HTMLInputElement) box.select();
 }
 
-/**
- * Takes the user to the first box of a form whose text can't be taken for a figure, and answers whether there is one. The
- * box itself says what is wrong.
- */
+/** Takes the user to a form's first figure that can't be read, and answers whether there is one. */
 export function refusesFigure(form: ParentNode | null): boolean {
   const boxes = [...(form?.querySelectorAll<HTMLInputElement>('input[inputmode=decimal]') ?? [])];
   const refused = boxes.find(

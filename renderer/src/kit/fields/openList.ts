@@ -14,10 +14,7 @@ export function holdFocused(marked: Marked): () => void {
   };
 }
 
-/**
- * To be called before a scanner types into whatever has the cursor. The returned function takes what was marked before those
- * keys.
- */
+/** To be called before a scanner types. The returned function takes what was marked before its keys. */
 export const holdMarked = (): ReturnType<Marked> => focused?.() ?? (() => undefined);
 
 /**

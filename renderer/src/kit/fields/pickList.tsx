@@ -50,10 +50,7 @@ export interface PickListProps<Option extends PickOption> {
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
   pickedKey?: Option['key'];
-  /**
-   * For a box that takes nothing but a line of its list: goes on when Enter or a click has taken one. It answers false if there
-   * is nowhere to go.
-   */
+  /** For a box that takes only lines of its list: goes on once one was taken. Answers false if it can't. */
   onTaken?: () => boolean | void;
 }
 

@@ -115,10 +115,7 @@ export function shareWidth(columns: readonly GridColumn[], least: readonly numbe
   return widths;
 }
 
-/**
- * The widths after the user dragged some: missing width is taken from the last columns first, each down to its least
- * width, and spare width goes to the last.
- */
+/** The widths after a drag. What is missing is taken from the last columns first; what is spare goes to the last. */
 export function fitWidths(widths: readonly number[], least: readonly number[], available: number): number[] {
   const fitted = [...widths];
   const last = fitted.length - 1;

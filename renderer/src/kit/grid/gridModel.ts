@@ -125,10 +125,7 @@ const ORDERINGS: Record<'num' | 'date' | 'text', Ordering<SortKey>> = {
   text: { keyOf: String, compare: (a, b) => compareTexts(String(a), String(b)) },
 };
 
-/**
- * The ordering of things by a column, where `valueOf` gives their value in it. Undefined for a column that can't be
- * sorted.
- */
+/** The order of things by a column, where `valueOf` gives their value in it. None if it can't be sorted. */
 export function orderingOf<Item>(
   { sortType = 'text', sortable }: GridColumn,
   direction: GridSort['direction'],

@@ -14,10 +14,7 @@ function addTextProbe(element: HTMLElement): HTMLElement {
   return probe;
 }
 
-/**
- * The style of what holds the rows. It adds to what can be scrolled but not to the height, or a short list would grow
- * under the toasts.
- */
+/** Holds the rows. It adds to what can be scrolled, not to the height: a short list would grow under the toasts. */
 export const SCROLLS_CLEAR = {
   position: 'relative',
   '::after': {

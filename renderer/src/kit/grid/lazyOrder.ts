@@ -5,10 +5,7 @@ interface Placed {
   place: number;
 }
 
-/**
- * A list that is sorted only as far as it is read. The first screenful of 50,000 takes one comparison for each of them,
- * where sorting them all takes fifteen.
- */
+/** A list that is sorted only as far as it is read: a screenful of 50,000 takes a fifteenth of the comparisons. */
 export interface LazyOrder<Item> {
   readonly length: number;
   at(index: number): Item | undefined;

@@ -4,10 +4,7 @@ import { flushSync } from 'react-dom';
 import { defaultRangeExtractor, useVirtualizer, type Range, type VirtualizerOptions } from '@tanstack/react-virtual';
 import { placeInList } from '../dialogs/dialogFocus';
 
-/**
- * A list that draws only the rows in view, of which most are `height` high, and the keyboard in it. Each row carries its place
- * as `data-index`.
- */
+/** Draws the rows in view, mostly `height` high, and leads the keyboard by the `data-index` that each carries. */
 export function useRows(
   scroller: RefObject<HTMLElement | null>,
   count: number,
@@ -58,10 +55,7 @@ export function useRows(
   return { virtualizer, active, setActive, step };
 }
 
-/**
- * A row that is deleted takes the focus with it. The list then gives it to the row that moves up, or to the button of
- * its empty state.
- */
+/** Gives the focus of a deleted row to the one that moves up, or to the button of the list's empty state. */
 export function useFocusAfterDeletion(list: RefObject<HTMLElement | null>, count: number): void {
   const last = useRef(count);
   useLayoutEffect(() => {

@@ -40,10 +40,7 @@ function follower<T>(table: ListTable<T>): (records: readonly T[]) => Listing<T>
   return (records) => (listing = listing.following(records));
 }
 
-/**
- * Prepares the search texts after the page is painted, a few at a time, so that neither opening the page nor the first
- * key press has to wait for them.
- */
+/** Prepares the search texts a few at a time, so that neither the first paint nor the first key waits for them. */
 function prepareSearchSoon<T>(listing: Listing<T>): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const nextTurn = (): void => {

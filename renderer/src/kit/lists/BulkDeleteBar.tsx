@@ -141,7 +141,6 @@ export function BulkDeleteBar({ selectedIds, rows, entityLabel, onConfirm, onCle
             </Field>
           )
         }
-        confirmLabel="Delete"
         onConfirm={deleteAll}
         onStop={() => (isStopped.current = true)}
       />

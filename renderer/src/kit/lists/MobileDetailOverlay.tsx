@@ -15,8 +15,6 @@ interface MobileDetailOverlayProps {
   onBack: () => void;
   menu?: readonly PageMenuItem[];
   menuLabel?: string;
-  /** The content runs to the edges, as a grid does. */
-  flushBody?: boolean;
   children?: ReactNode;
 }
 
@@ -57,7 +55,6 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalM,
     paddingBottom: `calc(${tokens.spacingVerticalM} + env(safe-area-inset-bottom))`,
   },
-  flush: { padding: 0, paddingBottom: 'env(safe-area-inset-bottom)' },
 });
 
 /** A phone's detail page over the whole window. It stays until its caller takes it away, as a rule from `onBack`. */
@@ -68,7 +65,6 @@ export function MobileDetailOverlay({
   onBack,
   menu = [],
   menuLabel = 'Actions',
-  flushBody = false,
   children,
 }: MobileDetailOverlayProps) {
   const styles = useStyles();
@@ -93,7 +89,7 @@ export function MobileDetailOverlay({
         </div>
         <ActionMenu items={menu} aria-label={menuLabel} />
       </header>
-      <div className={mergeClasses(styles.body, flushBody && styles.flush)}>{children}</div>
+      <div className={styles.body}>{children}</div>
       <ReturnFocus to={opener} />
     </section>
   );

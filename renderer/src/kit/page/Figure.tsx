@@ -37,10 +37,7 @@ export const FIGURES_IN_PAIRS: GriffelStyle = {
   },
 };
 
-/**
- * The amount of a card, or of a row of a bill. Where it is long it gets smaller, because an amount that is cut off or
- * broken over two lines reads like another one.
- */
+/** The amount of a card or row. A long one gets smaller: cut off or broken, it would read like another one. */
 export function Figure({ text, color, on = 'card' }: { text: string; color?: string; on?: keyof typeof LARGEST }) {
   const styles = useStyles();
   const letters = `max(var(--longest-figure, 0), ${text.length})`;

@@ -1,5 +1,7 @@
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { CheckmarkRegular } from '@fluentui/react-icons';
+import { TONES } from '../theme/tones';
 import { useResponsiveLayout } from '../window/layout';
 import { CARDS_PAGE, Panel, Title } from './cards';
 
@@ -22,9 +24,12 @@ const useStyles = makeStyles({
     display: 'inline-flex',
     flexShrink: 0,
     paddingTop: tokens.spacingVerticalXXS,
+    color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase400,
   },
 });
+
+const TICK = <CheckmarkRegular color={TONES.green} />;
 
 /** Cards with a side column that stays in view, or with its cards below where the window is too narrow for two. */
 export function MainWithSide({ side, children, ...rest }: ComponentProps<'div'> & { side: ReactNode }) {
@@ -41,13 +46,12 @@ export function MainWithSide({ side, children, ...rest }: ComponentProps<'div'> 
 interface LinesCardProps {
   title: string;
   lines: readonly string[];
-  /** Stands before each line. */
-  icon: ReactElement;
-  iconColor?: string;
+  /** Before each line; a green tick when absent. */
+  icon?: ReactElement;
 }
 
 /** A card of short notes. */
-export function LinesCard({ title, lines, icon, iconColor = tokens.colorNeutralForeground3 }: LinesCardProps) {
+export function LinesCard({ title, lines, icon = TICK }: LinesCardProps) {
   const styles = useStyles();
   return (
     <Panel>
@@ -55,9 +59,7 @@ export function LinesCard({ title, lines, icon, iconColor = tokens.colorNeutralF
       <ul className={styles.lines}>
         {lines.map((line) => (
           <li key={line} className={styles.line}>
-            <span className={styles.icon} style={{ color: iconColor }}>
-              {icon}
-            </span>
+            <span className={styles.icon}>{icon}</span>
             {line}
           </li>
         ))}

@@ -35,6 +35,7 @@ const useStyles = makeStyles({
     ...typographyStyles.caption1,
     overflowWrap: 'anywhere',
   },
+  texts: { flex: '1 1 0', minWidth: 0 },
   tile: {
     display: 'grid',
     placeItems: 'center',
@@ -113,4 +114,27 @@ export function Caption({ children }: Children) {
 export function IconTile({ icon, color }: { icon: ReactElement; color?: TileColor }) {
   const styles = useStyles();
   return <span className={mergeClasses(styles.tile, color && styles[color])}>{icon}</span>;
+}
+
+interface CardHeadProps {
+  icon?: ReactElement;
+  color?: TileColor;
+  title: string;
+  titleId?: string;
+  text?: ReactNode;
+  /** At the end of the line: a switch, or buttons. */
+  children?: ReactNode;
+}
+
+export function CardHead({ icon, color, title, titleId, text, children }: CardHeadProps) {
+  return (
+    <Row>
+      {icon && <IconTile icon={icon} color={color} />}
+      <div className={useStyles().texts}>
+        <Title id={titleId}>{title}</Title>
+        {text && <Caption>{text}</Caption>}
+      </div>
+      {children}
+    </Row>
+  );
 }

@@ -1,9 +1,6 @@
 import { useEffect, useState, type DragEvent } from 'react';
 
-/**
- * For the zone of a page that takes files: the handlers to put on it, and whether something is held over it. Of several
- * files it takes the first.
- */
+/** The handlers for a zone that takes files, and whether something is held over it. It takes the first file. */
 export function useFileDrop(take: (file: File) => void) {
   const [isOver, setOver] = useState(false);
   useDropsKeptOut();

@@ -46,10 +46,7 @@ export const getDarkThemeFor = builtOnce((accentKey): Theme =>
 const adapt = (theme: Theme): Theme =>
   withArabicFont(withOneScale(withOneRed(withOneAmber(withReadableText(withPressedShade(theme))))));
 
-/**
- * Fluent UI shows a pressed button in one of the darkest shades, which is almost black. A chosen toggle button gets the
- * colour of every other filled button.
- */
+/** Fluent UI's pressed buttons are almost black. A chosen toggle button looks like every other filled button. */
 const withPressedShade = (theme: Theme): Theme => ({
   ...theme,
   colorBrandBackgroundPressed: theme.colorBrandBackgroundSelected,

@@ -20,20 +20,14 @@ export interface ToastMessage {
 export type Dispatch = (message: ToastMessage) => void;
 let dispatch: Dispatch | undefined;
 
-/**
- * Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is
- * dropped.
- */
+/** Tells the user how an action went. A plain text is the title of a success. */
 export function notify(message: ToastMessage | string): void {
   const toast = typeof message === 'string' ? { title: message } : message;
   listeners.tell(toast);
   dispatch?.(toast);
 }
 
-/**
- * Waits for a write and answers whether it was done. If it was, a toast says so; if not, the write has shown its own
- * error.
- */
+/** Waits for a write and answers whether it was done. A toast says so; a refused write has shown its own error. */
 export async function notifyWhenDone(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
   const isDone = await write;
   if (isDone) notify(success);

@@ -67,7 +67,7 @@ export function ChartCard({ rows, measure, groupBy }: ChartCardProps) {
       ) : groupBy.sortType === 'date' && points.length > 1 ? (
         <SalesTrendChart {...chart} formatDate={truncate} />
       ) : (
-        <CategoryBarChart {...chart} formatLabel={truncate} formatTooltipLabel={(label) => label} />
+        <CategoryBarChart {...chart} formatLabel={truncate} />
       )}
     </div>
   );

@@ -21,10 +21,7 @@ export function offerOf(columns: readonly GridColumn[], rows: readonly GridRow[]
   return { measures, groupings: others.length > 0 ? others : columns };
 }
 
-/**
- * The chosen columns. If a chosen one isn't offered, the first one that fits takes its place. Undefined for a list
- * without numbers.
- */
+/** The chosen columns, or the first that fit where they aren't offered. Undefined for a list without numbers. */
 export function chosenColumns(
   { measures, groupings }: Offer,
   choices: Choices,

@@ -34,10 +34,7 @@ export function parseNumeric(column: GridColumn, row: GridRow): number {
   return Number.isFinite(value) ? value : NaN;
 }
 
-/**
- * The currency mark to show before a column's sums: the first one in its cells, with a space after it. Empty without
- * one.
- */
+/** The currency mark in the first of a column's cells that has one, with a space after it; empty without. */
 export function detectUnit(column: GridColumn, rows: readonly GridRow[]): string {
   for (const row of rows) {
     const [mark] = UNIT_RE.exec(textIn(column, row)) ?? [];

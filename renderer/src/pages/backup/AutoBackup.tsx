@@ -1,11 +1,10 @@
 import { useId } from 'react';
 import { Badge, Field, Switch, makeStyles, tokens } from '@fluentui/react-components';
-import { CheckmarkRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { EditGate } from '#forms/rights/EditGate';
-import { Dropdown, SpinButton, SummaryCard, TONES, formatDateTime, notify } from '#kit';
+import { Dropdown, SpinButton, SummaryCard, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
-import { Caption, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, CardHead, Panel, Row } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import type { HostBackupSettings } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
@@ -26,7 +25,6 @@ const FREQUENCIES = [
 ] as const;
 
 const useStyles = makeStyles({
-  texts: { flex: '1 1 0', minWidth: 0 },
   fields: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalL, '& > *': { flex: '1 1 200px' } },
 });
 
@@ -57,12 +55,7 @@ export function AutoBackup() {
               { label: 'Frequency', value: frequencyLabel(settings) },
             ]}
           />
-          <LinesCard
-            title="What gets backed up"
-            lines={BACKUP_INCLUDES}
-            icon={<CheckmarkRegular />}
-            iconColor={TONES.green}
-          />
+          <LinesCard title="What gets backed up" lines={BACKUP_INCLUDES} />
         </>
       }
     >
@@ -77,18 +70,18 @@ export function AutoBackup() {
       {settings?.lastBackupResult && <LastResult {...settings} />}
       <EditGate module="sync">
         <Panel aria-labelledby={titleId}>
-          <Row>
-            <div className={styles.texts}>
-              <Title id={titleId}>Automatic Backup</Title>
-              <Caption>Back up your data on a schedule without lifting a finger. {whereCopiesLie(settings)}</Caption>
-            </div>
+          <CardHead
+            title="Automatic Backup"
+            titleId={titleId}
+            text={`Back up your data on a schedule without lifting a finger. ${whereCopiesLie(settings)}`}
+          >
             <Switch
               aria-labelledby={titleId}
               checked={settings?.autoEnabled ?? false}
               disabled={!settings}
               onChange={(_, { checked }) => void turn(checked)}
             />
-          </Row>
+          </CardHead>
           <div className={styles.fields}>
             <Field label="Backup Frequency">
               <Dropdown

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Button, Field, makeStyles, tokens } from '@fluentui/react-components';
-import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
+import { FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
 import { lastSegment } from '#basics/lastSegment';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
@@ -16,7 +16,7 @@ import {
   type GridRow,
   notifyFailure,
 } from '#kit';
-import { Caption, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, CardHead, Panel, Row } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import { CardGridButtons } from '#services/printing';
 import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
@@ -62,12 +62,7 @@ export function BackupComputer() {
               { label: 'Folder', value: lastSegment(settings?.folder ?? '') },
             ]}
           />
-          <LinesCard
-            title="Good to know"
-            lines={tipsFor(settings)}
-            icon={<CheckmarkRegular />}
-            iconColor={TONES.green}
-          />
+          <LinesCard title="Good to know" lines={tipsFor(settings)} />
         </>
       }
     >
@@ -128,7 +123,6 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
 }
 
 function RecentBackups({ list, reload }: Backups) {
-  const styles = useStyles();
   const mayRestore = usePermissions().can('sync', 'edit');
   const { show: askToRestore, ...restoring } = useTarget<RestoreTarget>();
   const { show: askToDelete, ...deleting } = useTarget<BackupEntry>();
@@ -157,12 +151,9 @@ function RecentBackups({ list, reload }: Backups) {
 
   return (
     <Panel>
-      <Row>
-        <div className={styles.grow}>
-          <Title>Recent Backups</Title>
-        </div>
+      <CardHead title="Recent Backups">
         <CardGridButtons {...grid} />
-      </Row>
+      </CardHead>
       <TavoDataGrid name="Backups" columns={BACKUP_COLUMNS} rows={rows} emptyText="No backups yet" />
       <RestoreDialog {...restoring.dialog} target={restoring.target} />
       <ConfirmDialog
@@ -170,7 +161,6 @@ function RecentBackups({ list, reload }: Backups) {
         icon="trash"
         title="Delete this backup?"
         message={deletionOf(deleting.target)}
-        confirmLabel="Delete"
         onConfirm={() => deleting.target && remove(deleting.target)}
       />
     </Panel>

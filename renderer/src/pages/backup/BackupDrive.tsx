@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Badge, Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
-import { CheckmarkCircleRegular, CheckmarkRegular, CloudArrowUpRegular } from '@fluentui/react-icons';
+import { CheckmarkCircleRegular, CloudArrowUpRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { setDrive, useSettings } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
 import { ConfirmDialog, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, CardHead, Panel, Row } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import { BackupPage } from './BackupPage';
 
@@ -16,10 +16,7 @@ const DRIVE_BENEFITS = [
   'Restore to any device just by signing in to the same account',
 ];
 
-/**
- * Uploads to Google Drive aren't built yet. The page says so, because an owner must not rely on a backup that doesn't
- * exist.
- */
+/** Uploads to Google Drive aren't built yet. An owner must not rely on a backup that doesn't exist. */
 const whyNotToDrive = (): string =>
   isDesktopBuild()
     ? "Google Drive backup isn't available in this build yet. Use Backup To Computer."
@@ -37,31 +34,21 @@ const useStyles = makeStyles({
 
 /** The connection to the shop's Google Drive. */
 export function BackupDrive() {
-  const styles = useStyles();
   const { connected, accountEmail } = useSettings().drive;
   const [connectFailure, setConnectFailure] = useState<string>();
   const [backupFailure, setBackupFailure] = useState<string>();
   return (
-    <BackupPage
-      side={
-        <LinesCard
-          title="Why back up to Drive"
-          lines={DRIVE_BENEFITS}
-          icon={<CheckmarkRegular />}
-          iconColor={TONES.green}
-        />
-      }
-    >
+    <BackupPage side={<LinesCard title="Why back up to Drive" lines={DRIVE_BENEFITS} />}>
       {connectFailure && <AlertTip intent="warning" title="Couldn't connect" detail={connectFailure} />}
       {backupFailure && <AlertTip intent="warning" title="Backup failed" detail={backupFailure} />}
       <EditGate module="sync">
         <Panel>
-          <Row wrap>
-            <IconTile icon={<CloudArrowUpRegular />} color="brand" />
-            <div className={styles.texts}>
-              <Title>{(connected && accountEmail) || 'Google Drive'}</Title>
-              <Caption>{connected ? 'Account connected' : 'Connect your account to back up to Drive.'}</Caption>
-            </div>
+          <CardHead
+            icon={<CloudArrowUpRegular />}
+            color="brand"
+            title={(connected && accountEmail) || 'Google Drive'}
+            text={connected ? 'Account connected' : 'Connect your account to back up to Drive.'}
+          >
             {connected ? (
               <Badge appearance="tint" color="success" icon={<CheckmarkCircleRegular />}>
                 Connected
@@ -71,7 +58,7 @@ export function BackupDrive() {
                 Connect Account
               </Button>
             )}
-          </Row>
+          </CardHead>
           {connected && <Connection onBackup={() => setBackupFailure(whyNotToDrive())} />}
         </Panel>
       </EditGate>
@@ -79,10 +66,7 @@ export function BackupDrive() {
   );
 }
 
-/**
- * The settings of a connected account. No account can be connected in this build, but stored settings of another build
- * may hold one.
- */
+/** The settings of a connected account. Only stored settings of another build may hold one. */
 function Connection({ onBackup }: { onBackup: () => void }) {
   const styles = useStyles();
   const { auto, lastBackupAt } = useSettings().drive;

@@ -56,9 +56,7 @@ export function RestoreBackup() {
   return (
     <BackupPage
       backups={backups}
-      side={
-        <LinesCard title="Before you restore" lines={RESTORE_TIPS} icon={<WarningRegular />} iconColor={TONES.amber} />
-      }
+      side={<LinesCard title="Before you restore" lines={RESTORE_TIPS} icon={<WarningRegular color={TONES.amber} />} />}
     >
       <AlertTip
         intent="warning"

@@ -19,10 +19,7 @@ export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { drop
 
 const UPLOAD_BYTES = 1024 * 1024;
 
-/**
- * How a shop that is kept in a browser or on a phone gets copies. The desktop app doesn't have its books, so it can't
- * make them.
- */
+/** How a shop without a host gets copies. The desktop app doesn't have its books, so it can't make them. */
 export const COPIES_WITHOUT_HOST = 'For a copy of this shop, use Export Data under Utilities.';
 
 /** The error for builds without a host: those in a browser and on a phone. */

@@ -2,10 +2,7 @@ import { findLastTillSale } from '#data/books';
 import { notify } from '#kit/toasts/notify';
 import { parseDmy, todayStr } from '#shared/rules/dates';
 
-/**
- * After a power cut, a computer whose battery is empty begins years back. Its sales would be too, and missing from the
- * reports of today.
- */
+/** After a power cut, a computer with an empty battery begins years back, and its sales would be dated so. */
 export async function tellOfWrongClock(): Promise<void> {
   const last = await findLastTillSale();
   if (!last || parseDmy(last.date) <= Date.now()) return;

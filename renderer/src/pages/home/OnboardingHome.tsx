@@ -12,7 +12,7 @@ import { useOnboardingSteps, type OnboardingStep } from '#data/onboarding/onboar
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { useT } from '#data/translations/useT';
 import { notify, useResponsiveLayout, Tip } from '#kit';
-import { Caption, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
+import { Caption, CardHead, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { resetTourProgress, tourKeyFor, useScreenTour } from '#services/tours';
 import { MostUsedReportsSection } from './MostUsedReportsSection';
 import { PAGE_HEIGHT } from './pageHeight';
@@ -113,13 +113,12 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
       <div className={mergeClasses(styles.columns, isDesktop && styles.desktopColumns, isPhone && styles.phoneColumns)}>
         <Stack className={styles.main}>
           <Panel className={mergeClasses(styles.checklist, isDesktop && styles.desktopChecklist)}>
-            <Row>
-              <IconTile icon={<TargetRegular />} color="brand" />
-              <div>
-                <Title>{t('Complete Your Onboarding')}</Title>
-                <Caption>Finish these steps to unlock the full power of TAVO.</Caption>
-              </div>
-            </Row>
+            <CardHead
+              icon={<TargetRegular />}
+              color="brand"
+              title={t('Complete Your Onboarding')}
+              text="Finish these steps to unlock the full power of TAVO."
+            />
             <ol className={styles.steps}>
               {steps.map((step, index) => (
                 <StepRow
@@ -147,7 +146,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
         >
           <Panel>
             <Row>
-              <ProgressRing percent={percent} size={84} stroke={8} />
+              <ProgressRing percent={percent} />
               <div>
                 <Title>{t('Setup Progress')}</Title>
                 <div>
@@ -158,25 +157,21 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
             </Row>
           </Panel>
           <Panel>
-            <Row>
-              <IconTile icon={<RocketRegular />} color="purple" />
-              <div>
-                <Title>Why complete onboarding?</Title>
-                <Caption>
-                  Complete all steps to unlock powerful features and streamline your business operations.
-                </Caption>
-              </div>
-            </Row>
+            <CardHead
+              icon={<RocketRegular />}
+              color="purple"
+              title="Why complete onboarding?"
+              text="Complete all steps to unlock powerful features and streamline your business operations."
+            />
           </Panel>
           {!isPhone && quickActions}
           <Panel>
-            <Row>
-              <IconTile icon={<QuestionCircleRegular />} color="blue" />
-              <div>
-                <Title>Need Help Getting Started?</Title>
-                <Caption>Replay the guided tour from the Guide menu in the top bar anytime.</Caption>
-              </div>
-            </Row>
+            <CardHead
+              icon={<QuestionCircleRegular />}
+              color="blue"
+              title="Need Help Getting Started?"
+              text="Replay the guided tour from the Guide menu in the top bar anytime."
+            />
             <Button appearance="outline" className={styles.guide} onClick={pointToGuide}>
               View Guide
             </Button>

@@ -10,30 +10,26 @@ const useStyles = makeStyles({
   percent: { fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
 });
 
-interface ProgressRingProps {
-  percent: number;
-  /** In pixels. */
-  size?: number;
-  stroke?: number;
-}
+const SIZE = 84;
+const STROKE = 8;
+const RADIUS = (SIZE - STROKE) / 2;
+const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
+const CIRCLE = { cx: SIZE / 2, cy: SIZE / 2, r: RADIUS, strokeWidth: STROKE };
 
 /** A circle that closes clockwise from twelve o'clock. */
-export function ProgressRing({ percent, size = 110, stroke = 9 }: ProgressRingProps) {
+export function ProgressRing({ percent }: { percent: number }) {
   const styles = useStyles();
-  const radius = (size - stroke) / 2;
-  const circumference = 2 * Math.PI * radius;
-  const circle = { cx: size / 2, cy: size / 2, r: radius, strokeWidth: stroke };
   return (
-    <div className={styles.ring} style={{ width: size, height: size }}>
-      <svg className={styles.circles} viewBox={`0 0 ${size} ${size}`} aria-hidden>
-        <circle {...circle} stroke={tokens.colorNeutralBackground5} />
+    <div className={styles.ring} style={{ width: SIZE, height: SIZE }}>
+      <svg className={styles.circles} viewBox={`0 0 ${SIZE} ${SIZE}`} aria-hidden>
+        <circle {...CIRCLE} stroke={tokens.colorNeutralBackground5} />
         <circle
-          {...circle}
+          {...CIRCLE}
           className={styles.arc}
           stroke={tokens.colorCompoundBrandBackground}
           strokeLinecap="round"
-          strokeDasharray={circumference}
-          strokeDashoffset={circumference * (1 - percent / 100)}
+          strokeDasharray={CIRCUMFERENCE}
+          strokeDashoffset={CIRCUMFERENCE * (1 - percent / 100)}
         />
       </svg>
       <span className={styles.percent}>{percent}%</span>

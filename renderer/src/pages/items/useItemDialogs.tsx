@@ -59,7 +59,7 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes) {
           if (isGone) onDeleted();
           return isGone;
         };
-        return <ConfirmDialog {...frame} {...texts} icon="trash" confirmLabel="Delete" onConfirm={confirm} />;
+        return <ConfirmDialog {...frame} {...texts} icon="trash" onConfirm={confirm} />;
       }
     }
   }

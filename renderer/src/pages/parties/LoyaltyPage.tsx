@@ -7,7 +7,7 @@ import { setVal, useSettings } from '#data/settings/settingsStore';
 import { countColumn, textColumn } from '#forms/lists/columns';
 import { SummaryCard, StoredFigure, TavoDataGrid, useListRows, type ListTable, windowUpTo } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
-import { CARDS_PAGE, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { CARDS_PAGE, Caption, CardHead, Panel } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
@@ -46,7 +46,6 @@ const useStyles = makeStyles({
     // On a phone the settings scroll away, and the points get most of the screen.
     [windowUpTo(767)]: { flexBasis: '70cqb' },
   },
-  title: { flex: '1 1 0', minWidth: 0 },
   fields: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 240px' } },
   tiles: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 100px' } },
 });
@@ -76,13 +75,10 @@ export function LoyaltyPage() {
         <SummaryCard label="Points Balance" value={balance} valueColor={ACCENT} />
       </div>
       <Panel className={styles.points}>
-        <Row>
-          <div className={styles.title}>
-            <Title>Party Points</Title>
-          </div>
+        <CardHead title="Party Points">
           <Caption>{points.length} parties</Caption>
           <CardGridButtons {...list} />
-        </Row>
+        </CardHead>
         <TavoDataGrid
           name="Loyalty Points"
           columns={POINTS_TABLE.columns}
@@ -102,19 +98,19 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
   const isOff = !enabled || !mayEdit;
   return (
     <Panel data-tour="loyalty-setup">
-      <Row>
-        <IconTile icon={<StarFilled />} color="gold" />
-        <div className={styles.title}>
-          <Title>Enable Loyalty Program</Title>
-          <Caption>Award points to parties on every sale.</Caption>
-        </div>
+      <CardHead
+        icon={<StarFilled />}
+        color="gold"
+        title="Enable Loyalty Program"
+        text="Award points to parties on every sale."
+      >
         <Switch
           aria-label="Enable Loyalty Program"
           disabled={!mayEdit}
           checked={enabled}
           onChange={(_, data) => setEnabled(data.checked)}
         />
-      </Row>
+      </CardHead>
       <Divider />
       <div className={styles.fields}>
         <Field label="Points earned per Rs 100 spent" hint="Higher values reward customers faster.">

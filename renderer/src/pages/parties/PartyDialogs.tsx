@@ -56,7 +56,6 @@ function DeletePartyDialog({ party, ...frame }: DialogState & { party: PartyRow 
       icon="trash"
       title="Delete party?"
       message={`${debt}${credit}${orphans}This will remove ${party.name || 'this party'} and cannot be undone.`}
-      confirmLabel="Delete"
       onConfirm={() => deletePartyAction(party.id)}
     />
   );

@@ -35,10 +35,7 @@ export function useStatement(party: PartyRow | undefined): StatementState {
   return { rows, list, search, setSearch, dialogs };
 }
 
-/**
- * A party's documents with their running balance. Use the party's id as the React key, so that another party starts
- * without ticked rows.
- */
+/** A party's documents with their running balance. Without the party's id as its key, old ticks would stay. */
 export function Statement({ party, statement }: { party: PartyRow; statement: StatementState }) {
   const { rows, list, search, setSearch } = statement;
   const { can } = usePermissions();

@@ -33,10 +33,7 @@ export interface ReportDef<Row> {
   isAllTime?: true;
 }
 
-/**
- * A report with the type of its rows hidden, so that reports of different rows fit into one table. Whoever shows it
- * passes `use`, which is given the definition.
- */
+/** A report without the type of its rows, so that all fit into one table. `use` is given the definition. */
 export type Report = <Result>(use: <Row>(def: ReportDef<Row>) => Result) => Result;
 
 export const report =

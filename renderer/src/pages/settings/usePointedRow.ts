@@ -36,10 +36,7 @@ export function usePointedRow(body: RefObject<HTMLElement | null>, request: Focu
   }, [body, request]);
 }
 
-/**
- * The row around the element with the shortest text that begins with the label. Of elements with the same text, the
- * innermost counts.
- */
+/** The row around the shortest text that begins with the label. Of equal texts, the innermost element counts. */
 function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
   const wanted = label.trim().toLowerCase();
   let best: Element | undefined;

@@ -8,10 +8,7 @@ import { OtpVerifyPage } from './OtpVerifyPage';
 import { RegisterPage } from './RegisterPage';
 import type { HandOver, OnNavigate, ScreenKey } from './screens';
 
-/**
- * All screens before the sign-in. The caller stops showing them once the sign-in context says that the user is signed
- * in.
- */
+/** All screens before the sign-in. The caller takes them away once somebody is signed in. */
 export function AuthFlow() {
   const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
     screen: initialScreen(),
@@ -31,13 +28,7 @@ export function AuthFlow() {
 
   switch (screen) {
     case 'register':
-      return (
-        <RegisterPage
-          onNavigate={navigate}
-          initialData={params.googleData}
-          googleIdToken={params.googleData?.idToken}
-        />
-      );
+      return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;
     case 'verify-otp':
       return <OtpVerifyPage onNavigate={navigate} params={params} />;
     case 'forgot-password':

@@ -74,10 +74,7 @@ export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonP
   );
 }
 
-/**
- * A message between a screen's heading and its form. It comes into view, for the button that brought it may be far
- * below.
- */
+/** A message over a form. It comes into view, for the button that brought it may be far below. */
 export function Message({
   intent,
   children,

@@ -42,17 +42,16 @@ const useStyles = makeStyles({
 interface RegisterPageProps {
   onNavigate: OnNavigate;
   /** The name and e-mail address from a Google sign-in by somebody who has no account yet. */
-  initialData?: Pick<GoogleData, 'name' | 'email'> | undefined;
-  googleIdToken?: string | undefined;
+  googleData: GoogleData | undefined;
 }
 
-export function RegisterPage({ onNavigate, initialData, googleIdToken }: RegisterPageProps) {
+export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
   const styles = useStyles();
   const { refreshSession } = useAuth();
   const [fields, setFields] = useState<RegistrationFields>({
-    name: initialData?.name ?? '',
+    name: googleData?.name ?? '',
     company: '',
-    email: initialData?.email ?? '',
+    email: googleData?.email ?? '',
     password: '',
     confirmPassword: '',
   });
@@ -75,7 +74,10 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
       username: usernameFor(email),
       phone: formatStoredPhone(phone.dialCode, phone.digits),
     };
-    const { session, message, ...account } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
+    const { session, message, ...account } = await signup({
+      ...registration,
+      ...(googleData && { googleIdToken: googleData.idToken }),
+    });
     applyRegistration(registration);
     if (!session) return onNavigate('verify-otp', { account, message });
     if (!(await finishSetUp(session)))
@@ -115,7 +117,7 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
         subtitle="Set up TAVO for your business in a couple of minutes."
       />
       {error && <Message intent="error">{error}</Message>}
-      {initialData && isIncomplete && !error && (
+      {googleData && isIncomplete && !error && (
         <Message intent="warning">Please fill all the required fields in order to create an account.</Message>
       )}
       {busy && <Message intent="info">{deployStageMessage(0)}</Message>}

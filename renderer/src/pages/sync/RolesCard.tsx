@@ -81,7 +81,6 @@ export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
         icon="trash"
         title="Delete this role?"
         message={deletion.target?.message}
-        confirmLabel="Delete"
         onConfirm={() => deletion.target && deleteRole(deletion.target.role)}
       />
     </SectionCard>

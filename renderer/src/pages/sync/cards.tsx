@@ -1,13 +1,12 @@
 // The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, makeStyles, tokens } from '@fluentui/react-components';
-import { TONES, windowFrom, Tip, ONE_LINE } from '#kit';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { ONE_LINE, TONES, Tip, windowFrom } from '#kit';
+import { Caption, CardHead, Panel } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  texts: { flex: '1 1 0', minWidth: 0 },
   list: {
     margin: 0,
     marginBottom: `calc(-1 * ${tokens.spacingVerticalS})`,
@@ -48,18 +47,12 @@ interface CardProps {
 }
 
 export function SectionCard({ icon, title, text, control, children }: CardProps) {
-  const styles = useStyles();
   const titleId = useId();
   return (
     <Panel aria-labelledby={titleId}>
-      <Row>
-        <IconTile icon={icon} color="brand" />
-        <div className={styles.texts}>
-          <Title id={titleId}>{title}</Title>
-          {text && <Caption>{text}</Caption>}
-        </div>
+      <CardHead icon={icon} color="brand" title={title} titleId={titleId} text={text}>
         {control}
-      </Row>
+      </CardHead>
       {children}
     </Panel>
   );

@@ -10,10 +10,7 @@ export const allRoles = (customRoles: readonly Role[]): Role[] => [...BUILT_IN_R
 /** A role as a user holds it. One that this device doesn't know has no `permissions` here. */
 type HeldRole = Pick<Role, 'id' | 'name' | 'description'> & Partial<Pick<Role, 'permissions'>>;
 
-/**
- * The settings of another device may lack a custom role, while its users are synced to all. Those users keep their
- * rights.
- */
+/** A custom role may be known only to another device. Whoever has it keeps its rights. */
 export function heldRole(stored: string, roles: readonly Role[]): HeldRole {
   const role = resolveRole(stored, roles);
   if (['', folded(role.id), folded(role.name)].includes(folded(stored))) return role;

@@ -91,10 +91,7 @@ export async function signup({ googleIdToken, ...registrant }: Registration): Pr
   return { id, message, ...(registrationKey && { registrationKey }) };
 }
 
-/**
- * Signs a new account in with its one-time code. `account` is what `signup` answered. If the code is another account's,
- * this fails.
- */
+/** Signs a new account in with its one-time code. It fails for the code of another one than `account`. */
 export async function validateOtp({
   otpCode,
   account: { id: userId, registrationKey } = {},

@@ -41,10 +41,7 @@ export interface AuthState {
   session: Session | null;
   /** Whether the main screens may open. */
   isAuthenticated: boolean;
-  /**
-   * The owner of the data on this device, when that is another shop's and must be removed before the session's user can
-   * come in. Null when there is none.
-   */
+  /** The shop whose data is on this device and must be removed before the session's user can come in, if any. */
   previousOwner: string | null;
   /** Whether the user is asked to stay signed in, as the service is away and would let nobody in again. */
   isAskedToStay: boolean;
@@ -220,10 +217,7 @@ async function exchangeSettings(owner: string, { user }: Session): Promise<void>
   if (shop) await bringSettingsBack(shop);
 }
 
-/**
- * Empties the books when the cloud has all of them. Settings, keys and pictures are never synced, so they stay, and so
- * does the note of whose they are.
- */
+/** Empties the books when the cloud has all of them. Settings, keys, pictures and their owner's name stay. */
 async function wipeIfSynced(): Promise<void> {
   if (!(await syncAndWipe())) return;
   savePendingBusinessProfile({});

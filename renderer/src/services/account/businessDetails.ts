@@ -38,10 +38,7 @@ export function noteSent(sent: Details): void {
     setSettings({ vals: { unsentDetails: vals.unsentDetails.filter((key) => vals[key] !== sent[key]) } });
 }
 
-/**
- * Writes the business details of the account over those in the settings. Details that the account lacks, or was never
- * sent, stay.
- */
+/** Writes the account's business details into the settings. Those that it lacks, or was never sent, stay. */
 export function applyLoginBusinessDetails({ biller, user }: Session): void {
   write(detailsOfAccount({ biller: { ...biller }, user: { ...user } }));
 }
@@ -62,10 +59,7 @@ export function applyBusinessDetails(session?: Session | null): void {
   });
 }
 
-/**
- * Takes in what was typed at a registration that the service has accepted. The main screens will open on the business
- * profile.
- */
+/** Takes in what was typed at an accepted registration. The main screens then open on the business profile. */
 export function applyRegistration({ company, phone, email }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
   // The settings of a shop that is here already stay until somebody is signed in.

@@ -11,10 +11,7 @@ import { mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
 import type { SyncStatus, WipeOutcome } from '#shared/sync/status';
 
-/**
- * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service, reached
- * through the host's own proxy.
- */
+/** A computer with the program on it, its stored data, and a cloud service behind the host's own proxy. */
 export interface Computer {
   cloud: Cloud;
   api: HostApi;

@@ -82,10 +82,7 @@ export type ProvisioningEnvelope = GenericResponse;
 export const loginResponseSchema = readable(loginResponse);
 export const genericResponseSchema = readable(genericResponse);
 
-/**
- * The same for calls that can be refused inside an answer with a good HTTP status. That fails with the service's
- * sentence, or with `otherwise`.
- */
+/** The same for calls that can be refused within a good status: with the service's sentence, or `otherwise`. */
 export const acceptedResponseSchema = (otherwise: string): AnswerSchema<GenericResponse> => ({
   parse(sent) {
     const answer = genericResponseSchema.parse(sent);

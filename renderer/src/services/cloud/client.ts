@@ -124,10 +124,7 @@ interface Attempt {
   responseType?: 'json' | 'text' | undefined;
 }
 
-/**
- * Makes one attempt. With a host behind the page the call goes through the host's proxy, because the service answers no
- * page directly.
- */
+/** Makes one attempt. The service answers no page directly, so a host behind the page passes the call on. */
 export async function performFetch(
   endpoint: ApiEndpoint,
   { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt,

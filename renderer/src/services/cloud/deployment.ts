@@ -2,10 +2,7 @@ import type { Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 import { setDeployment } from './client';
 
-/**
- * A file beside the page of a build without a host. Whoever puts the build on a server writes the service's address
- * there.
- */
+/** Beside the page. Whoever puts a build without a host on a server writes the service's address there. */
 const FILE = '/deployment.json';
 
 /** Reads where the cloud service is. Without the file, it answers at the page's own address. */

@@ -53,10 +53,7 @@ export async function openExternal(url: string): Promise<{ opened: true }> {
   return { opened: true };
 }
 
-/**
- * Browsers let one click open one tab, and block any more. With `noopener` the page couldn't tell whether a tab was
- * blocked.
- */
+/** Browsers let one click open one tab. With `noopener` the page couldn't tell whether a tab was blocked. */
 function openTab(url: string): void {
   const tab = window.open(url, '_blank');
   if (!tab) throw new Error('The browser blocked a new tab. Allow pop-ups for this page, then try again.');

@@ -3,10 +3,7 @@ import { base64In, dataUrlOf } from './dataUrl';
 import type { PickedFile } from './pickFiles';
 import type { LargePicture } from './smallerPicture';
 
-/**
- * The chosen picture with no side longer than this. One that is small already stays as it is. Fails with a sentence for
- * a file that shows nothing.
- */
+/** The picture with no side longer than this. Fails with a sentence for a file that shows nothing. */
 export async function shrinkPicture(file: PickedFile, longestSide: number): Promise<PickedFile> {
   const worker = new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' });
   const job: LargePicture = { base64Data: file.base64Data, longestSide };

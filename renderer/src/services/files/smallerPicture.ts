@@ -12,10 +12,7 @@ const LIGHT_BYTES = 250_000;
 /** How the formats begin that every till, printer page and service takes: PNG, JPEG, GIF and WebP. */
 const TAKEN_EVERYWHERE = /^(iVBORw0KGgo|\/9j\/|R0lGOD|UklGR)/;
 
-/**
- * The picture in a smaller size, as a file; null when it is small already and can stay as it is. Runs in a worker.
- * Fails for a file that shows nothing.
- */
+/** The picture in a smaller size; null when it is small already. Fails for a file that shows nothing. */
 export async function smallerPicture({ base64Data, longestSide }: LargePicture): Promise<Blob | null> {
   const file = new Blob([base64ToBytes(base64Data)]);
   // A photo taken on its side is turned upright here, because the smaller file doesn't say how it was held.

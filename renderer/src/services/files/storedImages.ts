@@ -4,10 +4,7 @@ import { API_BASE_URL } from '../cloud/client';
 import { pickImage, type PickedFile } from './pickFiles';
 import { shrinkPicture } from './shrinkPicture';
 
-/**
- * The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be
- * read.
- */
+/** The address under which the page can show a stored picture, if there is one. Fails if it can't be read. */
 export async function resolveStoredImage(reference: StoredImageRef | null | undefined): Promise<string | null> {
   if (!reference) return null;
   if (reference.startsWith('data:') || /^https?:/i.test(reference)) return reference;

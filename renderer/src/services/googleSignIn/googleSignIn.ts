@@ -3,10 +3,7 @@ import { getPhonePlugins } from '#device/phonePlugins';
 import { GOOGLE_WEB_CLIENT_ID } from '../cloud/client';
 import { signInWeb } from './googleButton';
 
-/**
- * Asks Google who the user is. On the desktop this happens in the user's own browser, and lasts until they are done
- * there. Fails with a sentence for the user.
- */
+/** Asks Google who the user is: on the desktop in their own browser. Fails with a sentence for the user. */
 export async function signInWithGoogle(): Promise<{ idToken: string }> {
   if (globalThis.api) return globalThis.api.googleAuth.signIn();
   return (isNativeMobile() ? signInNative : signInWeb)(GOOGLE_WEB_CLIENT_ID);

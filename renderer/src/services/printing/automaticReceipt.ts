@@ -12,10 +12,7 @@ const LOST_RECEIPT_SHOWS_MS = 10_000;
 /** Whether this window has said that a browser prints nothing by itself. */
 let isBrowserKnown = false;
 
-/**
- * Prints a bill that was just saved, and tells the user how it went. Never fails: the bill is saved, whether it prints
- * or not. Answers whether it has printed.
- */
+/** Prints a bill that was just saved. Never fails: if it isn't printed, the user was told, and the answer is false. */
 export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInput>): Promise<boolean> =>
   print(receipt, false, async () => {
     const bill = await readBill();

@@ -38,10 +38,7 @@ function endAnimations(): Promise<unknown> {
   });
 }
 
-/**
- * In an ordinary browser tab the host can't open a print dialog, so it asks the page to. Returns a function that stops
- * listening.
- */
+/** In a browser tab the host can't open a print dialog, so it asks the page to. Returns what ends that. */
 export function answerPrintDialogs(): () => void {
   const end = globalThis.api?.printing.onDialog((html) => {
     if (html === null) void endAnimations().then(() => window.print());

@@ -2,10 +2,7 @@ import { notify, notifyFailure } from '#kit';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
 import { listPrinters, sendToPrinter } from './printingService';
 
-/**
- * Opens the cash drawer through the receipt printer that it is plugged into. Never throws: if that fails, the user is
- * told why.
- */
+/** Opens the cash drawer through its receipt printer. If that fails, the user is told why. */
 export async function openCashDrawer(): Promise<void> {
   try {
     const printers = await listPrinters();

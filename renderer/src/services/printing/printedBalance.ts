@@ -18,10 +18,7 @@ export async function printedBalanceOf(
   return owed && !isSale ? -owed : owed;
 }
 
-/**
- * What is still open on a stored bill, for its paper. That takes all of the party's documents too. If it can't be read, the
- * paper says what wasn't paid with the bill.
- */
+/** What is open on a stored bill, for its paper. If that can't be read, what wasn't paid with the bill. */
 export async function printedOpenOf(bill: OwedDoc): Promise<number> {
   const { pr_received, pr_balance } = getSettings().checks;
   const unpaid = openBalance(bill.total, bill.paid);

@@ -8,10 +8,7 @@ import { PRINTED_SIDE, resolveStoredImage, saveStoredImage } from '../files/stor
 /** The shop's own pictures that this window has printed. None of their files ever changes. */
 const printed = new Map<StoredImageRef, string>();
 
-/**
- * The address of the shop's logo or signature, small enough to print. One that was stored as a whole photo is shrunk
- * once, because it would slow each receipt.
- */
+/** The address of the shop's logo or signature. One stored as a whole photo is shrunk once, or it slows receipts. */
 export async function resolveShopPicture(reference: StoredImageRef): Promise<string | null> {
   const known = printed.get(reference);
   if (known) return known;

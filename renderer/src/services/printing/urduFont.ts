@@ -3,10 +3,7 @@ import { dataUrlOf } from '../files/dataUrl';
 
 let font: string | undefined;
 
-/**
- * The font as a data URL, for pages that can load nothing. If it can't be read, the page prints without it, and the
- * next page tries again.
- */
+/** The font as a data URL, for pages that can load nothing. Without it they print all the same. */
 export async function urduFontDataUrl(): Promise<string | undefined> {
   font ??= await fetch(urduFontUrl, { signal: AbortSignal.timeout(5000) })
     .then(async (answer) => (answer.ok ? dataUrlOf(await answer.blob()) : undefined))

@@ -6,10 +6,7 @@ import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 
 const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';
 
-/**
- * One scan with a camera after another, as every screen with a camera button does it. `onScan` gets one code for each
- * start. What goes wrong is told to the user.
- */
+/** Scans with a camera. `onScan` gets one code for each start, and the user is told what goes wrong. */
 export function createCameraScan(onScan: (code: string) => void, notify: (message: ToastMessage) => void) {
   const listeners = new Listeners();
   let open = false;

@@ -13,10 +13,7 @@ interface KeyTipProps {
   children: ReactElement<{ 'aria-keyshortcuts'?: string; onPointerEnter?: (event: PointerEvent) => void }>;
 }
 
-/**
- * Says under the pointer which key does the same. What that is, the button or box says itself. There is no tip on a page where
- * the key does nothing.
- */
+/** Says under the pointer which key does the same as a button or box, where the key does anything. */
 export function KeyTip({ actionId, positioning = 'before', children }: KeyTipProps) {
   const shortcut = useHandledShortcut(actionId);
   const [isOverList, setOverList] = useState(false);

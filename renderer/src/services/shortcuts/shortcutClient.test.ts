@@ -91,9 +91,7 @@ describe('with a host', () => {
   const shortcuts = {
     getBindings: vi.fn(async () => [...DEFAULT_SHORTCUTS]),
     removeBinding: vi.fn(async () => {
-      throw new Error(
-        `Error invoking remote method 'shortcuts:removeBinding': Error: "sale.new" is not a removable custom shortcut`,
-      );
+      throw new Error('"sale.new" is not a removable custom shortcut');
     }),
     onTrigger: (listener: typeof trigger) => ((trigger = listener), () => undefined),
   };

@@ -1,4 +1,3 @@
-import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
@@ -71,19 +70,7 @@ export async function init(): Promise<() => void> {
   };
 }
 
-/** The error with only the sentence that is meant for the user. */
-function unwrapIpcError(error: unknown): Error {
-  return new Error(
-    messageOf(error)
-      .replace(/^Error invoking remote method '[^']*':\s*/, '')
-      .replace(/^Error:\s*/, ''),
-  );
-}
-
-/**
- * Runs the shortcut of a key press, unless something else has handled the key, such as a field that records a new
- * combination.
- */
+/** Runs the shortcut of a key press, unless a field that records keys, or something else, has handled it. */
 function handleKey(event: KeyboardEvent): void {
   // A browser that fills in a field by itself reports a key press without a key.
   if (!event.key || event.defaultPrevented || isTyping(event)) return;
@@ -109,11 +96,7 @@ async function change(
 ): Promise<readonly ShortcutBinding[]> {
   const host = globalThis.api?.shortcuts;
   if (!host) throw new Error(`${doing} shortcuts is only supported in the desktop app for now`);
-  try {
-    return setCurrentBindings(await request(host));
-  } catch (error) {
-    throw unwrapIpcError(error);
-  }
+  return setCurrentBindings(await request(host));
 }
 
 function setCurrentBindings(list: readonly ShortcutBinding[]): readonly ShortcutBinding[] {

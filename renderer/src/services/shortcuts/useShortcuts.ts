@@ -17,10 +17,7 @@ interface Covered {
   inDialog?: () => void;
 }
 
-/**
- * Runs the callback of the latest drawing when the action fires, for as long as the view shows. While a dialog covers it,
- * `inDialog` runs instead.
- */
+/** Runs the latest callback when the action fires, or `inDialog` while a dialog covers the view. */
 export function useKeyboardShortcut(
   actionId: string,
   callback: (actionId: string) => void,

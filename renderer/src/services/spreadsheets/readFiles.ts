@@ -37,10 +37,7 @@ function openWorkbook(bytes: Uint8Array): WorkBook {
   return workbook.Workbook?.WBProps?.date1904 ? read(bytes, { ...options, cellDates: true }) : workbook;
 }
 
-/**
- * Without this, the library would read UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a
- * list.
- */
+/** The library would read UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a list. */
 function textOf(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes.includes(0)) throw new Error('it is no spreadsheet');
@@ -95,10 +92,7 @@ function fillMerged(sheet: WorkSheet | undefined): void {
   }
 }
 
-/**
- * The rows and columns that hold a value. A sheet may claim a million formatted, empty rows, or have one forgotten cell
- * in its last corner.
- */
+/** The rows and columns that hold a value. A sheet may claim a million that only have a format. */
 function gridOf(sheet: WorkSheet | undefined): Pick<ParsedSheet, 'grid' | 'lineNumbers'> {
   fillMerged(sheet);
   const lines = new Map<number, CellObject[]>();

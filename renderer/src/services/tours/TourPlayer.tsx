@@ -106,10 +106,7 @@ function geometryOf(step: TourStep, tipHeight: number): TipGeometry {
 const TOUR_KEYS = ['Escape', 'Enter', 'ArrowRight', 'ArrowLeft'] as const;
 type TourKeyPress = (typeof TOUR_KEYS)[number];
 
-/**
- * Takes the keys that steer a tour, so that the page doesn't get them too. The Enter at the end of a scanned code isn't
- * one of them.
- */
+/** Takes the keys that steer a tour from the page. The Enter at the end of a scanned code isn't one of them. */
 function listenForTourKeys(tip: React.RefObject<Element | null>, onKey: (key: TourKeyPress) => void): () => void {
   let endsScan = false;
   const endScans = listenForKeyboardWedgeScans(() => (endsScan = true));

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
-import { getSettings, setSettings, useSettings } from '#data/settings/settingsStore';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { visibleSteps } from './anchors';
 import { markTourStepDone } from './progress';
 import type { TourStep } from './steps';
@@ -30,7 +30,6 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   const [playing, setPlaying] = useState<Playing>();
   const key = screenKey ?? activeKey;
   const tourKey = tourKeyFor(key);
-  const autoOn = useSettings().tour.auto;
 
   const pendingStart = useRef<ReturnType<typeof setTimeout>>(undefined);
   const startTour = useCallback(() => {
@@ -39,13 +38,11 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     if (steps.length > 0) setPlaying({ steps, index: 0 });
   }, [key]);
 
-  const endTour = useCallback(
-    (markSeen: boolean) => {
-      if (markSeen) setSettings({ tour: { seen: { ...getSettings().tour.seen, [tourKey]: true } } });
-      setPlaying(undefined);
-    },
-    [tourKey],
-  );
+  /** It doesn't start by itself again. */
+  const endTour = (): void => {
+    setSettings({ tour: { seen: { ...getSettings().tour.seen, [tourKey]: true } } });
+    setPlaying(undefined);
+  };
 
   // When another screen opens during a tour, the tour ends. It starts again at another visit.
   useEffect(() => () => setPlaying(undefined), [key]);
@@ -65,7 +62,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     window.addEventListener('input', noteTyping);
     const launch = (): void => {
       const { auto, seen } = getSettings().tour;
-      if (auto === false || seen[tourKey] || isPlaying.current || isFillingIn) return;
+      if (!auto || seen[tourKey] || isPlaying.current || isFillingIn) return;
       if (isPageLoading() || isPageCovered()) wait();
       else startTour();
     };
@@ -83,7 +80,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   const goTo = (index: number): void => {
     if (!playing || index < 0) return;
     markTourStepDone(tourKey, playing.index, playing.steps.length);
-    if (index >= playing.steps.length) endTour(true);
+    if (index >= playing.steps.length) endTour();
     else setPlaying({ ...playing, index });
   };
 
@@ -95,20 +92,14 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     return true;
   };
 
-  const active = playing !== undefined;
-  const context = useMemo(
-    () => ({ startTour, endTour, active, autoOn: autoOn !== false, setAuto, setScreenKey }),
-    [startTour, endTour, active, autoOn],
-  );
+  const context = useMemo(() => ({ startTour, setScreenKey }), [startTour]);
   return (
     <TourContext value={context}>
       {children}
-      {playing && <TourPlayer {...playing} onGoTo={goTo} onEnd={() => endTour(true)} refresh={refresh} />}
+      {playing && <TourPlayer {...playing} onGoTo={goTo} onEnd={endTour} refresh={refresh} />}
     </TourContext>
   );
 }
-
-const setAuto = (auto: boolean): void => setSettings({ tour: { auto } });
 
 /** Whether the page's own controls have yet to come. */
 const isPageLoading = (): boolean => document.querySelector('[aria-busy=true]') !== null;

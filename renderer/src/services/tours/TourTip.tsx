@@ -76,10 +76,7 @@ const useStyles = makeStyles({
   button: { minWidth: '64px' },
 });
 
-/**
- * The beak is a square turned by 45 degrees. Half of it stands out of the edge that faces the control, and has its
- * lines on its two outer sides.
- */
+/** A square turned by 45 degrees. The half that stands out to the control has lines on its two outer sides. */
 const BEAKS = {
   bottom: { edge: 'top', along: 'left', lines: ['borderTop', 'borderLeft'] },
   top: { edge: 'bottom', along: 'left', lines: ['borderBottom', 'borderRight'] },

@@ -2,10 +2,7 @@ export type TipPlace = 'bottom' | 'top' | 'right' | 'left' | 'auto' | 'center';
 
 /** One tip of a guided tour. */
 export interface TourStep {
-  /**
-   * The control that it explains: the value of its `data-tour`, or a selector that begins with ".", "#" or "[". A step
-   * without one shows in the middle of the window.
-   */
+  /** The `data-tour` of its control, or a selector that begins with ".", "#" or "[". Without one it is centred. */
   sel?: string;
   /** On which side of it the tip stands if there is room: below it, unless this says otherwise. */
   place?: TipPlace;

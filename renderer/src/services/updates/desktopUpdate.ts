@@ -1,5 +1,4 @@
 import { useSyncExternalStore } from 'react';
-import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import { onHostRestarted } from '#device/connection';
 import { notify } from '#kit/toasts/notify';
@@ -14,7 +13,6 @@ interface DesktopUpdateState {
   installing: boolean;
   targetVersion: string | null;
   currentVersion: string;
-  error: string | null;
 }
 
 const OVERLAY_DELAY_MS = 2500;
@@ -27,7 +25,6 @@ const EMPTY: DesktopUpdateState = {
   installing: false,
   targetVersion: null,
   currentVersion: '',
-  error: null,
 };
 
 let state = EMPTY;
@@ -43,10 +40,7 @@ let downloadingFor: string | null = null;
 let installingFor: string | null = null;
 let following: (() => void) | undefined;
 
-/**
- * The state of updates in this window. An update is downloaded and installed when its release is forced or the user has
- * asked for it.
- */
+/** The state of updates in this window. One is installed if its release is forced or the user has asked for it. */
 export const getDesktopUpdate = (): DesktopUpdateState => state;
 
 export const useDesktopUpdate = (): DesktopUpdateState => useSyncExternalStore(listeners.add, getDesktopUpdate);
@@ -112,9 +106,8 @@ export async function syncDesktopVersion(
     if (systemId)
       await report({ system_id: systemId, app_version: appVersion, db_migration: dbMigration }).catch(() => undefined);
     applyUpdater(await autoUpdateService.check());
-    setState({ error: null });
-  } catch (error) {
-    setState({ error: messageOf(error) });
+  } catch {
+    // It is looked for again later.
   }
 }
 

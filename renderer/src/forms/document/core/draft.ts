@@ -47,10 +47,7 @@ const isOffered = (chosen: StoredPaymentMethod, { kind }: BillKind): boolean =>
 /** The party of the document. A stored document without a party has the id 0. */
 export const partyIdOf = ({ partyId }: DocumentDraft): number | null => partyId || null;
 
-/**
- * Whether a stored document keeps a party that is none of the shop's any more, or a name that never was one's. The name
- * is then the one that it was stored with.
- */
+/** Whether a stored document keeps a party that is gone, or a name that was never one's, as it was stored. */
 export const keepsGoneParty = ({ opened, partyId, party }: DocumentDraft): boolean =>
   !partyId && opened?.doc.partyId === 0 && party.trim() === (opened.doc.partyName ?? '').trim();
 

@@ -28,8 +28,6 @@ export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
 /** Calls of the editor to the screen around it. */
 export interface EditorServices extends EntryServices, SavedBillServices {
-  /** A document was stored. */
-  onSaved(): void;
   /** Asks before a save goes on. */
   ask(question: Question, goOn: () => void): void;
   /** The last tab has gone. */
@@ -214,7 +212,6 @@ export function createEditor(
         try {
           await storePrices(pricesToStore);
           if (!(await saveDocument(entered, savedServices))) return;
-          services.onSaved();
           const body = [draft.party && `For ${draft.party}`, changeOf(entered)].filter(Boolean).join(' · ');
           services.notify({ title: `${kind.txnTitle} saved`, body });
           if (andNew) emptyTab(draft);

@@ -1,13 +1,12 @@
 import {
+  type DocListRecord,
   getItemById,
-  getNonLedgerDocs,
   getPartyById,
-  getTxnBySource,
   getUnitShort,
   isAutoRoundOffOn,
   lineAsSold,
+  storedNow,
   toBaseQty,
-  type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { BOX_UNIT_ID, TAX_AS_PAID, draftNumber, getItemUnits, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
@@ -26,10 +25,6 @@ import { workedOut } from './figures';
 
 /** A stored document, as any screen holds it. */
 export type DocRecord = DocListRecord | StoredDoc;
-
-/** The document as it is in the books now. An edit stores a document as a new one, so there is none after that. */
-export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
-  isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
 
 /** The draft of a stored document. If nothing is changed, it saves the same figures, whatever the settings are now. */
 export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraft {

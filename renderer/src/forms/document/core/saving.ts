@@ -6,6 +6,7 @@ import {
   postLedgerTxnAction,
   postNewSaleAction,
   postNonLedgerDocAction,
+  storedNow,
   txnsByKind,
 } from '#data/books';
 import { dropDraft } from '#data/drafts/drafts';
@@ -40,7 +41,6 @@ import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
-import { storedNow } from './reopening';
 
 type Entered = EnteredBill<DocumentDraft>;
 

@@ -16,11 +16,13 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
   const asked: string[] = [];
   const calls = { saved: 0, closed: 0 };
   const editor = createEditor(billKindOf(docKey), record, {
-    notify: (message) => void toasts.push(message),
+    notify(message) {
+      toasts.push(message);
+      if (message.title.endsWith(' saved')) calls.saved++;
+    },
     can: () => true,
     focusSearch() {},
     printReceipt: (bill) => void printed.push(bill),
-    onSaved: () => void calls.saved++,
     close: () => void calls.closed++,
     ask(question, goOn) {
       asked.push(question.message);

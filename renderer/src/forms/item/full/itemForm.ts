@@ -249,10 +249,7 @@ export function itemInputOf(form: ItemFormState): Required<ItemInput> {
   };
 }
 
-/**
- * The user's changes since the form opened on an item. Some fields are worked out from others, so this compares with
- * what the form would store if nobody touched it.
- */
+/** The user's changes since the form opened: what it stores now against what it would store untouched. */
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
   const entered = itemInputOf(form);
   const untouched = itemInputOf(formOfItem(opened));

@@ -65,10 +65,7 @@ const lineOf = ({ unitId, secondaryUnitId, conversionRate }: ItemUnits) => {
   return { unitId, secondaryUnitId, isTurned, typed: isTurned ? turned : conversionRate };
 };
 
-/**
- * Chooses what an item is counted in, and how many of a second unit one of the first is. A new shop has no units, so there
- * it begins with the form of the first.
- */
+/** Chooses an item's unit, and how many of a second one it holds. A new shop begins by adding a unit. */
 export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const { units: given, onSave, quick = false, quickAdds = QUICK_ADDS, ...frame } = props;
   const styles = useStyles();
@@ -204,10 +201,7 @@ function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
   return factor === undefined ? isBigger(unit, other) : factor > 1;
 }
 
-/**
- * Two units that no conversion links yet get this one, for the whole shop. If that fails, the item still has its own
- * rate.
- */
+/** Links two units for the whole shop, unless they are already. If that fails, the item still has its own rate. */
 async function linkUnits(first: UnitRow, other: UnitRow, rate: number): Promise<void> {
   if (hasUnitConversion(first.id, other.id)) return;
   if (await createUnitConversionAction(first.id, rate, other.id)) notify('Conversion added');

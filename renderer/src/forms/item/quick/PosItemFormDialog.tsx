@@ -37,10 +37,7 @@ const useStyles = makeStyles({
   },
 });
 
-/**
- * Adds a product in the middle of a sale. It always asks for the same few things, whatever the shop's item settings
- * are.
- */
+/** Adds a product in the middle of a sale. It asks for the same few things, whatever the item settings are. */
 export function PosItemFormDialog({ presetName, presetBarcode, onSave, ...frame }: PosItemFormDialogProps) {
   const styles = useStyles();
   const [form, change] = useFreshForm(frame.open, () => formForNewItem('product', presetBarcode, presetName));

@@ -53,10 +53,7 @@ export interface CheckoutServices extends EntryServices, SavedBillServices {
   printStoredReceipt(sale: LedgerTxnRow, paid?: Payment): void;
 }
 
-/**
- * The sale of one checkout page, from its first scan until it is stored, and then the next one. It lives as long as the
- * page.
- */
+/** The sales of one checkout page, one after the other. It lives as long as the page. */
 export type Checkout = ReturnType<typeof createCheckout>;
 
 export function createCheckout(services: CheckoutServices, first = newSale()) {

@@ -110,7 +110,6 @@ function deleteAccount(dialogs: Dialogs, { id, name, balance }: BankAccountRow):
       icon="trash"
       title="Delete bank account?"
       message={`${money}This will remove ${name || 'this account'} and cannot be undone.`}
-      confirmLabel="Delete"
       onConfirm={() => deleteBankAccountAction(id)}
     />
   ));

@@ -20,7 +20,6 @@ export function DeleteExpenseDialog({ expense, ...frame }: DialogState & { expen
       icon="trash"
       title="Delete expense?"
       message={`This will remove ${expense.item || 'this expense'}.`}
-      confirmLabel="Delete"
       onConfirm={() => deleted(deleteExpenseAction(expense.id), 'Expense deleted')}
     />
   );
@@ -62,7 +61,6 @@ export function DeleteCategoryDialog({ category, ...frame }: DialogState & { cat
       icon="trash"
       title="Delete category?"
       message={count === 0 ? `This will remove ${name || 'this category'}.` : choice}
-      confirmLabel="Delete"
       onConfirm={remove}
     />
   );

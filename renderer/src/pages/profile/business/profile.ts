@@ -28,10 +28,7 @@ export const BUSINESS_CATEGORIES = [
 
 const CONTACT_FIELDS = ['name', 'address', 'phone', 'email'] as const;
 
-/**
- * The details that are also stored in the shop's account. A sign-in or another window may change them while the form is
- * open.
- */
+/** The details that the shop's account has too. A sign-in or another window may change them meanwhile. */
 export type Contact = Record<(typeof CONTACT_FIELDS)[number], string>;
 
 /** The profile as it stands on the screen. */

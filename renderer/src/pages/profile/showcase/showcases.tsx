@@ -12,7 +12,7 @@ import {
 import { ReasonButton, useResponsiveLayout } from '#kit';
 import { OUTSIDE_ADDRESSES } from '#services/account';
 import { buildWhatsAppUrl } from '#services/files';
-import { Caption, Columns, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
+import { Caption, CardHead, Columns, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
 import { openLink } from './openLink';
 import { StorePreview } from './StorePreview';
 
@@ -87,10 +87,7 @@ export function WhatsAppBot() {
       <Columns least={260}>
         {WHATSAPP_BOT_FEATURES.map(({ key, title, desc, icon, tile }) => (
           <Panel key={key}>
-            <Row>
-              <IconTile icon={icon} color={tile} />
-              <Title>{title}</Title>
-            </Row>
+            <CardHead icon={icon} color={tile} title={title} />
             <Caption>{desc}</Caption>
           </Panel>
         ))}

@@ -34,10 +34,7 @@ type Count = Exclude<keyof SampleDataSummary, 'refused'>;
 type Rows = readonly { id: number }[];
 type SampleItem = (typeof SAMPLE_ITEMS)[number] & { itemId: number; unitId: number };
 
-/**
- * Adds a set of demonstration records through the same actions that the screens use. If a record is refused, those that
- * refer to it are left out.
- */
+/** Adds demonstration records as the screens do. If one is refused, those that refer to it are left out. */
 export async function insertSampleData(): Promise<SampleDataSummary> {
   await books.ensureHistory();
   const run = startRun();

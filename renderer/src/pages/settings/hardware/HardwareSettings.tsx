@@ -1,9 +1,8 @@
-import { useRef, useState } from 'react';
-import { focusOn, reasonOf, notifyWhenFailed, notifyFailure } from '#kit';
+import { useRef } from 'react';
+import { focusOn, reasonOf, notifyFailure } from '#kit';
 import { printingService } from '#services/printing';
 import { CardStack } from '../parts/layout';
 import { BluetoothState } from './BluetoothState';
-import type { BusyMarker } from './parts';
 import { QuickSetup } from './QuickSetup';
 import { RegisteredPrinters } from './RegisteredPrinters';
 import { SystemPrinters, type SystemPrinterList } from './SystemPrinters';
@@ -23,15 +22,6 @@ const readSystem = (): Promise<SystemPrinterList> =>
  * The printers and the Bluetooth adapter. Each list loads by itself, so that a slow one doesn't delay the others.
  */
 export function HardwareSettings() {
-  const [on, mark] = useState<string>();
-  const busy: BusyMarker = {
-    on,
-    async during(printer, test) {
-      mark(printer);
-      await notifyWhenFailed(test);
-      mark(undefined);
-    },
-  };
   const registered = useReading(readRegistered);
   const system = useReading(readSystem);
   const newName = useRef<HTMLInputElement>(null);
@@ -45,9 +35,9 @@ export function HardwareSettings() {
         onAdd={() => requestAnimationFrame(() => focusOn(newName.current))}
         onLookAgain={system.refresh}
       />
-      <SystemPrinters list={system} busy={busy} />
+      <SystemPrinters list={system} />
       <BluetoothState />
-      <RegisteredPrinters list={registered} busy={busy} newName={newName} />
+      <RegisteredPrinters list={registered} newName={newName} />
     </CardStack>
   );
 }

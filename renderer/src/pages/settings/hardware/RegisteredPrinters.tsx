@@ -13,7 +13,7 @@ import {
 } from '#shared/printing/printers';
 import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
-import { LOOK_AGAIN, PrinterRow, Status, type BusyMarker } from './parts';
+import { LOOK_AGAIN, PrinterRow, Status, TestButton } from './parts';
 import {
   addRegistryPrinter,
   faultOf,
@@ -52,12 +52,11 @@ const useStyles = makeStyles({
 
 interface RegisteredPrintersProps {
   list: Reading<RegistryPrinter[]>;
-  busy: BusyMarker;
   /** Where the form for a new printer begins. */
   newName: RefObject<HTMLInputElement | null>;
 }
 
-export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersProps) {
+export function RegisteredPrinters({ list, newName }: RegisteredPrintersProps) {
   const { value: printers = [], isLoading, refresh } = list;
   return (
     <Card
@@ -78,13 +77,11 @@ export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersPr
             </>
           }
         >
-          <Button
-            size="small"
-            disabledFocusable={busy.on === printer.id}
-            onClick={() => void busy.during(printer.id, testRegistryPrinter(printer)).then(refresh)}
-          >
-            {busy.on === printer.id ? 'Testing…' : 'Test connection'}
-          </Button>
+          <TestButton
+            label="Test connection"
+            busyLabel="Testing…"
+            test={() => testRegistryPrinter(printer).finally(refresh)}
+          />
           <DeleteButton
             label="Remove"
             // Ignores the second click of a double click, which would remove the next printer in the list.

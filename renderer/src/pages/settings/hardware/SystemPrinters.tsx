@@ -1,17 +1,16 @@
-import { Button } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { EmptyState } from '#kit';
 import type { SystemPrinter } from '#shared/printing/printers';
 import { Card } from '../parts/layout';
-import { PrinterRow, RefreshButton, Status, Waiting, type BusyMarker } from './parts';
+import { PrinterRow, RefreshButton, Status, Waiting, TestButton } from './parts';
 import { runTestPage } from './printerActions';
 import type { Reading } from './useReading';
 
 /** The printers of the system, or why it doesn't list them. */
 export type SystemPrinterList = readonly SystemPrinter[] | { failure: string };
 
-export function SystemPrinters({ list, busy }: { list: Reading<SystemPrinterList>; busy: BusyMarker }) {
+export function SystemPrinters({ list }: { list: Reading<SystemPrinterList> }) {
   const { value = [], isLoading, refresh } = list;
   const failure = 'failure' in value ? value.failure : undefined;
   const printers = 'failure' in value ? [] : value;
@@ -24,13 +23,7 @@ export function SystemPrinters({ list, busy }: { list: Reading<SystemPrinterList
         status === 0 ? <Status text="Ready" color="success" /> : <Status text="Unknown status" color="informative" />
       }
     >
-      <Button
-        size="small"
-        disabledFocusable={busy.on === name}
-        onClick={() => void busy.during(name, runTestPage(name))}
-      >
-        {busy.on === name ? 'Printing…' : 'Test page'}
-      </Button>
+      <TestButton label="Test page" busyLabel="Printing…" test={() => runTestPage(name)} />
     </PrinterRow>
   ));
   return (

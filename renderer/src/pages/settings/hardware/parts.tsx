@@ -1,14 +1,7 @@
 import type { ReactNode } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
-import { passesFocusOn } from '#kit';
-
-/** Remembers which printer is being tested. The page shows one test at a time. */
-export interface BusyMarker {
-  /** The name of a system printer, or the id of a registered one. */
-  on: string | undefined;
-  during: (printer: string, test: Promise<unknown>) => Promise<void>;
-}
+import { notifyWhenFailed, passesFocusOn, useAction } from '#kit';
 
 const useStyles = makeStyles({
   row: {
@@ -34,6 +27,21 @@ export function PrinterRow({ name, badges, children }: { name: string; badges: R
       {badges}
       <div className={styles.actions}>{children}</div>
     </div>
+  );
+}
+
+interface TestButtonProps {
+  label: string;
+  busyLabel: string;
+  test: () => Promise<unknown>;
+}
+
+export function TestButton({ label, busyLabel, test }: TestButtonProps) {
+  const { busy, run } = useAction();
+  return (
+    <Button size="small" disabledFocusable={busy} onClick={() => void run(() => notifyWhenFailed(test()))}>
+      {busy ? busyLabel : label}
+    </Button>
   );
 }
 

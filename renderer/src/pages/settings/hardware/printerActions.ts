@@ -31,10 +31,7 @@ export function faultOf(printer: PrinterInput): PrinterFault | undefined {
 
 const QUESTION_SHOWS_MS = 15_000;
 
-/**
- * Resolves with whether the printer was added. The first one gets the receipts. A later one may stand in for it or be
- * one more, so the user is asked.
- */
+/** Answers whether the printer was added. The first one gets the receipts; about a later one the user is asked. */
 export function addRegistryPrinter(printer: PrinterInput, onChange: () => void): Promise<boolean> {
   const add = async (): Promise<void> => {
     const former = (await printingService.listPrinters()).find(({ isDefault }) => isDefault);

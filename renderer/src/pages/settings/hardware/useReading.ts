@@ -7,10 +7,7 @@ export interface Reading<Value> {
   refresh: () => void;
 }
 
-/**
- * Calls `read` when the view opens and at each refresh, and ignores a result that arrives after a newer read was
- * started. `read` must not reject.
- */
+/** Reads when the view opens and at each refresh. Only the newest answer counts. `read` must not reject. */
 export function useReading<Value>(read: () => Promise<Value | void>): Reading<Value> {
   const [asked, setAsked] = useState(0);
   const [answer, setAnswer] = useState<{ to: number; value?: Value }>();

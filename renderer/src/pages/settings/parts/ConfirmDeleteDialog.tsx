@@ -11,5 +11,5 @@ export function ConfirmDeleteDialog({ name, kind, ...dialog }: ConfirmDeleteDial
       Are you sure you want to delete the {kind} <b>{name}</b>? This cannot be undone.
     </span>
   );
-  return <ConfirmDialog {...dialog} icon="trash" title={`Delete ${kind}?`} message={message} confirmLabel="Delete" />;
+  return <ConfirmDialog {...dialog} icon="trash" title={`Delete ${kind}?`} message={message} />;
 }

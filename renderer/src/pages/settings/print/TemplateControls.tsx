@@ -191,10 +191,7 @@ function Thermal() {
   );
 }
 
-/**
- * One template is always the default, so this switch can't be turned off: it goes off when the other template's is
- * turned on.
- */
+/** One template is always the default, so this goes off only when the other one is turned on. */
 function DefaultSwitch({ mode, checked }: { mode: TemplateMode; checked: boolean }) {
   return (
     <CheckRow

@@ -78,10 +78,7 @@ export function KeyboardShortcutsSettings() {
   );
 }
 
-/**
- * A shortcut with its keys, which can be captured anew. Capturing ends when the box loses the focus, so only one row
- * captures at a time.
- */
+/** A shortcut whose keys can be captured anew, until the box loses the focus. */
 function ShortcutRow({
   binding,
   onDelete,

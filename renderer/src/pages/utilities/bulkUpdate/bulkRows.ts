@@ -170,10 +170,7 @@ export function withoutOvertaken(
 const isOvertaken = ({ was, corrected }: TypedFigure, field: BulkField, row: BulkRow): boolean =>
   field === 'stock' ? lastCorrection(row.id) !== corrected : toNumber(was) !== toNumber(row[field]);
 
-/**
- * What the edits change of the items that are still there. Stock is a difference, so that items sold meanwhile stay
- * sold.
- */
+/** What the edits change of items that are still there. Stock is a difference: what is sold meanwhile stays sold. */
 export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
   [...edits].flatMap(([id, edit]) => {
     const item = getItemById(id);

@@ -7,10 +7,7 @@ export interface Period {
   end: string;
 }
 
-/**
- * The financial year that is open: the twelve months after the latest close, or before any close from the first document to
- * the last one.
- */
+/** The open financial year: the twelve months after a close, or else from the first document to the last one. */
 export function openPeriod(close: FiscalYearClose | null, documentDates: Iterable<string>, today = todayStr()): Period {
   const closed = parseDisplayDate(close?.periodEnd ?? '');
   if (closed) {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { GridVisualizeButton, Dropdown, ReasonButton, TavoDataGrid, labelText, useAction, windowUpTo } from '#kit';
-import { Caption, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, CardHead, Panel, Row, Title } from '#kit/page/cards';
 import { printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
@@ -19,7 +19,6 @@ const useStyles = makeStyles({
     [windowUpTo(900)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, auto)' },
-  previewTitle: { justifyContent: 'space-between' },
   grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100cqb - 360px)', minHeight: 0 },
   settings: { alignSelf: 'start' },
 });
@@ -76,10 +75,9 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
         </Row>
       </Panel>
       <Panel>
-        <Row className={styles.previewTitle}>
-          <Title>Preview</Title>
+        <CardHead title="Preview">
           <GridVisualizeButton title={label} columns={exportColumns} rows={all} />
-        </Row>
+        </CardHead>
         <div className={styles.grid}>
           <TavoDataGrid
             name={`${label} — Preview`}
