@@ -112,8 +112,6 @@ type SubEntry = Extract<TopEntry, { submenu: unknown }>['submenu'][number];
 
 /** The key of a section or a page. The profile and the settings aren't part of the tree. */
 export type NavKey = TopEntry['key'] | SubEntry['key'] | 'settings' | 'profile';
-type SectionKey = Extract<TopEntry, { submenu: unknown }>['key'];
-export type PageKey = Exclude<NavKey, SectionKey>;
 
 /** The navigation of the main window. */
 export const MAIN_NAV: readonly NavItem[] = TREE;
@@ -130,7 +128,7 @@ export const BOTTOM_TABS: readonly (NavItem & { iconKey: keyof typeof NAV_ICONS 
 ];
 
 /** The page that a section opens. */
-const CATEGORY_DEFAULT: Record<SectionKey, PageKey> = {
+const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
   parties: 'party-details',
   sale: 'sale-invoices',
   purchase: 'purchase-bills',
@@ -141,9 +139,7 @@ const CATEGORY_DEFAULT: Record<SectionKey, PageKey> = {
 };
 
 /** The page that a key opens: for a section its first one. */
-export const pageFor = (key: NavKey): PageKey => (isSection(key) ? CATEGORY_DEFAULT[key] : key);
-
-const isSection = (key: NavKey): key is SectionKey => key in CATEGORY_DEFAULT;
+export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
 const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
   ...MAIN_NAV.flatMap((entry) => [entry.key, ...(entry.submenu ?? []).map((sub) => sub.key)]),

@@ -10,8 +10,8 @@ import { DomainExportTab } from './DomainExportTab';
 const ACCOUNTING = { key: 'accounting', label: 'Accounting Software' };
 
 /** Takes the shop's data out: one kind of record, several in one file, or what an accountant's program reads. */
-export function ExportDataPage() {
-  const [tab, setTab] = useState('products');
+export function ExportDataPage({ initialTab = 'products' }: { initialTab?: string }) {
+  const [tab, setTab] = useState(initialTab);
   useEffect(() => {
     // Bills name deleted items too.
     const bills = txnsBetween(['sale-invoices', 'purchase-bills'], {});

@@ -28,8 +28,8 @@ const IMPORT_TIPS = [
 ];
 
 /** Takes a shop's records over from a spreadsheet. */
-export function ImportDataPage() {
-  const [tab, setTab] = useState('products');
+export function ImportDataPage({ initialTab = 'products' }: { initialTab?: string }) {
+  const [tab, setTab] = useState(initialTab);
   const [parsed, setParsed] = useState<ParsedWorkbook>();
   const domain = getDomain(tab);
   const records = domain.label.toLowerCase();
