@@ -21,7 +21,6 @@ import { ChromeIcons } from '#data/navigation/icons';
 import { findLabel, type NavKey } from '#data/navigation/nav';
 import { resumeOnboarding, useChecklist, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { usePermissions } from '#data/rights/usePermissions';
-import { setSettings, useSettings } from '#data/settings/settingsStore';
 import {
   CaptionButtons,
   FeedbackDialog,
@@ -273,15 +272,14 @@ function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select
 function GuideMenu({ isHome, title }: { isHome: boolean; title: string }) {
   const styles = useStyles();
   const pageMenu = usePageMenu();
-  const { startTour } = useTour();
-  const startsTours = useSettings().tour.auto;
+  const { startTour, autoOn = true, setAuto } = useTour();
   const [isWriting, setIsWriting] = useState(false);
   return (
     <>
       <TopBarMenu name="Guide and more" tour="guide" trigger={<ChromeIcons.MoreVertical />}>
         <MenuList
-          checkedValues={{ tours: startsTours ? ['auto'] : [] }}
-          onCheckedValueChange={(_event, { checkedItems }) => setSettings({ tour: { auto: checkedItems.length > 0 } })}
+          checkedValues={{ tours: autoOn ? ['auto'] : [] }}
+          onCheckedValueChange={(_event, { checkedItems }) => setAuto?.(checkedItems.length > 0)}
         >
           <MenuItem icon={<CheckmarkRegular />} onClick={startTour}>
             Take a tour

@@ -12,6 +12,8 @@ interface SegmentedControlProps<Key extends string> {
   options: readonly SegmentOption<Key>[];
   value: Key;
   onChange: (key: Key) => void;
+  /** A compact one leaves the options' `sub` out. */
+  size?: 'regular' | 'compact';
   /** The name that a screen reader gives the choice. */
   label?: string;
 }
@@ -31,8 +33,15 @@ const useStyles = makeStyles({
 });
 
 /** A few choices side by side, of which one holds. */
-export function SegmentedControl<Key extends string>({ options, value, onChange, label }: SegmentedControlProps<Key>) {
+export function SegmentedControl<Key extends string>({
+  options,
+  value,
+  onChange,
+  size,
+  label,
+}: SegmentedControlProps<Key>) {
   const styles = useStyles();
+  const isCompact = size === 'compact';
   return (
     <div role="group" aria-label={label} className={styles.frame}>
       {options.map((option) => (
@@ -41,10 +50,11 @@ export function SegmentedControl<Key extends string>({ options, value, onChange,
           className={styles.segment}
           appearance={option.key === value ? 'primary' : 'subtle'}
           aria-pressed={option.key === value}
+          size={isCompact ? 'small' : 'medium'}
           icon={option.icon}
           onClick={() => onChange(option.key)}
         >
-          <bdi>{option.sub ? `${option.label} · ${option.sub}` : option.label}</bdi>
+          <bdi>{option.sub && !isCompact ? `${option.label} · ${option.sub}` : option.label}</bdi>
         </Button>
       ))}
     </div>

@@ -87,13 +87,19 @@ export function InfoTip({ content }: { content?: string }) {
 interface CheckRowProps extends SwitchProps {
   info?: string;
   changeText?: boolean;
+  disabled?: boolean;
 }
 
-export function CheckRow({ label, checked, onChange, info, changeText }: CheckRowProps) {
+export function CheckRow({ label, checked, onChange, info, changeText, disabled }: CheckRowProps) {
   const styles = useStyles();
   return (
     <div {...SETTING_ROW} className={styles.check}>
-      <Checkbox label={label} checked={checked} onChange={(_, data) => onChange(data.checked === true)} />
+      <Checkbox
+        label={label}
+        checked={checked}
+        disabled={disabled}
+        onChange={(_, data) => onChange(data.checked === true)}
+      />
       <InfoTip content={info} />
       {changeText && <span className={styles.caption}>Change Text</span>}
     </div>

@@ -1,11 +1,14 @@
 import type { ReactNode } from 'react';
-import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
+import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { WHOLE_NAME } from '../theme/oneLine';
 
 interface DetailHeaderProps {
   title: string;
   image?: string | null;
+  showBack?: boolean;
+  onBack?: () => void;
   actions?: ReactNode;
   meta?: ReactNode;
 }
@@ -33,10 +36,13 @@ const useStyles = makeStyles({
 });
 
 /** The line over a record's detail: its name, what can be done with it, and its key figures. */
-export function DetailHeader({ title, image, actions, meta }: DetailHeaderProps) {
+export function DetailHeader({ title, image, showBack = false, onBack, actions, meta }: DetailHeaderProps) {
   const styles = useStyles();
   return (
     <header className={styles.header}>
+      {showBack && (
+        <Button appearance="subtle" size="small" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
+      )}
       {image && <ImageThumbnail src={image} name={title} />}
       <span className={styles.title}>{title}</span>
       {actions && (

@@ -15,6 +15,8 @@ interface MobileDetailOverlayProps {
   onBack: () => void;
   menu?: readonly PageMenuItem[];
   menuLabel?: string;
+  /** The content runs to the edges, as a grid does. */
+  flushBody?: boolean;
   children?: ReactNode;
 }
 
@@ -55,6 +57,7 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalM,
     paddingBottom: `calc(${tokens.spacingVerticalM} + env(safe-area-inset-bottom))`,
   },
+  flush: { padding: 0, paddingBottom: 'env(safe-area-inset-bottom)' },
 });
 
 /** A phone's detail page over the whole window. It stays until its caller takes it away, as a rule from `onBack`. */
@@ -65,6 +68,7 @@ export function MobileDetailOverlay({
   onBack,
   menu = [],
   menuLabel = 'Actions',
+  flushBody = false,
   children,
 }: MobileDetailOverlayProps) {
   const styles = useStyles();
@@ -89,7 +93,7 @@ export function MobileDetailOverlay({
         </div>
         <ActionMenu items={menu} aria-label={menuLabel} />
       </header>
-      <div className={styles.body}>{children}</div>
+      <div className={mergeClasses(styles.body, flushBody && styles.flush)}>{children}</div>
       <ReturnFocus to={opener} />
     </section>
   );

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
-import { getSettings, setSettings } from '#data/settings/settingsStore';
+import { getSettings, setSettings, useSettings } from '#data/settings/settingsStore';
 import { visibleSteps } from './anchors';
 import { markTourStepDone } from './progress';
 import type { TourStep } from './steps';
@@ -30,6 +30,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   const [playing, setPlaying] = useState<Playing>();
   const key = screenKey ?? activeKey;
   const tourKey = tourKeyFor(key);
+  const autoOn = useSettings().tour.auto;
 
   const pendingStart = useRef<ReturnType<typeof setTimeout>>(undefined);
   const startTour = useCallback(() => {
@@ -38,11 +39,13 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     if (steps.length > 0) setPlaying({ steps, index: 0 });
   }, [key]);
 
-  /** It doesn't start by itself again. */
-  const endTour = (): void => {
-    setSettings({ tour: { seen: { ...getSettings().tour.seen, [tourKey]: true } } });
-    setPlaying(undefined);
-  };
+  const endTour = useCallback(
+    (markSeen: boolean) => {
+      if (markSeen) setSettings({ tour: { seen: { ...getSettings().tour.seen, [tourKey]: true } } });
+      setPlaying(undefined);
+    },
+    [tourKey],
+  );
 
   // When another screen opens during a tour, the tour ends. It starts again at another visit.
   useEffect(() => () => setPlaying(undefined), [key]);
@@ -62,7 +65,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     window.addEventListener('input', noteTyping);
     const launch = (): void => {
       const { auto, seen } = getSettings().tour;
-      if (!auto || seen[tourKey] || isPlaying.current || isFillingIn) return;
+      if (auto === false || seen[tourKey] || isPlaying.current || isFillingIn) return;
       if (isPageLoading() || isPageCovered()) wait();
       else startTour();
     };
@@ -80,7 +83,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   const goTo = (index: number): void => {
     if (!playing || index < 0) return;
     markTourStepDone(tourKey, playing.index, playing.steps.length);
-    if (index >= playing.steps.length) endTour();
+    if (index >= playing.steps.length) endTour(true);
     else setPlaying({ ...playing, index });
   };
 
@@ -92,14 +95,20 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     return true;
   };
 
-  const context = useMemo(() => ({ startTour, setScreenKey }), [startTour]);
+  const active = playing !== undefined;
+  const context = useMemo(
+    () => ({ startTour, endTour, active, autoOn: autoOn !== false, setAuto, setScreenKey }),
+    [startTour, endTour, active, autoOn],
+  );
   return (
     <TourContext value={context}>
       {children}
-      {playing && <TourPlayer {...playing} onGoTo={goTo} onEnd={endTour} refresh={refresh} />}
+      {playing && <TourPlayer {...playing} onGoTo={goTo} onEnd={() => endTour(true)} refresh={refresh} />}
     </TourContext>
   );
 }
+
+const setAuto = (auto: boolean): void => setSettings({ tour: { auto } });
 
 /** Whether the page's own controls have yet to come. */
 const isPageLoading = (): boolean => document.querySelector('[aria-busy=true]') !== null;

@@ -4,11 +4,19 @@ import { createContext, useContext, useEffect } from 'react';
 export interface TourContext {
   /** Plays the page's tour from its first step. */
   startTour(): void;
+  /** Ends it. Marked as seen, it doesn't start by itself again. */
+  endTour(markSeen: boolean): void;
+  active: boolean;
+  /** Whether tours start by themselves on pages that are new to the user. */
+  autoOn?: boolean;
+  setAuto?(on: boolean): void;
   /** Makes a screen play another tour than that of its page. The screen resets it when it closes. */
   setScreenKey?(key: string | undefined): void;
 }
 
-export const TourContext = createContext<TourContext>({ startTour: () => undefined });
+const nothing = (): void => undefined;
+
+export const TourContext = createContext<TourContext>({ startTour: nothing, endTour: nothing, active: false });
 
 export const useTour = (): TourContext => useContext(TourContext);
 
