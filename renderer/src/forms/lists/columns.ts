@@ -61,3 +61,6 @@ export const countColumn = <T>(
 /** The colour of a balance: green for what the shop has or is owed, red for what it owes. */
 export const balanceColor = (balance: number): string =>
   balance > 0 ? TONES.green : balance < 0 ? TONES.red : TONES.neutral;
+
+/** The colour of what is left open of a document or a loan. */
+export const openColor = (open: number): string => balanceColor(-open);

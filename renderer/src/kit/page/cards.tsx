@@ -56,8 +56,7 @@ const useStyles = makeStyles({
 });
 
 /** A column in the middle of a large screen, where a switch would else stand too far from its name. */
-export const middleColumn = (most: number) => ({ width: '100%', maxWidth: `${most}px`, marginInline: 'auto' }) as const;
-export const CARDS_PAGE = middleColumn(1300);
+export const CARDS_PAGE = { width: '100%', maxWidth: '1300px', marginInline: 'auto' } as const;
 
 interface Children {
   children: ReactNode;

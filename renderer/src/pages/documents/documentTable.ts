@@ -1,5 +1,6 @@
 import { DocListRecord, formatRs, getItemName, partyNameOf, rowIdOf, type NonLedgerDocRow } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
+import { openColor } from '#forms/lists/columns';
 import { unreportedReason } from '#services/tax/storedSales';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
@@ -38,7 +39,7 @@ const CELLS: Partial<Record<string, Cell>> = {
   balance: {
     value: ({ balance }) => formatRs(balance),
     sortBy: ({ balance }) => balance,
-    color: ({ balance = 0 }) => (balance > 0 ? TONES.red : balance < 0 ? TONES.green : TONES.neutral),
+    color: ({ balance = 0 }) => openColor(balance),
   },
   status: {
     value: ({ status }) => status,

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Badge, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { ArrowDownRegular, ArrowUpRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
-import { Dropdown, useResponsiveLayout } from '#kit';
+import { Dropdown, EmptyState, useResponsiveLayout } from '#kit';
 import { SalesTrendChart } from '#kit/charts';
 import { Panel, Row } from '#kit/page/cards';
 import { formatRsCompact, exactRs } from './amounts';
@@ -61,6 +61,7 @@ export function SalesCard() {
             ariaLabel={`Total sale trend, ${rangeLabel}`}
           />
         </div>
+        {total === 0 && <EmptyState text="No sales in this period" />}
       </div>
     </Panel>
   );

@@ -109,6 +109,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const advance = useEnterToAdvance(onDone);
   const received = useRef<HTMLInputElement>(null);
   const { itemWiseDiscount } = figures.rules;
+  const discountLook = figures.discountRs > 0 && styles.red;
   const { kind } = entry;
   const { id, partyId } = draft;
   const settler = useFromBooks(() => readSettled?.(id, partyId)?.by, [readSettled, id, partyId], 'ledger');
@@ -125,18 +126,18 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
         {figures.wholesaleSavings > 0 && (
           <Line
             label={<span className={styles.green}>Wholesale Price Applied</span>}
-            amount={`-${chargedRs(figures.wholesaleSavings)}`}
+            amount={chargedRs(-figures.wholesaleSavings)}
             look={styles.green}
           />
         )}
         {itemWiseDiscount ? (
           <Line
             label="Discount (Item Wise)"
-            amount={`-${chargedRs(figures.discountRs)}`}
-            look={mergeClasses(styles.red, styles.semibold)}
+            amount={chargedRs(-figures.discountRs)}
+            look={mergeClasses(discountLook, styles.semibold)}
           />
         ) : (
-          <Line label="Discount %" amount={`-${chargedRs(figures.discountRs)}`} look={styles.red}>
+          <Line label="Discount %" amount={chargedRs(-figures.discountRs)} look={discountLook}>
             <KeyTip actionId="sale.applyDiscount">
               <span>
                 <DecimalBox
@@ -222,7 +223,7 @@ interface LineProps {
   label: ReactNode;
   amount: string;
   /** Classes of the amount. */
-  look?: string;
+  look?: string | false;
   /** The control that changes the amount. */
   children?: ReactNode;
 }

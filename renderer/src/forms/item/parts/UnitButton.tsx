@@ -22,7 +22,6 @@ export function UnitButton({ unitId, problem, isDoubt, onClick, ref }: UnitButto
         <Button
           ref={ref}
           id={id}
-          appearance="primary"
           aria-labelledby={unitName ? `${label} ${id}` : id}
           aria-describedby={description}
           aria-invalid={invalid}

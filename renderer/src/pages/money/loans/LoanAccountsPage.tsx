@@ -1,6 +1,6 @@
 import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow, type LoanTxnRow } from '#data/books';
-import { balanceColor } from '#forms/lists/columns';
+import { openColor } from '#forms/lists/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { addCharges, addLoan, makePayment } from './loanForms';
 import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
@@ -8,14 +8,12 @@ import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loan
 /** The loans that the shop has taken, and what is still owed of each. */
 export const LoanAccountsPage = () => <AccountsScreen kind={LOANS} />;
 
-const owedColor = (balance: number): string => balanceColor(-balance);
-
 const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
   title: 'Loan Accounts',
   intent: 'loan-account',
   accounts: () => LOAN_ACCOUNTS,
   table: LOAN_ACCOUNT_TABLE,
-  balanceColor: owedColor,
+  balanceColor: openColor,
   nameLabel: 'Loan Name',
   searchPlaceholder: 'Search loan account',
   emptyText: 'No loan accounts found',
@@ -44,7 +42,7 @@ const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
     edit: [],
     delete: [],
   }),
-  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: owedColor(balance) }],
+  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: openColor(balance) }],
   statement: LOAN_STATEMENT,
   statementTitle: 'Loan Statement',
   entries: (id) => LOAN_TXNS[id] ?? [],

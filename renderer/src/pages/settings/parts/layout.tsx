@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { InfoTip, SETTING_ROW, passesFocusOn } from '#kit';
-import { Caption, Panel, Stack, middleColumn } from '#kit/page/cards';
+import { Caption, Panel, Stack } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   // All categories are as wide as this, whether their cards stand below each other or side by side.
-  width: middleColumn(760),
+  width: { maxWidth: '760px' },
   columns: {
     display: 'flex',
     flexWrap: 'wrap',

@@ -45,8 +45,12 @@ export function BulkUpdate() {
   const { first, form } = useFirstItem();
   return (
     <Page>
-      <SaveBar bulk={bulk} />
-      <AdjustBar bulk={bulk} />
+      {bulk.total > 0 && (
+        <>
+          <SaveBar bulk={bulk} />
+          <AdjustBar bulk={bulk} />
+        </>
+      )}
       <Reasons intent="error" title="Nothing is saved yet" faults={bulk.faults} />
       <Reasons intent="warning" title="Changed in another window meanwhile" faults={bulk.overtaken} />
       <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onType={bulk.type} />
