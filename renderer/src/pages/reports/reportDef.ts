@@ -70,7 +70,7 @@ export const amountColumn = <T>(width: number, amountOf: (row: T) => number): Li
   bold: true,
 });
 
-export const balanceColumn = <T>(balanceOf: (row: T) => number, colorOf = balanceColor): ListColumn<T> => ({
+export const balanceColumn = <T>(balanceOf: (row: T) => number): ListColumn<T> => ({
   ...moneyColumn('balance', 'Balance', 120, balanceOf),
-  color: (row) => colorOf(balanceOf(row)),
+  color: (row) => balanceColor(balanceOf(row)),
 });

@@ -16,7 +16,7 @@ import {
   type LedgerDocKey,
   type LedgerTxnRow,
 } from '#data/books';
-import { moneyColumn, openColor, textColumn } from '#forms/lists/columns';
+import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { MONEY_SIGN } from '#shared/rules/balances';
 import { sumBy } from '#shared/rules/exactSum';
@@ -49,7 +49,7 @@ const documents = (
       textColumn(...labels.ref, 120, ({ ref }) => ref),
       wideColumn('party', labels.party, partyNameOf),
       TOTAL,
-      balanceColumn(openOf, openColor),
+      balanceColumn(openOf),
     ],
     id: rowIdOf,
     rows: ({ span }) => txnsBetween([kind], span),
