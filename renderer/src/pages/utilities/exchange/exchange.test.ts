@@ -104,7 +104,7 @@ describe('products', () => {
 
   it('keep a stock in pieces when their list comes again with prices for a dozen', async () => {
     const list = ['Item Name,Unit,Sale Price,Stock', 'Pens,Dozen,216,15'];
-    await imported('products', list, { 'new packs': 'prices' });
+    await imported('products', list, { 'new packs: dozen': 'prices' });
     expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
     await imported('products', list);
     expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });

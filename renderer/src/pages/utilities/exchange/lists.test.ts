@@ -109,7 +109,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', 'new packs': 'pack' },
+    { 'called 1': 'alone', 'new packs: dozen': 'pack' },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
@@ -118,7 +118,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
-      "Row 5: stock '2 dozen' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'create کیلے: sells at Rs 180 a Pcs · 24 in stock',
       "Row 6: sale price '1.5k' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
@@ -130,7 +130,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    { 'new packs': 'pack' },
+    { 'new packs: dozen': 'pack' },
   ],
   [
     'stock',
@@ -202,7 +202,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
-      "Row 6: stock '10 Box' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
@@ -798,7 +798,98 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    { 'new packs': 'prices' },
+    { 'new packs: dozen': 'prices' },
+  ],
+  [
+    'prices of a dozen beside those of a box, which holds something else',
+    [
+      '“Copies” is new. Sale Price 600, Stock 40 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      '“Pens” is new. Sale Price 150, Stock 30 count in? / [Box] / Pcs',
+      'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
+      'create Pens: sells at Rs 150 a Box · 30 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
+    { 'new packs: dozen': 'prices', 'new packs: box': 'pack' },
+  ],
+  [
+    'a stock summary whose figures name their units',
+    [
+      '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
+      '“Registers” is new. Purchase Price 2640, Stock 40 count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
+      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it sells for less than it costs',
+      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it sells for less than it costs',
+    ],
+    'products',
+    csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
+    { rate: 'cost', 'new packs: doz': 'prices' },
+  ],
+  [
+    'units below a heading that nobody else uses',
+    [
+      'Products are called? / [“Nails”] / “Nails kg”',
+      'Products without a unit, such as “Nails”, are counted in? / [what “Sold By” says: kg, pcs] / Pcs / Ctn / Box / Kg / g / Dozen',
+      'create Nails: sells at Rs 380 a Kg · 40 in stock',
+      'create Hinge: sells at Rs 250 a Pcs · 60 in stock',
+    ],
+    'products',
+    csvOf('Item,Sold By,Sale Price,Stock', 'Nails,kg,380,40', 'Hinge,pcs,250,60'),
+    { 'called 1': 'alone' },
+  ],
+  [
+    'suppliers between customers, told apart by a column',
+    [
+      'Parties are called? / [“Zafar”] / “Zafar Debtors”',
+      '5,000 for “Zafar” (party) means that? / “Zafar” owes the shop / the shop owes “Zafar” / [that depends on “Ledger”: Debtors, Creditors]',
+      '5,000 for “Zafar” (Debtors) means that? / [“Zafar” owes the shop] / the shop owes “Zafar”',
+      '9,000 for “Lever” (Creditors) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      'create Zafar: owes Rs 5,000',
+      'create Lever: is owed Rs 9,000',
+    ],
+    'parties',
+    csvOf('Party,Ledger,Balance', 'Zafar,Debtors,5000', 'Lever,Creditors,9000'),
+    { 'called 1': 'alone', 'side: zafar': 'by Ledger', 'side: debtors': 'owes', 'side: creditors': 'owed' },
+  ],
+  [
+    'suppliers below a heading of their own',
+    [
+      'Rows with nothing but a name, such as “SUPPLIERS”, are? / [headings] / parties',
+      '5,000 for “Zafar” (party) means that? / “Zafar” owes the shop / the shop owes “Zafar” / [that depends on the heading above: SUPPLIERS]',
+      '5,000 for “Zafar” (others) means that? / [“Zafar” owes the shop] / the shop owes “Zafar”',
+      '9,000 for “Lever” (SUPPLIERS) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      'create Zafar: owes Rs 5,000',
+      'create Lever: is owed Rs 9,000',
+      'Row 3: it has nothing but a name, like the heading of a group',
+    ],
+    'parties',
+    csvOf('Party,Balance', 'Zafar,5000', 'SUPPLIERS,', 'Lever,9000'),
+    { 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
+  ],
+  [
+    'a corrected balance beside its side',
+    [
+      "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
+      'update Asif: owes Rs 300 (before: owes nothing) · Phone: 0300',
+    ],
+    'parties',
+    csvOf('Party,Balance,Dr/Cr', 'Asif,300,Dr'),
+    { balance: 'today' },
+  ],
+  [
+    'sales with a return and an estimate between them',
+    [
+      'Rows called “Sale” are? / [sales] / something else',
+      'Rows called “Credit Note” are? / sales / [something else]',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'Row 3: it is called “Credit Note”',
+    ],
+    'sales',
+    csvOf(
+      'Date,Voucher Type,Bill No,Customer,Item,Qty,Rate,Payment',
+      ...['25/10/2026,Sale,1,Asif,Tea,2,200,credit', '25/10/2026,Credit Note,1,Asif,Tea,1,200,credit'],
+    ),
+    { 'kind: credit note': 'others', shelf: 'change', money: 'change' },
   ],
   [
     'percentages that need no question',
@@ -1249,7 +1340,7 @@ it('takes tablets in stock for no packs because the prices are for a pack', () =
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs': 'pack' })).toEqual([
+  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs: box': 'pack' })).toEqual([
     '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
     '“Gloves” is new. Sale Price 1000, Purchase Price 850, Stock 4 count in? / [Box] / Pcs',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',

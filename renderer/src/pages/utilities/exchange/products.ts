@@ -126,7 +126,11 @@ export const PRODUCTS: ImportExportDomain = {
         'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Title, Book, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, آئٹم کا نام, نام آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
-    { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },
+    {
+      key: 'unit',
+      label: 'Unit',
+      alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ',
+    },
     ...FIGURES,
     { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' },
     {
@@ -134,8 +138,8 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Code',
       alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
     },
-    { key: 'secondUnit', label: 'Second Unit' },
-    { key: 'secondSize', label: 'Second Unit Holds' },
+    { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
+    { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
     ...OTHER_FIGURES,
     { key: 'boxBarcode', label: 'Second Unit Barcode' },
     { key: 'altBarcodes', label: 'Other Barcodes' },

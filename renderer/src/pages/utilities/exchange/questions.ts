@@ -14,7 +14,7 @@ import {
 import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isBigger, isOfSeveral, isSameForAllItems, withPlainSizes } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, withPlainSizes } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
@@ -28,7 +28,7 @@ import {
   storedBills,
 } from './documents';
 import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
-import { NAMESAKE, PARTY_FINDER, balanceIn, isOtherParty, isSameParty, marksIn, partyOf, sided } from './parties';
+import { NAMESAKE, PARTY_FINDER, balanceIn, balanceOf, isOtherParty, isSameParty, marksIn, partyOf } from './parties';
 import {
   FIGURES,
   ITEM_FINDER,
@@ -107,7 +107,12 @@ export function askAbout(
   let rows = listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS[list] ?? []) {
-    if (questions.some(({ id, answer }) => !answer && (id === question.after || id.startsWith(CALLED)))) continue;
+    if (
+      questions.some(
+        ({ id, answer }) => !answer && [question.after ?? CALLED, CALLED].some((one) => id.startsWith(one)),
+      )
+    )
+      continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(
       open,
@@ -320,6 +325,26 @@ const UNITS_IN_HEADINGS: readonly Question[] = (
   },
 }));
 
+// "500 Pcs" and "520/Dzn" name it in the cell.
+const UNITS_BEHIND_FIGURES = (['qty', ...FIGURES.map(({ key }) => key)] as const).map((key): Question => ({
+  id: `${key} with`,
+  doubts(rows) {
+    const partsOf = (row: ListRow): Partial<Record<string, string>> =>
+      /^(?<figure>.*\d)\s*(\/|per )?\s*(?<unit>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
+    const withUnit = rows.filter((row) => {
+      const { figure, unit = '' } = partsOf(row);
+      return areSpellings(unit, unit) && figureIn(figure) !== undefined;
+    });
+    const apart = (row: ListRow): Cells => {
+      const { figure, unit } = partsOf(row);
+      // What is counted so has its other figures for the same unit, if the row names none.
+      const isOfRow = key === 'qty' || (key === 'stock' && !textIn([row], 'unit'));
+      return { [key]: figure, ...(isOfRow && { unit }), [inUnitKey(key)]: unit };
+    };
+    return [clear(withUnit, apart)];
+  },
+}));
+
 const SEVERAL_ROWS: Question = {
   id: 'several rows',
   after: 'same name',
@@ -335,7 +360,7 @@ const SEVERAL_ROWS: Question = {
       if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined)) return false;
       const unit = ownUnitIn(ofRecord, ofRecord[0] && itemOf(ofRecord[0]));
       const said = (amount = 0): Cells =>
-        isStock ? { stock: `${amount}`, [inUnitKey(key)]: unit } : { openingBalance: sided(amount), side: '' };
+        isStock ? { stock: `${amount}`, [inUnitKey(key)]: unit } : balanceOf(amount);
       const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
       // The first row says it, as a later one is left out if it says something else of the record, such as another price.
       figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
@@ -374,6 +399,7 @@ const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: filled, text, answers }];
     },
   },
+  ...UNITS_BEHIND_FIGURES,
   ...UNITS_IN_HEADINGS,
   {
     // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
@@ -426,13 +452,24 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         ...named.filter(isOfSeveral),
       ].map((one) => unitCalled(one)?.short ?? one);
       const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-      const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
+      // A list may have them below a heading such as "Sold By".
+      const columns = groupingsOf(without).filter(([, words]) =>
+        words.every((word) => word === NOTHING || areSpellings(word, word)),
+      );
+      const answers: Answer[] = [
+        ...columns.map(([column, words]) => ({
+          id: `in ${column}`,
+          label: `what “${column}” says: ${inShort(words)}`,
+          cells: (row: ListRow) => ({ unit: textBeside(row, column) || first }),
+        })),
+        ...units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) })),
+      ];
       if (stocked.length > 0) {
         const text = `“${textIn(stocked, 'name')}” has a stock of ${textIn(stocked, 'stock')}`;
         return [{ rows: without, text, answers }];
       }
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: first }];
+      return [{ rows: without, text, answers, usual: columns.length > 1 ? undefined : answers[0]?.id }];
     },
   },
   {
@@ -462,32 +499,34 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   {
     id: 'new packs',
     doubts(rows) {
-      const inPacks = rows.filter((row) => {
+      const packIn = (row: ListRow): string => {
         const { name = '', unit = '', secondUnit } = row.cells;
         // A list with a column for second units says which one is which.
-        return isFilled(name) && isOfSeveral(unit) && secondUnit === undefined && !itemOf(row);
+        return isFilled(name) && isOfSeveral(unit) && secondUnit === undefined && !itemOf(row) ? unit : '';
+      };
+      const piece = unitCalled('Pcs')?.short ?? 'Pcs';
+      // A box holds something else than a dozen.
+      return wordsIn(rows, packIn, Infinity).flatMap(([unit, inPacks]) => {
+        const figures = FIGURES.flatMap(({ key, label }) => {
+          const figure = textIn(inPacks, key);
+          return isFilled(figure) ? `${label} ${figure}` : [];
+        });
+        const size = sizeForAll(unit, piece);
+        const pricedIn = (): Cells => ({
+          unit: piece,
+          secondUnit: unit,
+          secondSize: `${size}`,
+          [inUnitKey('salePrice')]: unit,
+          [inUnitKey('purchasePrice')]: unit,
+        });
+        const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
+        const answers = [
+          { id: 'pack', label: unit },
+          { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
+          ...(size ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }] : []),
+        ];
+        return figures.length > 0 ? [{ about: unit, rows: inPacks, text, answers }] : [];
       });
-      const [unit, piece] = [textIn(inPacks, 'unit'), unitCalled('Pcs')?.short ?? 'Pcs'];
-      const figures = FIGURES.flatMap(({ key, label }) => {
-        const figure = textIn(inPacks, key);
-        return isFilled(figure) ? `${label} ${figure}` : [];
-      });
-      const pricedIn = ({ cells }: ListRow): Cells => ({
-        unit: piece,
-        secondUnit: cells.unit,
-        secondSize: '12',
-        [inUnitKey('salePrice')]: cells.unit,
-        [inUnitKey('purchasePrice')]: cells.unit,
-      });
-      const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
-      const answers = [
-        { id: 'pack', label: unit },
-        { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
-        ...(sizeForAll(unit, piece)
-          ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }]
-          : []),
-      ];
-      return figures.length > 0 ? [{ rows: inPacks, text, answers }] : [];
     },
   },
   {
@@ -595,6 +634,43 @@ const ABOUT_PRODUCTS: readonly Question[] = [
   },
 ];
 
+const SIDES: Question = {
+  id: 'side',
+  doubts(rows, { name: heading = '' }) {
+    const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
+    const sideOf = (row: ListRow): string => {
+      if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
+      const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
+      return textIn([row], 'side') || textIn([row], 'type') || ofAll.toLowerCase();
+    };
+    return wordsIn(rows, sideOf).map(([about, unclear]) => {
+      const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
+      // Below zero, a list has the opposite of what its other figures mean.
+      const answer = (id: string, sign: 1 | -1): Answer => ({
+        id,
+        label: sign * amount > 0 ? `${name} owes the shop` : `the shop owes ${name}`,
+        cells: (row) => balanceOf(sign * amountIn(row)),
+      });
+      // What holds for a customer doesn't for the suppliers of the same list. Each word is asked about then.
+      const columns = about === 'party' ? groupingsOf(unclear).filter(([, words]) => words.length > 1) : [];
+      const byColumn = columns.map(([column, words]): Answer => ({
+        id: `by ${column}`,
+        label: `that depends on ${column === OF_GROUP ? 'the heading above' : `“${column}”`}: ${inShort(words)}`,
+        cells: (row) => ({ type: textBeside(row, column) || 'others' }),
+      }));
+      const text = `${formatNum(amount)} for ${name} (${about}) means that`;
+      return {
+        // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
+        about: about === 'party' ? textIn(unclear, 'name') : about,
+        rows: unclear,
+        text,
+        answers: [answer('owes', 1), answer('owed', -1), ...byColumn],
+        usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
+      };
+    });
+  },
+};
+
 const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
@@ -631,7 +707,7 @@ const ABOUT_PARTIES: readonly Question[] = [
         const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
         // With both, one of them may be about somebody else.
         const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
-        return { openingBalance: isClear ? sided(owes - isOwed) : `${own.debit} and ${own.credit}` };
+        return isClear ? balanceOf(owes - isOwed) : { openingBalance: `${own.debit} and ${own.credit}` };
       };
       return [clear(filled, cells)];
     },
@@ -666,36 +742,8 @@ const ABOUT_PARTIES: readonly Question[] = [
       return [{ rows: others, text, answers }];
     },
   },
-  {
-    id: 'side',
-    doubts(rows, { name: heading = '' }) {
-      const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
-      const sideOf = (row: ListRow): string => {
-        if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
-        const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
-        return textIn([row], 'side') || textIn([row], 'type') || ofAll.toLowerCase();
-      };
-      return wordsIn(rows, sideOf).map(([about, unclear]) => {
-        const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
-        // Below zero, a list has the opposite of what its other figures mean.
-        const answer = (id: string, sign: 1 | -1): Answer => ({
-          id,
-          label: sign * amount > 0 ? `${name} owes the shop` : `the shop owes ${name}`,
-          cells: (row) => ({ openingBalance: sided(sign * amountIn(row)), side: '' }),
-        });
-        const text = `${formatNum(amount)} for ${name} (${about}) means that`;
-        const answers = [answer('owes', 1), answer('owed', -1)];
-        return {
-          // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
-          about: about === 'party' ? textIn(unclear, 'name') : about,
-          rows: unclear,
-          text,
-          answers,
-          usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
-        };
-      });
-    },
-  },
+  SIDES,
+  { ...SIDES, after: 'side' },
   SEVERAL_ROWS,
   {
     id: 'balance',
@@ -708,7 +756,7 @@ const ABOUT_PARTIES: readonly Question[] = [
       const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
       const today = (row: ListRow) => {
         const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
-        return { openingBalance: sided(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance)) };
+        return balanceOf(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance));
       };
       return [
         clear(listed.filter(isToday), () => ({ openingBalance: '' })),
@@ -728,6 +776,25 @@ const ABOUT_PARTIES: readonly Question[] = [
 
 const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
+  {
+    // Reports of other programs have returns and estimates between the sales.
+    id: 'kind',
+    doubts(rows, _mapping, list) {
+      const kinds = wordsIn(rows, (row) => textIn([row], 'kind'));
+      if (kinds.length < 2) return [];
+      return kinds.map(([about, ofKind]) => ({
+        about,
+        rows: ofKind,
+        text: `Rows called “${about}” are`,
+        answers: [
+          { id: 'bills', label: list },
+          // A return may have the number of a sale.
+          { id: 'others', label: 'something else', leftOut: `it is called “${about}”`, cells: () => ({ ref: '' }) },
+        ],
+        usual: list.startsWith(about.toLowerCase()) ? 'bills' : undefined,
+      }));
+    },
+  },
   ...WHOLE_NAMES,
   SIZES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
@@ -751,6 +818,7 @@ const ABOUT_BILLS: readonly Question[] = [
       return [{ rows: isSorted ? rows : [], text, answers }];
     },
   },
+  ...UNITS_BEHIND_FIGURES,
   ...UNITS_IN_HEADINGS,
   {
     id: 'no date',
@@ -961,6 +1029,20 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, mos
 
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
+
+const inShort = (words: readonly string[]): string =>
+  words
+    .filter((word) => word !== NOTHING)
+    .slice(0, 3)
+    .join(', ');
+
+/** The columns without a field that put the rows into a few groups, with the words by which they do. */
+const groupingsOf = (rows: readonly ListRow[]): [column: string, words: string[]][] =>
+  Object.keys(rows[0]?.others ?? {}).flatMap((column) => {
+    const words = wordsIn(rows, (row) => textBeside(row, column) || NOTHING).map(([word]) => word);
+    const isOfWords = words.some((word) => word !== NOTHING) && words.every((word) => /\p{Letter}/u.test(word));
+    return isOfWords ? [[column, words]] : [];
+  });
 
 /** What a word can mean that bills have for their payment. What came by bank is in one of the shop's accounts. */
 const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
