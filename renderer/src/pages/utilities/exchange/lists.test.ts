@@ -632,7 +632,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes of one name',
     [
-      'Products are called? / “Socket” / “Socket 1” / [“Socket ½"”]',
+      'Products are called? / “Socket” / “1 Socket” / [“Socket ½"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
@@ -725,7 +725,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes and colours',
     [
       'Products are called? / “Kurta” / [“Kurta S”] / “Kurta Red”',
-      'Products are called? / “Kurta S” / [“Kurta S Red”]',
+      'In full, “Kurta S” is called? / “Kurta S” / [“Kurta S Red”]',
       'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
       'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
@@ -741,8 +741,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock · code W-1',
-      'create Primer: sells at Rs 2,000 a Gallon · 3 in stock · code P-1',
-      'create Primer: sells at Rs 9,000 a Drum · 1 in stock · code P-2',
+      'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 in stock · code P-1',
+      'create Primer Drum: sells at Rs 9,000 a Pcs · 1 in stock · code P-2',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
       ...[3, 4].map(
         (row) =>
@@ -890,6 +890,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Sale,1,Asif,Tea,2,200,credit', '25/10/2026,Credit Note,1,Asif,Tea,1,200,credit'],
     ),
     { 'kind: credit note': 'others', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a printed list, with its headings on each page and a sum that is called a balance',
+    [
+      'Rows such as “Net Balance” are? / [totals of other rows] / parties',
+      'create Zafar: owes Rs 500 · Phone: 0301',
+      'create Lever: is owed Rs 90 · Phone: 0302',
+      'Row 5: it is a total of other rows',
+    ],
+    'parties',
+    csvOf(
+      'PartyName,PhoneNo,OpeningBalance',
+      ...['Zafar,0301,500 Dr', 'PartyName,PhoneNo,OpeningBalance', 'Lever,0302,90 Cr', 'Net Balance,,410 Dr'],
+    ),
   ],
   [
     'percentages that need no question',
@@ -1093,7 +1107,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
-      "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -1176,7 +1190,7 @@ it('calls products by the columns that were chosen, in the next list too', async
     shownOf('products', csvOf(head, 'Slice,Orange,200 ML,58,12'), lastingIn({ ...answers, stock: 'set' })),
   ).toEqual([
     'Products are called? / “Slice”, by the 200 ML / “Slice 200 ML” / [“Slice Orange”]',
-    'Products are called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
+    'In full, “Slice Orange” is called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
     'Products without a unit, such as “Slice Orange 200 ML”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'create Slice Orange 200 ML: sells at Rs 58 a Pcs · 12 in stock',
   ]);
@@ -1184,9 +1198,27 @@ it('calls products by the columns that were chosen, in the next list too', async
   const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
   expect(shownOf('purchases', bill, ofBill)).toEqual([
     'Products are called? / “Slice” / [“Slice Mango”]',
-    'Products are called? / “Slice Mango” / [“Slice Mango 200 ml”]',
+    'In full, “Slice Mango” is called? / “Slice Mango” / [“Slice Mango 200 ml”]',
     ...WITH_THESE_BILLS.map((text) => text.replace(/[[\]]/g, '')),
     'create No supplier: Purchase of 25 October 2026 · 5 Pcs Slice Mango 200ml at Rs 45 · Rs 225 · cash',
+  ]);
+});
+
+it('calls the tins of a maker as the books do, whose names begin with the heading of their group', async () => {
+  const item = { unitId: PCS, salePrice: 3600, stock: 5 };
+  for (const name of ['Dulux Silk White 4L', 'Primer Gallon'])
+    await write({ kind: 'createItem', form: { name, itemCode: name, ...item } });
+  const list = csvOf('Shade,Pack,Sale Price', 'DULUX SILK,,', 'White,4 Ltr,3900', 'DULUX MATT,,', 'White,4 Ltr,2900');
+  const columns = { name: 'Shade' };
+  expect(shownOf('products', list, { 'called 1': ' ', 'called 2': 'unit' }, columns).slice(1, 6)).toEqual([
+    'Products are called? / “White”, by the 4 Ltr / “White 4 Ltr” / [“DULUX SILK White”]',
+    'In full, “DULUX SILK White” is called? / “DULUX SILK White”, by the 4 Ltr / [“DULUX SILK White 4 Ltr”]',
+    'Products without a unit, such as “DULUX MATT White 4 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'update Dulux Silk White 4L: sells at Rs 3,900 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
+    'create DULUX MATT White 4 Ltr: sells at Rs 2,900 a Pcs · 0 in stock',
+  ]);
+  expect(shownOf('products', csvOf('Item,Unit,Sale Price', 'Primer,Gallon,3700'))).toEqual([
+    'update Primer Gallon: sells at Rs 3,700 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
   ]);
 });
 
@@ -1197,7 +1229,7 @@ it('calls customers by the two columns of a phone', () => {
   );
   expect(shownOf('parties', phone, { 'called 1': 'Last Name', 'called 2': 'alone' })).toEqual([
     'Parties are called? / “Ali” / [“Ali Khan”] / “Ali Mobile”',
-    'Parties are called? / [“Ali Khan”] / “Ali Khan Mobile”',
+    'In full, “Ali Khan” is called? / [“Ali Khan”] / “Ali Khan Mobile”',
     'create Ali Khan: owes nothing · Phone: +92 300 1234567',
     'create Ali Raza: owes nothing · Phone: 0301-7654321',
     'create Mama: owes nothing · Phone: 0333 1112223',
@@ -1279,7 +1311,7 @@ it('imports one of two lists that stand side by side, as its columns are chosen'
   ]);
   const columns = { name: 'Name (2)', openingBalance: 'Balance (2)' };
   expect(shownOf('parties', lists, { 'called 1': 'alone' }, columns)).toEqual([
-    'Parties are called? / [“Lever”] / “Lever Ali”',
+    'Parties are called? / [“Lever”] / “Ali Lever”',
     'create Lever: is owed Rs 9,000',
     'Row 3: party name is required',
   ]);
@@ -1320,7 +1352,7 @@ it('takes over packets and strips of new medicines', () => {
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
-    "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
   ]);
 });
 

@@ -34,7 +34,7 @@ export function planImport(
 ): ImportPlan {
   const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
   const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoRecord(row, domain.dbColumns) }));
-  const { rows, questions } = askAbout(domain.key, listed, used, answers);
+  const { rows, questions } = askAbout(domain.key, listed, used, answers, table.headers);
   const leftOut: LeftOut[] = [];
   const taken = new Map<string, string>();
   const records = domain.gather(rows).flatMap((ofRecord): PlannedRecord[] => {

@@ -71,7 +71,13 @@ interface Question {
   id: string;
   /** Another question whose answer may settle this one. */
   after?: string;
-  doubts: (rows: readonly ListRow[], mapping: Mapping, list: string, answers: Answers) => readonly Doubt[];
+  doubts: (
+    rows: readonly ListRow[],
+    mapping: Mapping,
+    list: string,
+    answers: Answers,
+    headers: readonly string[],
+  ) => readonly Doubt[];
   /** Finds which records the rows are about, once it is answered. */
   find?: (rows: readonly ListRow[]) => readonly ListRow[];
 }
@@ -103,6 +109,7 @@ export function askAbout(
   listed: readonly ListRow[],
   mapping: Mapping,
   answers: Answers,
+  headers: readonly string[],
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
   let rows = listed;
   const questions: Asked[] = [];
@@ -119,6 +126,7 @@ export function askAbout(
       mapping,
       list,
       answers,
+      headers,
     )) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
@@ -251,21 +259,35 @@ const otherNames = <T extends { id: number; name: string }>(
  */
 const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
   id: `${CALLED} ${place}`,
-  doubts(rows, _mapping, list, given) {
+  doubts(rows, mapping, list, given, headers) {
     const key = nameKeyIn(list);
     const [said, ...chosen] = [place, ...[1, 2].slice(0, place - 1)].map((one) => given[`${CALLED} ${one}`]);
     const ofNames = wordsIn(rows, (row) => textIn([row], key), Infinity).map(([, ofName]) => ofName);
     const named = ofNames.toSorted((one, other) => other.length - one.length).flat();
     const [first] = named;
     if (!first || chosen.some((column) => !column || column === ALONE)) return [];
+    // Nothing says how many quarters of a new paint are a gallon. So they may be tins of their own.
+    const isApart = (ofName: readonly ListRow[]): boolean =>
+      list === 'products' &&
+      ofName.some(
+        (row) => !itemOf(row) && !sizeIn(textIn([row], 'unit'), undefined, ownUnitIn(ofName, undefined), row.cells),
+      );
+    const apart = new Set(ofNames.filter(isApart).flat());
+    const textOf = (row: ListRow, column: string): string =>
+      column === 'unit' && apart.has(row) ? textIn([row], 'unit') : textBeside(row, column);
+    const isInBooks = beginningsIn(list === 'parties' ? PARTIES : ITEMS);
+    // "Berger" and the heading of a group stand before "Silk", and "4 Ltr" behind it.
+    const isBefore = (column: string): boolean =>
+      OF_GROUPS.includes(column) || headers.indexOf(mapping[column] ?? column) < headers.indexOf(mapping[key] ?? '');
     const nameWith = (row: ListRow, column: string): string => {
-      const [name, text] = [textIn([row], key), textBeside(row, column)];
+      const [name, text] = [textIn([row], key), textOf(row, column)];
       const has = withPlainSizes(` ${name} `).includes(withPlainSizes(` ${text} `));
-      return !text || has ? name : `${name} ${text}`;
+      if (!text || has) return name;
+      const behind = `${name} ${text}`;
+      return isBefore(column) && !isInBooks(behind) ? `${text} ${name}` : behind;
     };
-    const isInBooks = beginningsIn(key === 'item' ? ITEMS : []);
     const isWord = (row: ListRow, column: string): boolean => {
-      const [name, text] = [nameWith(row, column), textBeside(row, column)];
+      const [name, text] = [nameWith(row, column), textOf(row, column)];
       if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
       // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
@@ -274,37 +296,50 @@ const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.
     const differ = (column: string): boolean =>
-      list === 'products' && ofNames.some((ofName) => new Set(ofName.map((row) => textBeside(row, column))).size > 1);
+      list === 'products' && ofNames.some((ofName) => new Set(ofName.map((row) => textOf(row, column))).size > 1);
     const columns = Object.keys({ ...first.cells, ...first.others }).filter(
       (column) =>
         !chosen.includes(column) && (column === said || named.some((row) => isWord(row, column)) || differ(column)),
     );
     const example = named.find((row) => columns.some((column) => isWord(row, column))) ?? first;
-    const unit = chosen.includes('unit') ? '' : textBeside(example, 'unit');
+    const unit = chosen.includes('unit') ? '' : textOf(example, 'unit');
     const answers = columns.map((column): Answer => {
-      const row = [example, ...named].find((one) => textBeside(one, column)) ?? example;
+      const row = [example, ...named].find((one) => textOf(one, column)) ?? example;
       const cells = (one: ListRow): Cells => ({
         [key]: nameWith(one, column),
         [FIRST_PART]: one.cells[FIRST_PART] ?? one.cells[key],
-        ...(column === 'unit' && textBeside(one, column) && { unit: '' }),
+        ...(column === 'unit' && textOf(one, column) && { unit: '' }),
       });
       return { id: column, label: `“${nameWith(row, column)}”`, cells };
     });
     const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
-    const text = `${list === 'parties' ? 'Parties' : 'Products'} are called`;
+    const text =
+      place > 1
+        ? `In full, “${textIn([example], key)}” is called`
+        : `${list === 'parties' ? 'Parties' : 'Products'} are called`;
     return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
   },
 }));
 
-/** A product is in the books as "Silk 4L", and in the list as "Silk 4 Ltr". */
+/** A product is in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit "4L". */
 const SIZES_AS_STORED: Question = {
   id: 'sizes',
   doubts(rows, _mapping, list) {
     const key = nameKeyIn(list);
     const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
-    const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
-    const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0 && nameIn(row));
-    return [clear(others, (row) => ({ [key]: nameIn(row) }))];
+    const nameIn = (row: ListRow, ...more: string[]): string | undefined =>
+      names.get(withPlainSizes([key, ...more].map((one) => textIn([row], one)).join(' ')));
+    const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
+    return [
+      clear(
+        others.filter((row) => nameIn(row)),
+        (row) => ({ [key]: nameIn(row) }),
+      ),
+      clear(
+        others.filter((row) => !nameIn(row) && nameIn(row, 'unit')),
+        (row) => ({ [key]: nameIn(row, 'unit'), unit: '' }),
+      ),
+    ];
   },
 };
 
@@ -542,7 +577,8 @@ const ABOUT_PRODUCTS: readonly Question[] = [
         const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
         const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
         // Nobody has said what a carton of something new holds. So its row is refused.
-        if (inPacks === undefined || beside === undefined) return { stock: `${packs} ${unit} ${single}` };
+        if (inPacks === undefined) return { stock: packs, [inUnitKey('stock')]: unit };
+        if (beside === undefined) return {};
         return { stock: `${withoutDust(inPacks + beside)}`, [inUnitKey('stock')]: ownUnitIn([row], itemOf(row)) };
       };
       const [packs, single] = [`${withPacks[0]?.others?.[heading]} ${unit}`, textIn(withPacks, 'stock') || '0'];
@@ -1002,7 +1038,8 @@ const OF_GROUPS = ['category', OF_GROUP];
 const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;
 
 /** What rows are called that sum up those above. */
-const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+const TOTAL =
+  /(?<!\p{Letter})((sub|grand)?totals?|(net|closing) balance|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
@@ -1067,13 +1104,15 @@ function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRo
 
 /** Whether the name of a record begins so. */
 function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
-  const beginnings = new Set(
-    records.flatMap(({ name }) => {
-      const words = withPlainSizes(name).split(' ');
-      return words.map((_, place) => words.slice(0, place + 1).join(' '));
-    }),
-  );
-  return (name) => beginnings.has(withPlainSizes(name));
+  let beginnings: ReadonlySet<string> | undefined;
+  const read = (): ReadonlySet<string> =>
+    new Set(
+      records.flatMap(({ name }) => {
+        const words = withPlainSizes(name).split(' ');
+        return words.map((_, place) => words.slice(0, place + 1).join(' '));
+      }),
+    );
+  return (name) => (beginnings ??= read()).has(withPlainSizes(name));
 }
 
 const nameKeyIn = (list: string): 'item' | 'name' => (list === 'products' || list === 'parties' ? 'name' : 'item');
