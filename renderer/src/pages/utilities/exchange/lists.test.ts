@@ -28,6 +28,9 @@ beforeEach(async () => {
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
   for (const phone of ['03001111111', '03212222222'])
     await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+  await write({ kind: 'createParty', form: { name: 'Nadir', phone: '0305', openingBalance: -800 } });
+  await write({ kind: 'createParty', form: { name: 'Bilal', phone: '0301' } });
+  await write({ kind: 'createParty', form: { name: 'Kashif', phone: '0302' } });
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
@@ -102,19 +105,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
-      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      'Sale Price 120, Stock 3 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', 'new packs: dozen': 'pack' },
+    { 'called 1': 'alone', 'packs of: dozen': 'pack' },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      'Sale Price 300, Stock ۱۰ of “انڈے” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
@@ -130,7 +133,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    { 'new packs: dozen': 'pack' },
+    { 'packs of: dozen': 'pack' },
   ],
   [
     'stock',
@@ -144,6 +147,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
+      'Sale Price 1440, Purchase Price 1250, Stock 5 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
       '“Pepsi” sells at Rs 1,320 in the books, and Rs 65 in the list. Such prices are? / new ones / for a Ctn / wrong: leave those in the books',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
@@ -151,6 +155,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
+    { 'packs of: ctn': 'pack' },
   ],
   [
     'cartons without unit',
@@ -292,7 +297,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Name,Balance', 'Asif,70 Dr', 'Asif,90 Dr'),
-    { 'same name': 'each', 'other phone': 'another' },
+    { 'same name': 'each', 'other phone: asif': 'another' },
   ],
   [
     'what customers owe beside what is owed to suppliers',
@@ -793,36 +798,36 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices of a dozen beside a stock in pieces',
     [
-      '“Pens” is new. Sale Price 216, Purchase Price 180, Stock 360 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      'Sale Price 216, Purchase Price 180, Stock 360 of “Pens” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
       'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    { 'new packs: dozen': 'prices' },
+    { 'packs of: dozen': 'prices' },
   ],
   [
     'prices of a dozen beside those of a box, which holds something else',
     [
-      '“Copies” is new. Sale Price 600, Stock 40 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
-      '“Pens” is new. Sale Price 150, Stock 30 count in? / [Box] / Pcs',
+      'Sale Price 600, Stock 40 of “Copies” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      'Sale Price 150, Stock 30 of “Pens” count in? / [Box] / Pcs',
       'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
       'create Pens: sells at Rs 150 a Box · 30 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
-    { 'new packs: dozen': 'prices', 'new packs: box': 'pack' },
+    { 'packs of: dozen': 'prices', 'packs of: box': 'pack' },
   ],
   [
     'a stock summary whose figures name their units',
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
-      '“Registers” is new. Purchase Price 2640, Stock 40 count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
+      'Purchase Price 2640, Stock 40 of “Registers” count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
       'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it sells for less than it costs',
       'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it sells for less than it costs',
     ],
     'products',
     csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
-    { rate: 'cost', 'new packs: doz': 'prices' },
+    { rate: 'cost', 'packs of: doz': 'prices' },
   ],
   [
     'units below a heading that nobody else uses',
@@ -895,15 +900,38 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a printed list, with its headings on each page and a sum that is called a balance',
     [
       'Rows such as “Net Balance” are? / [totals of other rows] / parties',
-      'create Zafar: owes Rs 500 · Phone: 0301',
-      'create Lever: is owed Rs 90 · Phone: 0302',
+      'create Zafar: owes Rs 500 · Phone: 0303',
+      'create Lever: is owed Rs 90 · Phone: 0304',
       'Row 5: it is a total of other rows',
     ],
     'parties',
     csvOf(
       'PartyName,PhoneNo,OpeningBalance',
-      ...['Zafar,0301,500 Dr', 'PartyName,PhoneNo,OpeningBalance', 'Lever,0302,90 Cr', 'Net Balance,,410 Dr'],
+      ...['Zafar,0303,500 Dr', 'PartyName,PhoneNo,OpeningBalance', 'Lever,0304,90 Cr', 'Net Balance,,410 Dr'],
     ),
+  ],
+  [
+    'two customers with other phones, one of whom is somebody else',
+    [
+      '“Bilal Sons” has the phone number of “Bilal” in the books. It is? / [the same party, with a new name] / the same party, which keeps its name / another party',
+      '“Kashif Jr” has the phone number of “Kashif” in the books. It is? / the same party, with a new name / the same party, which keeps its name / [another party]',
+      'update Bilal Sons: called “Bilal” until now · owes nothing · Phone: 0301',
+      'create Kashif Jr: owes nothing · Phone: 0302',
+    ],
+    'parties',
+    csvOf('Party,Phone', 'Bilal Sons,0301', 'Kashif Jr,0302'),
+    { 'other name: bilal sons': 'renamed', 'other name: kashif jr': 'another' },
+  ],
+  [
+    'the typed balance of somebody whom the shop owes, and whom an export calls a customer',
+    [
+      '900 for “Nadir” (is owed until now) means that? / “Nadir” owes the shop / the shop owes “Nadir”',
+      '400 for “Zain” (Customer) means that? / [“Zain” owes the shop] / the shop owes “Zain”',
+      'create Zain: owes Rs 400 · Phone: 0306',
+      "Row 2: balance '900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+    ],
+    'parties',
+    csvOf('Name,Phone,Type,Balance', 'Nadir,0305,Customer,900', 'Zain,0306,Customer,400'),
   ],
   [
     'percentages that need no question',
@@ -1143,13 +1171,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
+      'Sale Price 1400, Stock 2 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { 'several rows': 'together', stock: 'set' },
+    { 'packs of: ctn': 'pack', 'several rows': 'together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1372,9 +1401,9 @@ it('takes tablets in stock for no packs because the prices are for a pack', () =
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs: box': 'pack' })).toEqual([
+  expect(shownOf('products', stock, { 'counted in': 'Box', 'packs of: box': 'pack' })).toEqual([
     '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
-    '“Gloves” is new. Sale Price 1000, Purchase Price 850, Stock 4 count in? / [Box] / Pcs',
+    'Sale Price 1000, Purchase Price 850, Stock 4 of “Gloves” count in? / [Box] / Pcs',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
   ]);
 });

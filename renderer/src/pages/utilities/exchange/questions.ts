@@ -42,7 +42,7 @@ import {
 } from './products';
 import { NEW_NAME, gatherBy, recordsOf, type Finder } from './records';
 import { isSameStock, unitNamedBy, type Mapping } from './table';
-import { secondUnitOf, sizeForAll, sizeIn, unitCalled, unitIn } from './units';
+import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -88,12 +88,15 @@ export type Answers = Readonly<Record<string, string>>;
 /** A question as the page shows it. */
 export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
   id: string;
+  /** How many rows the answer is about. */
+  count: number;
   /** The id of the answer; none while the user has to choose. */
   answer?: string;
 }
 
 /** The questions whose answers last for all lists with the same headings. */
 const CALLED = 'called';
+const PACKS = 'packs of';
 /** The answer of who has whole names in one column. */
 const ALONE = 'alone';
 /** The cell with what stands there where a name has more columns. */
@@ -101,7 +104,7 @@ const FIRST_PART = 'first part';
 
 /** The answers that hold for the next list as well. */
 export const lastingIn = (answers: Answers): Answers =>
-  Object.fromEntries(Object.entries(answers).filter(([id]) => id.startsWith(CALLED)));
+  Object.fromEntries(Object.entries(answers).filter(([id]) => id.startsWith(CALLED) || id.startsWith(PACKS)));
 
 /** Answers what the rows of a list say, and what had to be asked for that. Later questions see what earlier answers made. */
 export function askAbout(
@@ -132,7 +135,7 @@ export function askAbout(
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
       const isAsked = choices.length > 1;
       const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
-      if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
+      if (isAsked) questions.push({ id, count: unclear.length, text, answers: choices, answer: answer?.id });
       if (!answer) continue;
       const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
@@ -215,7 +218,7 @@ const otherNames = <T extends { id: number; name: string }>(
     for (const record of stored())
       for (const mark of new Set(finder.marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
     const one = list === 'parties' ? 'party' : 'product';
-    return [finder.toldBy, 'beginning'].map((about) => {
+    return [finder.toldBy, 'beginning'].flatMap((about) => {
       const isBeginning = about === 'beginning';
       const names = new Map<number, string>();
       const claims = new Map<number, string>();
@@ -230,7 +233,6 @@ const otherNames = <T extends { id: number; name: string }>(
         if (claims.get(holder.id) === name) names.set(row.number, holder.name);
       }
       const others = rows.filter(({ number }) => names.has(number));
-      const text = `“${textIn(others, key)}” has the ${about} of “${names.get(others[0]?.number ?? 0)}” in the books. It is`;
       const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
       const answers = [
         {
@@ -242,13 +244,15 @@ const otherNames = <T extends { id: number; name: string }>(
         // The tins of a shade may share its code.
         { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
       ];
-      // A bill renames nothing.
-      return {
-        about: isBeginning ? about : undefined,
-        rows: others,
-        text,
+      const alike =
+        list === 'parties' && !isBeginning ? byName(others) : [[isBeginning ? about : undefined, others] as const];
+      return alike.map(([name, ofName]) => ({
+        about: name,
+        rows: ofName,
+        text: `“${textIn(ofName, key)}” has the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
+        // A bill renames nothing.
         answers: key === 'name' ? answers : answers.slice(1),
-      };
+      }));
     });
   },
 });
@@ -532,34 +536,47 @@ const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
-    id: 'new packs',
-    doubts(rows) {
-      const packIn = (row: ListRow): string => {
-        const { name = '', unit = '', secondUnit } = row.cells;
-        // A list with a column for second units says which one is which.
-        return isFilled(name) && isOfSeveral(unit) && secondUnit === undefined && !itemOf(row) ? unit : '';
-      };
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    id: PACKS,
+    doubts(rows, _mapping, _list, given) {
       const piece = unitCalled('Pcs')?.short ?? 'Pcs';
+      const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
+      const packIn = (row: ListRow): string => {
+        const { name = '', unit = '', stock, secondUnit } = row.cells;
+        const item = itemOf(row);
+        // A list with a column for second units says which one is which.
+        if (!isFilled(name) || !isOfSeveral(unit) || secondUnit !== undefined) return '';
+        if (!item) return unit;
+        const isAsked = figureIn(stock) || given[`${PACKS}: ${unit.trim().toLowerCase()}`];
+        return isAsked && unitIn(unit, item)?.size !== 1 ? unit : '';
+      };
       // A box holds something else than a dozen.
       return wordsIn(rows, packIn, Infinity).flatMap(([unit, inPacks]) => {
         const figures = FIGURES.flatMap(({ key, label }) => {
           const figure = textIn(inPacks, key);
           return isFilled(figure) ? `${label} ${figure}` : [];
         });
-        const size = sizeForAll(unit, piece);
-        const pricedIn = (): Cells => ({
-          unit: piece,
-          secondUnit: unit,
-          secondSize: `${size}`,
-          [inUnitKey('salePrice')]: unit,
-          [inUnitKey('purchasePrice')]: unit,
+        const sizeOf = (row?: ListRow): number | undefined => row && sizeIn(unit, itemOf(row), ownIn(row));
+        const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
+          const [price, size, per] = [figureIn(row.cells[key]), sizeOf(row), row.cells[inUnitKey(key)] ?? unit];
+          if (price === undefined || !size || !areSpellings(per, unit)) return { [inUnitKey(key)]: per };
+          return { [key]: `${withoutDust(price / size)}`, [inUnitKey(key)]: ownIn(row) };
+        };
+        const priced = (row: ListRow): Cells => ({
+          unit: ownIn(row),
+          ...(!itemOf(row) && { secondUnit: unit, secondSize: `${sizeOf(row) ?? ''}` }),
+          ...priceIn(row, 'salePrice'),
+          ...priceIn(row, 'purchasePrice'),
         });
-        const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
+        const [own = piece] = inPacks.map(ownIn);
         const answers = [
           { id: 'pack', label: unit },
-          { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
-          ...(size ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }] : []),
+          { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
+          ...(sizeOf(inPacks[0])
+            ? [{ id: 'prices', label: `${own}, with the prices of a ${unit}`, cells: priced }]
+            : []),
         ];
+        const text = `${figures.join(', ')} of “${textIn(inPacks, 'name')}” count in`;
         return figures.length > 0 ? [{ about: unit, rows: inPacks, text, answers }] : [];
       });
     },
@@ -677,7 +694,9 @@ const SIDES: Question = {
     const sideOf = (row: ListRow): string => {
       if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
       const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
-      return textIn([row], 'side') || textIn([row], 'type') || ofAll.toLowerCase();
+      // An export calls everybody a customer, also whom the shop owes.
+      const isOwed = amountIn(row) > 0 && (partyOf(row)?.balance ?? 0) < 0;
+      return textIn([row], 'side') || (isOwed && 'is owed until now') || textIn([row], 'type') || ofAll.toLowerCase();
     };
     return wordsIn(rows, sideOf).map(([about, unclear]) => {
       const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
@@ -768,14 +787,16 @@ const ABOUT_PARTIES: readonly Question[] = [
         const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
         return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
       });
-      const [row] = others;
       const phoneOf = (phone = ''): string => (phone ? `the phone ${phone}` : 'no phone');
       const answers: Answer[] = [
         { id: 'same', label: 'the same party' },
         { id: 'another', label: 'another one of that name', about: 0 },
       ];
-      const text = `“${textIn(others, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(others, 'phone'))} in row ${row?.number}. It is`;
-      return [{ rows: others, text, answers }];
+      return byName(others).map(([name, ofName]) => {
+        const [row] = ofName;
+        const text = `“${textIn(ofName, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(ofName, 'phone'))} in row ${row?.number}. It is`;
+        return { about: name, rows: ofName, text, answers };
+      });
     },
   },
   SIDES,
@@ -1062,6 +1083,12 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, mos
     else if (word) words.set(word.toLowerCase(), [word, [row]]);
   }
   return words.size > most ? [] : [...words.values()];
+}
+
+/** The rows of each name. What is answered for one person says nothing of another, unless there are too many to ask about. */
+function byName(rows: readonly ListRow[]): (readonly [name: string | undefined, readonly ListRow[]])[] {
+  const names = wordsIn(rows, (row) => textIn([row], 'name'));
+  return names.length > 0 ? names : [[undefined, rows]];
 }
 
 /** Stands for an empty cell among the words of a column. */
