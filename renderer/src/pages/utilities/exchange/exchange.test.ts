@@ -23,7 +23,8 @@ import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
-import { lastingIn, type Answers } from './questions';
+import type { Answers } from './question';
+import { lastingIn } from './questions';
 import { csvOf, importFile } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));

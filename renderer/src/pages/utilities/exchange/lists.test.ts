@@ -2,7 +2,8 @@
 import { beforeEach, expect, it } from 'vitest';
 import { getItemsByName, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
-import { lastingIn, type Answers } from './questions';
+import type { Answers } from './question';
+import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 

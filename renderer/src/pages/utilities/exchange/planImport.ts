@@ -1,5 +1,6 @@
 // Works out what a list would do to the books, before any of it is stored.
-import { askAbout, type Answers, type Asked } from './questions';
+import type { Answers, Asked } from './question';
+import { askAbout } from './questions';
 import { FAILED_FORMULA } from './cells';
 import {
   Refusal,

@@ -1,7 +1,7 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
 import { formatNum } from '#data/books';
 import { ChoiceBox } from '#kit';
-import type { Asked } from '../exchange/questions';
+import type { Asked } from '../exchange/question';
 
 const MOST_BESIDE_EACH_OTHER = 4;
 
