@@ -1,8 +1,8 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { WHOLE_NAMES, SIZES_AS_STORED, otherNames } from './aboutNames';
-import { UNITS_BEHIND_FIGURES, UNITS_IN_HEADINGS, TOTALS } from './aboutRows';
+import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
+import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
@@ -14,10 +14,10 @@ import {
   storedAlready,
   storedBills,
 } from './documents';
-import { type Cells, type ListRow } from './domain';
+import type { Cells, ListRow } from './domain';
 import { ITEM_FINDER } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
-import { type Mapping } from './table';
+import type { Mapping } from './table';
 
 export const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
@@ -41,7 +41,7 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
   ...WHOLE_NAMES,
-  SIZES_AS_STORED,
+  NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   {
     // Sorting by item tears bills apart whose first row alone names them. Then the rows of each item stand together, and one
@@ -63,8 +63,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       return [{ rows: isSorted ? rows : [], text, answers }];
     },
   },
-  ...UNITS_BEHIND_FIGURES,
-  ...UNITS_IN_HEADINGS,
+  ...UNITS_OF_FIGURES,
   {
     id: 'no date',
     doubts(rows) {

@@ -87,12 +87,11 @@ export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
     const [first] = named;
     if (!first || chosen.some((column) => !column || column === ALONE)) return [];
     // Nothing says how many quarters of a new paint are a gallon. So they may be tins of their own.
-    const isApart = (ofName: readonly ListRow[]): boolean =>
-      list === 'products' &&
-      ofName.some(
-        (row) => !itemOf(row) && !sizeIn(textIn([row], 'unit'), undefined, ownUnitIn(ofName, undefined), row.cells),
-      );
-    const apart = new Set(ofNames.filter(isApart).flat());
+    const isApart = (ofName: readonly ListRow[]): boolean => {
+      const own = ownUnitIn(ofName, undefined);
+      return ofName.some((row) => !itemOf(row) && !sizeIn(textIn([row], 'unit'), undefined, own, row.cells));
+    };
+    const apart = new Set(list === 'products' ? ofNames.filter(isApart).flat() : []);
     const textOf = (row: ListRow, column: string): string =>
       column === 'unit' && apart.has(row) ? textIn([row], 'unit') : textBeside(row, column);
     const isInBooks = beginningsIn(list === 'parties' ? PARTIES : ITEMS);
@@ -141,24 +140,30 @@ export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
   },
 }));
 
-/** A product is in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit "4L". */
-export const SIZES_AS_STORED: Question = {
-  id: 'sizes',
+/** A product may be in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit 4L. */
+export const NAMES_AS_STORED: Question = {
+  id: 'as stored',
   doubts(rows, _mapping, list) {
     const key = nameKeyIn(list);
     const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
-    const nameIn = (row: ListRow, ...more: string[]): string | undefined =>
-      names.get(withPlainSizes([key, ...more].map((one) => textIn([row], one)).join(' ')));
     const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
+    const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
+    const withUnit = (row: ListRow): string | undefined =>
+      textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
+    const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
+    const [first] = byUnit;
+    const answers = [
+      {
+        id: 'same',
+        label: `“${first && withUnit(first)}” in the books`,
+        cells: (row: ListRow) => ({ [key]: withUnit(row), unit: '' }),
+      },
+      // A box of pencils is no pencil box.
+      { id: 'another', label: 'another product' },
+    ];
     return [
-      clear(
-        others.filter((row) => nameIn(row)),
-        (row) => ({ [key]: nameIn(row) }),
-      ),
-      clear(
-        others.filter((row) => !nameIn(row) && nameIn(row, 'unit')),
-        (row) => ({ [key]: nameIn(row, 'unit'), unit: '' }),
-      ),
+      clear(others.filter(nameIn), (row) => ({ [key]: nameIn(row) })),
+      { about: 'unit', rows: byUnit, text: `“${textIn(byUnit, key)}”, by the ${textIn(byUnit, 'unit')}, is`, answers },
     ];
   },
 };

@@ -1,12 +1,12 @@
 // What a list of products can mean in two ways.
-import { UNITS, ITEMS, formatNum, formatRs, getUnitShort } from '#data/books';
+import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, isSameForAllItems } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
-import { WHOLE_NAMES, NO_UNIT, SIZES_AS_STORED, otherNames } from './aboutNames';
-import { UNITS_BEHIND_FIGURES, UNITS_IN_HEADINGS, BARE_NAMES, TOTALS, severalRows } from './aboutRows';
+import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
+import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
 import { figureIn, isFilled } from './cells';
-import { type Cells, type ListRow } from './domain';
+import type { Cells, ListRow } from './domain';
 import {
   FIGURES,
   ITEM_FINDER,
@@ -56,8 +56,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: filled, text, answers }];
     },
   },
-  ...UNITS_BEHIND_FIGURES,
-  ...UNITS_IN_HEADINGS,
+  ...UNITS_OF_FIGURES,
   {
     // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
     id: 'rate',
@@ -78,7 +77,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   ...WHOLE_NAMES,
-  SIZES_AS_STORED,
+  NAMES_AS_STORED,
   {
     // "1 Dozen" is a Dozen, and a plain 24 no unit.
     id: 'units',

@@ -87,25 +87,8 @@ export const severalRows = (
   },
 });
 
-// Headings such as "Qty (Dozen)", "Packet Price" and "Strips per Box" say which unit they are for.
-export const UNITS_IN_HEADINGS: readonly Question[] = (
-  [
-    ['qty', 'unit', 'qty'],
-    ['boxPrice', 'secondUnit', 'secondSize'],
-    ['secondSize', 'secondUnit', 'secondSize'],
-    ...FIGURES.map(({ key }) => [key, inUnitKey(key), key] as const),
-  ] as const
-).map(([key, unit, figure]): Question => ({
-  id: `${key} for`,
-  doubts(rows, { [key]: heading = '' }) {
-    const named = unitNamedBy(heading);
-    const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
-    return [clear(without, () => ({ [unit]: named }))];
-  },
-}));
-
 // "500 Pcs" and "520/Dzn" name it in the cell.
-export const UNITS_BEHIND_FIGURES = (['qty', ...FIGURES.map(({ key }) => key)] as const).map((key): Question => ({
+const UNITS_BEHIND_FIGURES = (['qty', ...FIGURES.map(({ key }) => key)] as const).map((key): Question => ({
   id: `${key} with`,
   doubts(rows) {
     const partsOf = (row: ListRow): Partial<Record<string, string>> =>
@@ -123,6 +106,26 @@ export const UNITS_BEHIND_FIGURES = (['qty', ...FIGURES.map(({ key }) => key)] a
     return [clear(withUnit, apart)];
   },
 }));
+
+// Headings such as "Qty (Dozen)", "Packet Price" and "Strips per Box" say which unit they are for.
+const UNITS_IN_HEADINGS: readonly Question[] = (
+  [
+    ['qty', 'unit', 'qty'],
+    ['boxPrice', 'secondUnit', 'secondSize'],
+    ['secondSize', 'secondUnit', 'secondSize'],
+    ...FIGURES.map(({ key }) => [key, inUnitKey(key), key] as const),
+  ] as const
+).map(([key, unit, figure]): Question => ({
+  id: `${key} for`,
+  doubts(rows, { [key]: heading = '' }) {
+    const named = unitNamedBy(heading);
+    const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
+    return [clear(without, () => ({ [unit]: named }))];
+  },
+}));
+
+/** Which units figures are for, as their cells or headings say. */
+export const UNITS_OF_FIGURES = [...UNITS_BEHIND_FIGURES, ...UNITS_IN_HEADINGS];
 
 /** What rows are called that sum up those above. */
 const TOTAL =

@@ -1247,7 +1247,9 @@ it('calls the tins of a maker as the books do, whose names begin with the headin
     'update Dulux Silk White 4L: sells at Rs 3,900 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
     'create DULUX MATT White 4 Ltr: sells at Rs 2,900 a Pcs · 0 in stock',
   ]);
-  expect(shownOf('products', csvOf('Item,Unit,Sale Price', 'Primer,Gallon,3700'))).toEqual([
+  const byUnit = csvOf('Item,Unit,Sale Price', 'Primer,Gallon,3700');
+  expect(shownOf('products', byUnit, { 'as stored: unit': 'same' })).toEqual([
+    '“Primer”, by the Gallon, is? / [“Primer Gallon” in the books] / another product',
     'update Primer Gallon: sells at Rs 3,700 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
   ]);
 });

@@ -1,7 +1,7 @@
 // What a question about a list is made of, and how its rows are read for one.
 import { isFilled } from './cells';
-import { type Cells, type ListRow } from './domain';
-import { type Mapping } from './table';
+import type { Cells, ListRow } from './domain';
+import type { Mapping } from './table';
 import { unitCalled } from './units';
 
 /** Something that rows can mean in two ways. */

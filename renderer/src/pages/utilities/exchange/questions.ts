@@ -1,11 +1,11 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
 import { ABOUT_BILLS } from './aboutBills';
+import { CALLED } from './aboutNames';
 import { ABOUT_PARTIES } from './aboutParties';
 import { ABOUT_PRODUCTS, PACKS } from './aboutProducts';
-import { type ListRow } from './domain';
-import { type Answers, type Asked, type Question } from './question';
-import { type Mapping } from './table';
-import { CALLED } from './aboutNames';
+import type { ListRow } from './domain';
+import type { Answers, Asked, Question } from './question';
+import type { Mapping } from './table';
 
 /** The questions about each list. */
 const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
@@ -30,20 +30,11 @@ export function askAbout(
   let rows = listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS[list] ?? []) {
-    if (
-      questions.some(
-        ({ id, answer }) => !answer && [question.after ?? CALLED, CALLED].some((one) => id.startsWith(one)),
-      )
-    )
-      continue;
+    const isOpen = (kind = CALLED): boolean => questions.some(({ id, answer }) => !answer && id.startsWith(kind));
+    if (isOpen() || isOpen(question.after)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
-    for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(
-      open,
-      mapping,
-      list,
-      answers,
-      headers,
-    )) {
+    const doubts = question.doubts(open, mapping, list, answers, headers);
+    for (const { about, rows: unclear, text, answers: choices, usual } of doubts) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
       const isAsked = choices.length > 1;
