@@ -57,9 +57,13 @@ function openCsv(text: string): WorkBook {
   const declared = /^sep=.\r?\n/.test(text) ? text : `sep=${separatorOf(text)}\n${text}`;
   const workbook = read(declared, { type: 'string', raw: true, dense: true, cellText: false });
   for (const sheet of Object.values(workbook.Sheets))
-    for (const cell of sheet['!data']?.flat() ?? []) if (typeof cell.v === 'string') cell.v = unguardFormula(cell.v);
+    for (const cell of sheet['!data']?.flat() ?? [])
+      if (typeof cell.v === 'string') cell.v = AS_TEXT.exec(cell.v)?.[1] ?? unguardFormula(cell.v);
   return workbook;
 }
+
+/** How many programs keep a spreadsheet program from taking a code for a number: ="00123". */
+const AS_TEXT = /^="([^"]*)"$/;
 
 const SEPARATORS = [',', ';', '\t', '|'];
 

@@ -160,6 +160,7 @@ describe('a CSV file', () => {
     ['Windows letters with semicolons', Buffer.from('Name;Code;Date\nCafé;00123;5/3/2025', 'latin1')],
     ['semicolons below a title', 'Ali Store\nName;Code;Date\nCafé;00123;5/3/2025'],
     ['a declared separator', 'sep=|\nName|Code|Date\nCafé|00123|5/3/2025'],
+    ['codes that a spreadsheet program shall leave alone', 'Name,Code,Date\nCafé,="00123",5/3/2025'],
     ['empty lines', '\nName,Code,Date\n\nCafé,00123,5/3/2025\n,,\n'],
   ])('is read as texts from %s', async (_how, content) => {
     expect((await parse(content)).rows).toEqual([{ Name: 'Café', Code: '00123', Date: '5/3/2025' }]);

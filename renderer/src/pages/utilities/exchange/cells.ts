@@ -53,7 +53,7 @@ export const FAILED_FORMULA =
 
 /** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none, and a shortened one would be another's. */
 export function codeIn(text: string): string {
-  const written = withoutNumberFormat(text.trim());
+  const written = withoutNumberFormat(text.trim().replace(/^'/, ''));
   const code = ISBN.test(written) ? written.replace(/\D/g, '') : written;
   return isFilled(code) && !/^(0+|nil)$/i.test(code) && !isShortened(code) ? code : '';
 }

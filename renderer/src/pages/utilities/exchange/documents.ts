@@ -135,6 +135,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
+        key: 'kind',
+        label: 'Transaction Type',
+        isExtra: true,
+        alsoCalled: 'Type, Txn Type, Voucher Type, Vch Type, Document Type',
+        words: /^\s*(sale|purchase)/i,
+      },
+      {
         key: 'total',
         label: 'Total',
         isExtra: true,

@@ -71,11 +71,14 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
   },
 };
 
-/** Every party can be a customer and a supplier. The rows above say in other columns what stands in the others. */
+/**
+ * Every party can be a customer and a supplier, and a kind only tells which rows stay out. The rows above say in other
+ * columns what stands in the others.
+ */
 const NOT_IMPORTED = [
   ...['parties: type', 'parties: debit', 'parties: credit'],
-  ...['parties: namesake', 'sales: amount', 'sales: unpaid', 'sales: email', 'sales: namesake'],
-  ...['purchases: amount', 'purchases: unpaid', 'purchases: email', 'purchases: namesake'],
+  ...['parties: namesake', 'sales: kind', 'sales: amount', 'sales: unpaid', 'sales: email', 'sales: namesake'],
+  ...['purchases: kind', 'purchases: amount', 'purchases: unpaid', 'purchases: email', 'purchases: namesake'],
 ];
 
 const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };

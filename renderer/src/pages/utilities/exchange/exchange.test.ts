@@ -23,7 +23,8 @@ import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
-import type { Answers } from './questions';
+import type { Answers } from './question';
+import { lastingIn } from './questions';
 import { csvOf, importFile } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
@@ -103,11 +104,11 @@ describe('products', () => {
   });
 
   it('keep a stock in pieces when their list comes again with prices for a dozen', async () => {
-    const list = ['Item Name,Unit,Sale Price,Stock', 'Pens,Dozen,216,15'];
-    await imported('products', list, { 'new packs': 'prices' });
+    const [head, answers] = ['Item Name,Unit,Sale Price,Stock', { 'packs of: dozen': 'prices' }];
+    await imported('products', [head, 'Pens,Dozen,216,15'], answers);
     expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
-    await imported('products', list);
-    expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
+    await imported('products', [head, 'Pens,Dozen,240,20'], { ...lastingIn(answers), stock: 'set' });
+    expect(item('pens')).toMatchObject({ salePrice: 20, stock: 20 });
   });
 
   it('are found whichever keyboard wrote their names', async () => {
@@ -176,7 +177,7 @@ it.each([
   await write({ kind: 'createItem', form: { name: 'Tea', unitId: PIECE, itemCode: '9789690102352', stock: 4 } });
   await write({ kind: 'createParty', form: { name: 'City School', phone: '03001112223', openingBalance: 5000 } });
   const before = [ITEMS.length, PARTIES.length];
-  const answers = { 'other name': answer };
+  const answers = { 'other name': answer, 'other name: city grammar school': answer };
   const items = await imported('products', [HEAD, 'Green Tea,Piece,990,,4,9789690102352,'], answers);
   const parties = await imported(
     'parties',

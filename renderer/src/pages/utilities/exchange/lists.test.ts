@@ -2,7 +2,8 @@
 import { beforeEach, expect, it } from 'vitest';
 import { getItemsByName, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
-import { lastingIn, type Answers } from './questions';
+import type { Answers } from './question';
+import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 
@@ -28,6 +29,9 @@ beforeEach(async () => {
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
   for (const phone of ['03001111111', '03212222222'])
     await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+  await write({ kind: 'createParty', form: { name: 'Nadir', phone: '0305', openingBalance: -800 } });
+  await write({ kind: 'createParty', form: { name: 'Bilal', phone: '0301' } });
+  await write({ kind: 'createParty', form: { name: 'Kashif', phone: '0302' } });
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
@@ -102,23 +106,23 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
-      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      'Sale Price 120, Stock 3 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', 'new packs': 'pack' },
+    { 'called 1': 'alone', 'packs of: dozen': 'pack' },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      'Sale Price 300, Stock ۱۰ of “انڈے” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
-      "Row 5: stock '2 dozen' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'create کیلے: sells at Rs 180 a Pcs · 24 in stock',
       "Row 6: sale price '1.5k' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
@@ -130,7 +134,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    { 'new packs': 'pack' },
+    { 'packs of: dozen': 'pack' },
   ],
   [
     'stock',
@@ -144,6 +148,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
+      'Sale Price 1440, Purchase Price 1250, Stock 5 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
       '“Pepsi” sells at Rs 1,320 in the books, and Rs 65 in the list. Such prices are? / new ones / for a Ctn / wrong: leave those in the books',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
@@ -151,6 +156,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
+    { 'packs of: ctn': 'pack' },
   ],
   [
     'cartons without unit',
@@ -202,7 +208,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
-      "Row 6: stock '10 Box' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
@@ -292,7 +298,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Name,Balance', 'Asif,70 Dr', 'Asif,90 Dr'),
-    { 'same name': 'each', 'other phone': 'another' },
+    { 'same name': 'each', 'other phone: asif': 'another' },
   ],
   [
     'what customers owe beside what is owed to suppliers',
@@ -632,7 +638,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes of one name',
     [
-      'Products are called? / “Socket” / “Socket 1” / [“Socket ½"”]',
+      'Products are called? / “Socket” / “1 Socket” / [“Socket ½"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
@@ -725,7 +731,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes and colours',
     [
       'Products are called? / “Kurta” / [“Kurta S”] / “Kurta Red”',
-      'Products are called? / “Kurta S” / [“Kurta S Red”]',
+      'In full, “Kurta S” is called? / “Kurta S” / [“Kurta S Red”]',
       'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
       'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
@@ -741,8 +747,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock · code W-1',
-      'create Primer: sells at Rs 2,000 a Gallon · 3 in stock · code P-1',
-      'create Primer: sells at Rs 9,000 a Drum · 1 in stock · code P-2',
+      'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 in stock · code P-1',
+      'create Primer Drum: sells at Rs 9,000 a Pcs · 1 in stock · code P-2',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
       ...[3, 4].map(
         (row) =>
@@ -793,12 +799,140 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices of a dozen beside a stock in pieces',
     [
-      '“Pens” is new. Sale Price 216, Purchase Price 180, Stock 360 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      'Sale Price 216, Purchase Price 180, Stock 360 of “Pens” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
       'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    { 'new packs': 'prices' },
+    { 'packs of: dozen': 'prices' },
+  ],
+  [
+    'prices of a dozen beside those of a box, which holds something else',
+    [
+      'Sale Price 600, Stock 40 of “Copies” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      'Sale Price 150, Stock 30 of “Pens” count in? / [Box] / Pcs',
+      'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
+      'create Pens: sells at Rs 150 a Box · 30 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
+    { 'packs of: dozen': 'prices', 'packs of: box': 'pack' },
+  ],
+  [
+    'a stock summary whose figures name their units',
+    [
+      '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
+      'Purchase Price 2640, Stock 40 of “Registers” count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
+      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it sells for less than it costs',
+      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it sells for less than it costs',
+    ],
+    'products',
+    csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
+    { rate: 'cost', 'packs of: doz': 'prices' },
+  ],
+  [
+    'units below a heading that nobody else uses',
+    [
+      'Products are called? / [“Nails”] / “Nails kg”',
+      'Products without a unit, such as “Nails”, are counted in? / [what “Sold By” says: kg, pcs] / Pcs / Ctn / Box / Kg / g / Dozen',
+      'create Nails: sells at Rs 380 a Kg · 40 in stock',
+      'create Hinge: sells at Rs 250 a Pcs · 60 in stock',
+    ],
+    'products',
+    csvOf('Item,Sold By,Sale Price,Stock', 'Nails,kg,380,40', 'Hinge,pcs,250,60'),
+    { 'called 1': 'alone' },
+  ],
+  [
+    'suppliers between customers, told apart by a column',
+    [
+      'Parties are called? / [“Zafar”] / “Zafar Debtors”',
+      '5,000 for “Zafar” (party) means that? / “Zafar” owes the shop / the shop owes “Zafar” / [that depends on “Ledger”: Debtors, Creditors]',
+      '5,000 for “Zafar” (Debtors) means that? / [“Zafar” owes the shop] / the shop owes “Zafar”',
+      '9,000 for “Lever” (Creditors) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      'create Zafar: owes Rs 5,000',
+      'create Lever: is owed Rs 9,000',
+    ],
+    'parties',
+    csvOf('Party,Ledger,Balance', 'Zafar,Debtors,5000', 'Lever,Creditors,9000'),
+    { 'called 1': 'alone', 'side: zafar': 'by Ledger', 'side: debtors': 'owes', 'side: creditors': 'owed' },
+  ],
+  [
+    'suppliers below a heading of their own',
+    [
+      'Rows with nothing but a name, such as “SUPPLIERS”, are? / [headings] / parties',
+      '5,000 for “Zafar” (party) means that? / “Zafar” owes the shop / the shop owes “Zafar” / [that depends on the heading above: SUPPLIERS]',
+      '5,000 for “Zafar” (others) means that? / [“Zafar” owes the shop] / the shop owes “Zafar”',
+      '9,000 for “Lever” (SUPPLIERS) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      'create Zafar: owes Rs 5,000',
+      'create Lever: is owed Rs 9,000',
+      'Row 3: it has nothing but a name, like the heading of a group',
+    ],
+    'parties',
+    csvOf('Party,Balance', 'Zafar,5000', 'SUPPLIERS,', 'Lever,9000'),
+    { 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
+  ],
+  [
+    'a corrected balance beside its side',
+    [
+      "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
+      'update Asif: owes Rs 300 (before: owes nothing) · Phone: 0300',
+    ],
+    'parties',
+    csvOf('Party,Balance,Dr/Cr', 'Asif,300,Dr'),
+    { balance: 'today' },
+  ],
+  [
+    'sales with a return and an estimate between them',
+    [
+      'Rows called “Sale” are? / [sales] / something else',
+      'Rows called “Credit Note” are? / sales / [something else]',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'Row 3: it is called “Credit Note”',
+    ],
+    'sales',
+    csvOf(
+      'Date,Voucher Type,Bill No,Customer,Item,Qty,Rate,Payment',
+      ...['25/10/2026,Sale,1,Asif,Tea,2,200,credit', '25/10/2026,Credit Note,1,Asif,Tea,1,200,credit'],
+    ),
+    { 'kind: credit note': 'others', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a printed list, with its headings on each page and a sum that is called a balance',
+    [
+      'Rows such as “Net Balance” are? / [totals of other rows] / parties',
+      'create Zafar: owes Rs 500 · Phone: 0303',
+      'create Lever: is owed Rs 90 · Phone: 0304',
+      'Row 5: it is a total of other rows',
+    ],
+    'parties',
+    csvOf(
+      'PartyName,PhoneNo,OpeningBalance',
+      ...['Zafar,0303,500 Dr', 'PartyName,PhoneNo,OpeningBalance', 'Lever,0304,90 Cr', 'Net Balance,,410 Dr'],
+    ),
+  ],
+  [
+    'two customers with other phones, one of whom is somebody else',
+    [
+      '“Bilal Sons” has the phone number of “Bilal” in the books. It is? / [the same party, with a new name] / the same party, which keeps its name / another party',
+      '“Kashif Jr” has the phone number of “Kashif” in the books. It is? / the same party, with a new name / the same party, which keeps its name / [another party]',
+      'update Bilal Sons: called “Bilal” until now · owes nothing · Phone: 0301',
+      'create Kashif Jr: owes nothing · Phone: 0302',
+    ],
+    'parties',
+    csvOf('Party,Phone', 'Bilal Sons,0301', 'Kashif Jr,0302'),
+    { 'other name: bilal sons': 'renamed', 'other name: kashif jr': 'another' },
+  ],
+  [
+    'the typed balance of somebody whom the shop owes, and whom an export calls a customer',
+    [
+      '900 for “Nadir” (is owed until now) means that? / “Nadir” owes the shop / the shop owes “Nadir”',
+      '400 for “Zain” (Customer) means that? / [“Zain” owes the shop] / the shop owes “Zain”',
+      'create Zain: owes Rs 400 · Phone: 0306',
+      "Row 2: balance '900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+    ],
+    'parties',
+    csvOf('Name,Phone,Type,Balance', 'Nadir,0305,Customer,900', 'Zain,0306,Customer,400'),
   ],
   [
     'percentages that need no question',
@@ -1002,7 +1136,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
-      "Row 4: stock '3 Ctn 5' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -1038,13 +1172,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
+      'Sale Price 1400, Stock 2 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { 'several rows': 'together', stock: 'set' },
+    { 'packs of: ctn': 'pack', 'several rows': 'together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1085,7 +1220,7 @@ it('calls products by the columns that were chosen, in the next list too', async
     shownOf('products', csvOf(head, 'Slice,Orange,200 ML,58,12'), lastingIn({ ...answers, stock: 'set' })),
   ).toEqual([
     'Products are called? / “Slice”, by the 200 ML / “Slice 200 ML” / [“Slice Orange”]',
-    'Products are called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
+    'In full, “Slice Orange” is called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
     'Products without a unit, such as “Slice Orange 200 ML”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'create Slice Orange 200 ML: sells at Rs 58 a Pcs · 12 in stock',
   ]);
@@ -1093,9 +1228,29 @@ it('calls products by the columns that were chosen, in the next list too', async
   const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
   expect(shownOf('purchases', bill, ofBill)).toEqual([
     'Products are called? / “Slice” / [“Slice Mango”]',
-    'Products are called? / “Slice Mango” / [“Slice Mango 200 ml”]',
+    'In full, “Slice Mango” is called? / “Slice Mango” / [“Slice Mango 200 ml”]',
     ...WITH_THESE_BILLS.map((text) => text.replace(/[[\]]/g, '')),
     'create No supplier: Purchase of 25 October 2026 · 5 Pcs Slice Mango 200ml at Rs 45 · Rs 225 · cash',
+  ]);
+});
+
+it('calls the tins of a maker as the books do, whose names begin with the heading of their group', async () => {
+  const item = { unitId: PCS, salePrice: 3600, stock: 5 };
+  for (const name of ['Dulux Silk White 4L', 'Primer Gallon'])
+    await write({ kind: 'createItem', form: { name, itemCode: name, ...item } });
+  const list = csvOf('Shade,Pack,Sale Price', 'DULUX SILK,,', 'White,4 Ltr,3900', 'DULUX MATT,,', 'White,4 Ltr,2900');
+  const columns = { name: 'Shade' };
+  expect(shownOf('products', list, { 'called 1': ' ', 'called 2': 'unit' }, columns).slice(1, 6)).toEqual([
+    'Products are called? / “White”, by the 4 Ltr / “White 4 Ltr” / [“DULUX SILK White”]',
+    'In full, “DULUX SILK White” is called? / “DULUX SILK White”, by the 4 Ltr / [“DULUX SILK White 4 Ltr”]',
+    'Products without a unit, such as “DULUX MATT White 4 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'update Dulux Silk White 4L: sells at Rs 3,900 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
+    'create DULUX MATT White 4 Ltr: sells at Rs 2,900 a Pcs · 0 in stock',
+  ]);
+  const byUnit = csvOf('Item,Unit,Sale Price', 'Primer,Gallon,3700');
+  expect(shownOf('products', byUnit, { 'as stored: unit': 'same' })).toEqual([
+    '“Primer”, by the Gallon, is? / [“Primer Gallon” in the books] / another product',
+    'update Primer Gallon: sells at Rs 3,700 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
   ]);
 });
 
@@ -1106,7 +1261,7 @@ it('calls customers by the two columns of a phone', () => {
   );
   expect(shownOf('parties', phone, { 'called 1': 'Last Name', 'called 2': 'alone' })).toEqual([
     'Parties are called? / “Ali” / [“Ali Khan”] / “Ali Mobile”',
-    'Parties are called? / [“Ali Khan”] / “Ali Khan Mobile”',
+    'In full, “Ali Khan” is called? / [“Ali Khan”] / “Ali Khan Mobile”',
     'create Ali Khan: owes nothing · Phone: +92 300 1234567',
     'create Ali Raza: owes nothing · Phone: 0301-7654321',
     'create Mama: owes nothing · Phone: 0333 1112223',
@@ -1188,7 +1343,7 @@ it('imports one of two lists that stand side by side, as its columns are chosen'
   ]);
   const columns = { name: 'Name (2)', openingBalance: 'Balance (2)' };
   expect(shownOf('parties', lists, { 'called 1': 'alone' }, columns)).toEqual([
-    'Parties are called? / [“Lever”] / “Lever Ali”',
+    'Parties are called? / [“Lever”] / “Ali Lever”',
     'create Lever: is owed Rs 9,000',
     'Row 3: party name is required',
   ]);
@@ -1229,7 +1384,7 @@ it('takes over packets and strips of new medicines', () => {
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
-    "Row 3: stock '14 Pkt' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
   ]);
 });
 
@@ -1249,9 +1404,9 @@ it('takes tablets in stock for no packs because the prices are for a pack', () =
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box', 'new packs': 'pack' })).toEqual([
+  expect(shownOf('products', stock, { 'counted in': 'Box', 'packs of: box': 'pack' })).toEqual([
     '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
-    '“Gloves” is new. Sale Price 1000, Purchase Price 850, Stock 4 count in? / [Box] / Pcs',
+    'Sale Price 1000, Purchase Price 850, Stock 4 of “Gloves” count in? / [Box] / Pcs',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
   ]);
 });

@@ -39,21 +39,21 @@ export const PARTY_LIST: ImportExportDomain = {
   dbColumns: [
     { ...typed('name'), required: true },
     typed('phone'),
-    { key: 'type', label: 'Type (Customer/Supplier)' },
+    { key: 'type', label: 'Type (Customer/Supplier)', alsoCalled: 'Party Type, Customer/Supplier' },
     { ...typed('openingBalance'), isAsked: true, orElse: ['debit', 'credit'] },
     {
       key: 'debit',
       label: 'Owes the Shop (Dr)',
       isExtra: true,
       alsoCalled:
-        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, بنام",
+        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, You Will Get, بنام",
     },
     {
       key: 'credit',
       label: 'The Shop Owes (Cr)',
       isExtra: true,
       alsoCalled:
-        "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, Advance, جمع",
+        "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, You Will Give, Advance, جمع",
     },
     {
       key: 'side',
@@ -173,8 +173,11 @@ export function balanceIn({ openingBalance = '', side = '' }: Cells): number | u
   return amount === undefined || amount < 0 ? undefined : owes ? amount : withoutDust(-amount);
 }
 
+/** The cells that say it. */
+export const balanceOf = (balance: number): Cells => ({ openingBalance: sided(balance), side: '' });
+
 /** A balance as a list has to write it. */
-export const sided = (balance: number): string =>
+const sided = (balance: number): string =>
   rupees(Math.abs(balance), false) + (balance === 0 ? '' : balance < 0 ? ' Cr' : ' Dr');
 
 const factsOf = (party: Partial<PartyForm>, balance: number): Facts => ({

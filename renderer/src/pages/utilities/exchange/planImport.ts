@@ -1,5 +1,6 @@
 // Works out what a list would do to the books, before any of it is stored.
-import { askAbout, type Answers, type Asked } from './questions';
+import type { Answers, Asked } from './question';
+import { askAbout } from './questions';
 import { FAILED_FORMULA } from './cells';
 import {
   Refusal,
@@ -34,7 +35,7 @@ export function planImport(
 ): ImportPlan {
   const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
   const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoRecord(row, domain.dbColumns) }));
-  const { rows, questions } = askAbout(domain.key, listed, used, answers);
+  const { rows, questions } = askAbout(domain.key, listed, used, answers, table.headers);
   const leftOut: LeftOut[] = [];
   const taken = new Map<string, string>();
   const records = domain.gather(rows).flatMap((ofRecord): PlannedRecord[] => {

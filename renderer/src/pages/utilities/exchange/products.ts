@@ -88,20 +88,21 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     label: 'Sale Price',
     isAsked: true,
     namesUnit: 'price',
-    alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
+    alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
     namesUnit: 'price',
-    alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+    alsoCalled:
+      'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
     label: 'Stock',
     namesUnit: 'quantity',
     alsoCalled:
-      'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
+      'Closing Stock, Total Stock, Total Qty, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
 ];
 
@@ -126,7 +127,11 @@ export const PRODUCTS: ImportExportDomain = {
         'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Title, Book, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, آئٹم کا نام, نام آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
-    { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },
+    {
+      key: 'unit',
+      label: 'Unit',
+      alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ',
+    },
     ...FIGURES,
     { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' },
     {
@@ -134,8 +139,8 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Code',
       alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
     },
-    { key: 'secondUnit', label: 'Second Unit' },
-    { key: 'secondSize', label: 'Second Unit Holds' },
+    { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
+    { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
     ...OTHER_FIGURES,
     { key: 'boxBarcode', label: 'Second Unit Barcode' },
     { key: 'altBarcodes', label: 'Other Barcodes' },

@@ -52,12 +52,15 @@ export function tableOf(
   const width = Math.max(0, ...grid.slice(0, LAST_HEADING).map(({ length }) => length));
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   const { headings, end } = hasHeader ? headingsIn(grid, columns) : { headings: [], end: 0 };
-  const rows = grid.slice(end);
-  const first = all.findIndex((line) => line === rows[0]);
+  const first = all.findIndex((line) => line === grid[end]);
+  // A printed list has them on each page.
+  const isHeadings = (line: Line): boolean =>
+    headings.length > 0 && line.every((cell, place) => String(cell ?? '') === headings[place]);
+  const kept = grid.slice(end).flatMap((line, place) => (isHeadings(line) ? [] : [{ line, place: first + place }]));
   return {
     headers: distinctNames(letters.map((letter, place) => headings[place]?.trim() || letter)),
-    rows,
-    lineNumbers: lineNumbers.slice(first, first + rows.length),
+    rows: kept.map(({ line }) => line),
+    lineNumbers: kept.map(({ place }) => lineNumbers[place] ?? 0),
   };
 }
 
@@ -196,8 +199,9 @@ function namesOf(column: ImportColumn): readonly string[] {
 
 /** The words of a heading in one order, so that "Price (Sale)" is the Sale Price, without those that say nothing. */
 const wordsOf = (text: string): string =>
+  // Programs write "ItemName".
   (
-    comparable(text)
+    comparable(text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' '))
       .replaceAll('#', ' no ')
       .replaceAll('%', ' percent ')
       .replace(IN, '')

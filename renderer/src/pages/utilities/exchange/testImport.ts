@@ -2,7 +2,7 @@ import { utils, write } from '@e965/xlsx';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
 import { LABELS, getDomain } from './domains';
 import { planImport } from './planImport';
-import type { Answers } from './questions';
+import type { Answers } from './question';
 import { runImport } from './runImport';
 import { matchColumns, tableOf, type Mapping } from './table';
 

@@ -58,7 +58,7 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
 }
 
 /** How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen. */
-export const sizeForAll = (name: string, unit: string): number | undefined =>
+const sizeForAll = (name: string, unit: string): number | undefined =>
   (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
   (areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined);
 

@@ -1,6 +1,7 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
+import { formatNum } from '#data/books';
 import { ChoiceBox } from '#kit';
-import type { Asked } from '../exchange/questions';
+import type { Asked } from '../exchange/question';
 
 const MOST_BESIDE_EACH_OTHER = 4;
 
@@ -14,10 +15,11 @@ interface ImportQuestionsProps {
 /** What a list can mean in two ways, with its own values. */
 export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
   const styles = useStyles();
-  return questions.map(({ id, text, answers, answer }) => (
+  return questions.map(({ id, count, text, answers, answer }) => (
     <Field
       key={id}
       label={`${text} …`}
+      hint={count > 1 ? `Your answer counts for ${formatNum(count)} rows.` : undefined}
       validationState={answer === undefined ? 'warning' : 'none'}
       validationMessage={answer === undefined ? 'Choose what the list means' : undefined}
     >

@@ -1,0 +1,190 @@
+// What records are called: in one column or in several, as in the books or otherwise.
+import { ITEMS, PARTIES, getItemsByName, normLower } from '#data/books';
+import { withPlainSizes } from '#shared/rules/unitNames';
+import { figureIn } from './cells';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { balanceIn } from './parties';
+import { itemOf, ownUnitIn } from './products';
+import { byName, clear, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
+import { NEW_NAME, recordsOf, type Finder } from './records';
+import { sizeIn } from './units';
+
+/** The questions whose answers last for all lists with the same headings. */
+export const CALLED = 'called';
+/** The answer of who has whole names in one column. */
+const ALONE = 'alone';
+/** The cell with what stands there where a name has more columns. */
+const FIRST_PART = 'first part';
+
+/**
+ * A corrected name must not make a second record, with the balance or stock of the first. A publisher's bill has names of its
+ * own, too.
+ */
+export const otherNames = <T extends { id: number; name: string }>(
+  finder: Finder<T>,
+  stored: () => readonly T[],
+  key: 'name' | 'item' = 'name',
+): Question => ({
+  id: 'other name',
+  doubts(rows, _mapping, list) {
+    const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
+    const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
+    const holders = new Map<string, T | undefined>();
+    // A family may share a phone.
+    for (const record of stored())
+      for (const mark of new Set(finder.marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
+    const one = list === 'parties' ? 'party' : 'product';
+    return [finder.toldBy, 'beginning'].flatMap((about) => {
+      const isBeginning = about === 'beginning';
+      const names = new Map<number, string>();
+      const claims = new Map<number, string>();
+      for (const row of rows) {
+        const name = normLower(textIn([row], key));
+        const [holder] = isBeginning
+          ? finder.named(textIn([row], FIRST_PART))
+          : finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
+        if (!holder || !name || listed.has(holder.id) || recordsIn(row).length > 0) continue;
+        // Of two new names, only one can be that of the stored record.
+        if (!claims.has(holder.id)) claims.set(holder.id, name);
+        if (claims.get(holder.id) === name) names.set(row.number, holder.name);
+      }
+      const others = rows.filter(({ number }) => names.has(number));
+      const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
+      const answers = [
+        {
+          id: 'renamed',
+          label: `the same ${one}, with a new name`,
+          cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
+        },
+        { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
+        // The tins of a shade may share its code.
+        { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
+      ];
+      const alike =
+        list === 'parties' && !isBeginning ? byName(others) : [[isBeginning ? about : undefined, others] as const];
+      return alike.map(([name, ofName]) => ({
+        about: name,
+        rows: ofName,
+        text: `“${textIn(ofName, key)}” has the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
+        // A bill renames nothing.
+        answers: key === 'name' ? answers : answers.slice(1),
+      }));
+    });
+  },
+});
+
+/**
+ * A list may have a name in several columns, such as "Silk", "White" and "4 Ltr", and the next one the grey tin alone. So it
+ * is asked wherever more words stand beside a name, and the answer lasts for all lists with these headings.
+ */
+export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
+  id: `${CALLED} ${place}`,
+  doubts(rows, mapping, list, given, headers) {
+    const key = nameKeyIn(list);
+    const [said, ...chosen] = [place, ...[1, 2].slice(0, place - 1)].map((one) => given[`${CALLED} ${one}`]);
+    const ofNames = wordsIn(rows, (row) => textIn([row], key), Infinity).map(([, ofName]) => ofName);
+    const named = ofNames.toSorted((one, other) => other.length - one.length).flat();
+    const [first] = named;
+    if (!first || chosen.some((column) => !column || column === ALONE)) return [];
+    // Nothing says how many quarters of a new paint are a gallon. So they may be tins of their own.
+    const isApart = (ofName: readonly ListRow[]): boolean => {
+      const own = ownUnitIn(ofName, undefined);
+      return ofName.some((row) => !itemOf(row) && !sizeIn(textIn([row], 'unit'), undefined, own, row.cells));
+    };
+    const apart = new Set(list === 'products' ? ofNames.filter(isApart).flat() : []);
+    const textOf = (row: ListRow, column: string): string =>
+      column === 'unit' && apart.has(row) ? textIn([row], 'unit') : textBeside(row, column);
+    const isInBooks = beginningsIn(list === 'parties' ? PARTIES : ITEMS);
+    // "Berger" and the heading of a group stand before "Silk", and "4 Ltr" behind it.
+    const isBefore = (column: string): boolean =>
+      OF_GROUPS.includes(column) || headers.indexOf(mapping[column] ?? column) < headers.indexOf(mapping[key] ?? '');
+    const nameWith = (row: ListRow, column: string): string => {
+      const [name, text] = [textIn([row], key), textOf(row, column)];
+      const has = withPlainSizes(` ${name} `).includes(withPlainSizes(` ${text} `));
+      if (!text || has) return name;
+      const behind = `${name} ${text}`;
+      return isBefore(column) && !isInBooks(behind) ? `${text} ${name}` : behind;
+    };
+    const isWord = (row: ListRow, column: string): boolean => {
+      const [name, text] = [nameWith(row, column), textOf(row, column)];
+      if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
+      // A bill has many other words, and sells only what is in the books.
+      if (key === 'item') return isInBooks(name);
+      const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
+      return !OF_GROUPS.includes(column) && /\p{Letter}/u.test(text) && !isAmount;
+    };
+    // Rows of one name may differ in a figure, such as the size of a shoe.
+    const differ = (column: string): boolean =>
+      list === 'products' && ofNames.some((ofName) => new Set(ofName.map((row) => textOf(row, column))).size > 1);
+    const columns = Object.keys({ ...first.cells, ...first.others }).filter(
+      (column) =>
+        !chosen.includes(column) && (column === said || named.some((row) => isWord(row, column)) || differ(column)),
+    );
+    const example = named.find((row) => columns.some((column) => isWord(row, column))) ?? first;
+    const unit = chosen.includes('unit') ? '' : textOf(example, 'unit');
+    const answers = columns.map((column): Answer => {
+      const row = [example, ...named].find((one) => textOf(one, column)) ?? example;
+      const cells = (one: ListRow): Cells => ({
+        [key]: nameWith(one, column),
+        [FIRST_PART]: one.cells[FIRST_PART] ?? one.cells[key],
+        ...(column === 'unit' && textOf(one, column) && { unit: '' }),
+      });
+      return { id: column, label: `“${nameWith(row, column)}”`, cells };
+    });
+    const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
+    const text =
+      place > 1
+        ? `In full, “${textIn([example], key)}” is called`
+        : `${list === 'parties' ? 'Parties' : 'Products'} are called`;
+    return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
+  },
+}));
+
+/** A product may be in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit 4L. */
+export const NAMES_AS_STORED: Question = {
+  id: 'as stored',
+  doubts(rows, _mapping, list) {
+    const key = nameKeyIn(list);
+    const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
+    const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
+    const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
+    const withUnit = (row: ListRow): string | undefined =>
+      textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
+    const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
+    const [first] = byUnit;
+    const answers = [
+      {
+        id: 'same',
+        label: `“${first && withUnit(first)}” in the books`,
+        cells: (row: ListRow) => ({ [key]: withUnit(row), unit: '' }),
+      },
+      // A box of pencils is no pencil box.
+      { id: 'another', label: 'another product' },
+    ];
+    return [
+      clear(others.filter(nameIn), (row) => ({ [key]: nameIn(row) })),
+      { about: 'unit', rows: byUnit, text: `“${textIn(byUnit, key)}”, by the ${textIn(byUnit, 'unit')}, is`, answers },
+    ];
+  },
+};
+
+/** Columns that say nothing of a row alone. */
+const OF_GROUPS = ['category', OF_GROUP];
+
+/** Whether the name of a record begins so. */
+function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
+  let beginnings: ReadonlySet<string> | undefined;
+  const read = (): ReadonlySet<string> =>
+    new Set(
+      records.flatMap(({ name }) => {
+        const words = withPlainSizes(name).split(' ');
+        return words.map((_, place) => words.slice(0, place + 1).join(' '));
+      }),
+    );
+  return (name) => (beginnings ??= read()).has(withPlainSizes(name));
+}
+
+const nameKeyIn = (list: string): 'item' | 'name' => (list === 'products' || list === 'parties' ? 'name' : 'item');
+
+/** What is no part of a unit: the 1 of "1 Dozen", and figures alone. */
+export const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;

@@ -1,0 +1,169 @@
+// What a list of parties can mean in two ways.
+import { PARTIES, formatNum, formatRs, normLower } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
+import { WHOLE_NAMES, otherNames } from './aboutNames';
+import { BARE_NAMES, TOTALS, severalRows } from './aboutRows';
+import { codeIn, figureIn, isFilled } from './cells';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { NAMESAKE, PARTY_FINDER, balanceIn, balanceOf, isOtherParty, isSameParty, marksIn, partyOf } from './parties';
+import {
+  byName,
+  clear,
+  groupingsOf,
+  inShort,
+  textBeside,
+  textIn,
+  wordsIn,
+  type Answer,
+  type Question,
+} from './question';
+import { gatherBy } from './records';
+
+const SIDES: Question = {
+  id: 'side',
+  doubts(rows, { name: heading = '' }) {
+    const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
+    const sideOf = (row: ListRow): string => {
+      if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
+      const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
+      // An export calls everybody a customer, also whom the shop owes.
+      const isOwed = amountIn(row) > 0 && (partyOf(row)?.balance ?? 0) < 0;
+      return textIn([row], 'side') || (isOwed && 'is owed until now') || textIn([row], 'type') || ofAll.toLowerCase();
+    };
+    return wordsIn(rows, sideOf).map(([about, unclear]) => {
+      const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
+      // Below zero, a list has the opposite of what its other figures mean.
+      const answer = (id: string, sign: 1 | -1): Answer => ({
+        id,
+        label: sign * amount > 0 ? `${name} owes the shop` : `the shop owes ${name}`,
+        cells: (row) => balanceOf(sign * amountIn(row)),
+      });
+      // What holds for a customer doesn't for the suppliers of the same list. Each word is asked about then.
+      const columns = about === 'party' ? groupingsOf(unclear).filter(([, words]) => words.length > 1) : [];
+      const byColumn = columns.map(([column, words]): Answer => ({
+        id: `by ${column}`,
+        label: `that depends on ${column === OF_GROUP ? 'the heading above' : `“${column}”`}: ${inShort(words)}`,
+        cells: (row) => ({ type: textBeside(row, column) || 'others' }),
+      }));
+      const text = `${formatNum(amount)} for ${name} (${about}) means that`;
+      return {
+        // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
+        about: about === 'party' ? textIn(unclear, 'name') : about,
+        rows: unclear,
+        text,
+        answers: [answer('owes', 1), answer('owed', -1), ...byColumn],
+        usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
+      };
+    });
+  },
+};
+
+export const ABOUT_PARTIES: readonly Question[] = [
+  TOTALS,
+  BARE_NAMES,
+  ...WHOLE_NAMES,
+  otherNames(PARTY_FINDER, () => PARTIES),
+  {
+    id: 'same name',
+    doubts(rows) {
+      const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
+      const several = gatherBy(rows, PARTY_FINDER).filter((party) => party.length > 1 && party.some(isBare));
+      const [first = []] = several;
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const own = ({ number }: ListRow): Cells => ({ [NAMESAKE.key]: `row ${number}` });
+      const answers = [
+        { id: 'one', label: 'one party' },
+        { id: 'each', label: 'different parties of that name', cells: (row: ListRow) => (isBare(row) ? own(row) : {}) },
+      ];
+      return [{ rows: several.flat(), text, answers }];
+    },
+    // What else is asked of a party depends on which one it is.
+    find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
+  },
+  {
+    id: 'two columns',
+    doubts(rows, { debit = '', credit = '' }) {
+      // Beside a balance, they are what a month has changed.
+      const filled = rows.filter(
+        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
+      );
+      // A single column may be called "Credit" for what customers owe.
+      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
+      const cells = ({ cells: own }: ListRow): Cells => {
+        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
+        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
+        // With both, one of them may be about somebody else.
+        const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
+        return isClear ? balanceOf(owes - isOwed) : { openingBalance: `${own.debit} and ${own.credit}` };
+      };
+      return [clear(filled, cells)];
+    },
+  },
+  {
+    id: 'phones',
+    doubts(rows) {
+      // A spreadsheet program drops the 0 in front.
+      const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
+      const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
+      return [clear(without, (row) => ({ phone: `0${phoneIn(row)}` }))];
+    },
+  },
+  {
+    id: 'other phone',
+    doubts(rows) {
+      const shared = new Set(rows.flatMap(({ about, cells }) => (about === 0 ? normLower(cells.name ?? '') : [])));
+      const others = rows.filter((row) => {
+        const party = partyOf(row);
+        if (!party) return false;
+        // Of several in the list, any can be the one in the books.
+        const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
+        return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
+      });
+      const phoneOf = (phone = ''): string => (phone ? `the phone ${phone}` : 'no phone');
+      const answers: Answer[] = [
+        { id: 'same', label: 'the same party' },
+        { id: 'another', label: 'another one of that name', about: 0 },
+      ];
+      return byName(others).map(([name, ofName]) => {
+        const [row] = ofName;
+        const text = `“${textIn(ofName, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(ofName, 'phone'))} in row ${row?.number}. It is`;
+        return { about: name, rows: ofName, text, answers };
+      });
+    },
+  },
+  SIDES,
+  { ...SIDES, after: 'side' },
+  severalRows(
+    'openingBalance',
+    (rows) => gatherBy(rows, PARTY_FINDER),
+    ({ cells }) => balanceIn(cells),
+    balanceOf,
+  ),
+  {
+    id: 'balance',
+    doubts(rows) {
+      const listed = rows.filter(
+        (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
+      );
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.balance);
+      const other = listed.filter((row) => !isToday(row));
+      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
+      const today = (row: ListRow) => {
+        const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
+        return balanceOf(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance));
+      };
+      return [
+        clear(listed.filter(isToday), () => ({ openingBalance: '' })),
+        {
+          rows: other,
+          text: `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(other, 'name')}”`,
+          answers: [
+            { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) },
+            { id: 'today', label: "Today's balance is the list's", cells: today },
+            { id: 'opening', label: "The list's is from before the bills in the books" },
+          ],
+        },
+      ];
+    },
+  },
+];

@@ -1,0 +1,319 @@
+// What a list of products can mean in two ways.
+import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
+import { areSpellings, isBigger, isOfSeveral, isSameForAllItems } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
+import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
+import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
+import { figureIn, isFilled } from './cells';
+import type { Cells, ListRow } from './domain';
+import {
+  FIGURES,
+  ITEM_FINDER,
+  STOCK_CHANGE,
+  inUnitKey,
+  isAsExported,
+  isService,
+  itemOf,
+  ownUnitIn,
+  priceOf,
+} from './products';
+import {
+  NOTHING,
+  clear,
+  groupingsOf,
+  inShort,
+  textBeside,
+  textIn,
+  wordsIn,
+  type Answer,
+  type Question,
+} from './question';
+import { gatherBy } from './records';
+import { isSameStock, unitNamedBy } from './table';
+import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+
+/** The question whose answers hold for the next list as well. */
+export const PACKS = 'packs of';
+
+export const ABOUT_PRODUCTS: readonly Question[] = [
+  TOTALS,
+  BARE_NAMES,
+  {
+    // Below "Ctn Qty" a supplier writes how many a carton holds, and a shop how many cartons it has.
+    id: 'packs',
+    doubts(rows, { stock = '', secondSize }) {
+      const unit = unitNamedBy(stock) ?? '';
+      const isClear =
+        secondSize || !unit || !isSameStock(stock, 'Qty') || ['Pcs', 'Kg'].some((one) => isSameForAllItems(unit, one));
+      const filled = isClear ? [] : rows.filter((row) => figureIn(row.cells.stock));
+      const text = `${textIn(filled, 'stock')} for “${stock}” of “${textIn(filled, 'name')}” is`;
+      const holds = ({ cells }: ListRow): Cells => ({ stock: '', secondUnit: unit, secondSize: cells.stock });
+      const answers = [
+        { id: 'size', label: `how many one ${unit} holds`, cells: holds },
+        { id: 'stock', label: `how many ${unit} are in stock` },
+      ];
+      return [{ rows: filled, text, answers }];
+    },
+  },
+  ...UNITS_OF_FIGURES,
+  {
+    // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
+    id: 'rate',
+    doubts(rows, { salePrice = '', purchasePrice }) {
+      const isClear = purchasePrice || /sale|sell|retail|m\.?r\.?p|فروخت/i.test(salePrice);
+      const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells.salePrice));
+      const text = `${textIn(priced, 'salePrice')} for “${salePrice}” of “${textIn(priced, 'name')}” is what`;
+      const asCost = ({ cells }: ListRow): Cells => ({
+        salePrice: '',
+        purchasePrice: cells.salePrice,
+        [inUnitKey('purchasePrice')]: cells[inUnitKey('salePrice')],
+      });
+      const answers = [
+        { id: 'sale', label: 'customers pay' },
+        { id: 'cost', label: 'the shop pays', cells: asCost },
+      ];
+      return [{ rows: priced, text, answers }];
+    },
+  },
+  ...WHOLE_NAMES,
+  NAMES_AS_STORED,
+  {
+    // "1 Dozen" is a Dozen, and a plain 24 no unit.
+    id: 'units',
+    doubts: (rows) => [
+      clear(
+        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
+        (row) => ({ unit: textIn([row], 'unit').replace(NO_UNIT, '') }),
+      ),
+    ],
+  },
+  otherNames(ITEM_FINDER, () => ITEMS),
+  {
+    // No till sells a product without a unit.
+    id: 'counted in',
+    doubts(rows, mapping) {
+      const without = rows.filter(
+        (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
+      );
+      const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
+      // Beside the price of a pack, a medical store may have its stock in tablets.
+      const isClear = named.length === 0 || unitNamedBy(mapping.stock ?? '');
+      const stocked = isClear ? [] : without.filter((row) => figureIn(row.cells.stock));
+      const [first = '', ...others] = [
+        ...named.filter((one) => !isOfSeveral(one)).slice(0, 1),
+        'Pcs',
+        'Kg',
+        'Dozen',
+        ...named.filter(isOfSeveral),
+      ].map((one) => unitCalled(one)?.short ?? one);
+      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
+      // A list may have them below a heading such as "Sold By".
+      const columns = groupingsOf(without).filter(([, words]) =>
+        words.every((word) => word === NOTHING || areSpellings(word, word)),
+      );
+      const answers: Answer[] = [
+        ...columns.map(([column, words]) => ({
+          id: `in ${column}`,
+          label: `what “${column}” says: ${inShort(words)}`,
+          cells: (row: ListRow) => ({ unit: textBeside(row, column) || first }),
+        })),
+        ...units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) })),
+      ];
+      if (stocked.length > 0) {
+        const text = `“${textIn(stocked, 'name')}” has a stock of ${textIn(stocked, 'stock')}`;
+        return [{ rows: without, text, answers }];
+      }
+      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+      return [{ rows: without, text, answers, usual: columns.length > 1 ? undefined : answers[0]?.id }];
+    },
+  },
+  {
+    // Many write a kilo of 300 screws as "Kg, Pcs, 300".
+    id: 'second unit',
+    doubts(rows) {
+      const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
+      const unclear = rows.filter((row) => {
+        if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
+        const [own, second] = unitsIn(row).flatMap((name) => (name ? { full: name, short: name } : []));
+        return own && second && isBigger(own, second);
+      });
+      const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
+      const size = textIn(unclear, 'secondSize');
+      const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
+      const answers = [
+        {
+          id: 'turned',
+          label: `1 ${unit} = ${size} ${second}`,
+          cells: ({ cells }: ListRow) => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` }),
+        },
+        { id: 'written', label: `1 ${second} = ${size} ${unit}` },
+      ];
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    id: PACKS,
+    doubts(rows, _mapping, _list, given) {
+      const piece = unitCalled('Pcs')?.short ?? 'Pcs';
+      const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
+      const packIn = (row: ListRow): string => {
+        const { name = '', unit = '', stock, secondUnit } = row.cells;
+        const item = itemOf(row);
+        // A list with a column for second units says which one is which.
+        if (!isFilled(name) || !isOfSeveral(unit) || secondUnit !== undefined) return '';
+        if (!item) return unit;
+        const isAsked = figureIn(stock) || given[`${PACKS}: ${unit.trim().toLowerCase()}`];
+        return isAsked && unitIn(unit, item)?.size !== 1 ? unit : '';
+      };
+      // A box holds something else than a dozen.
+      return wordsIn(rows, packIn, Infinity).flatMap(([unit, inPacks]) => {
+        const figures = FIGURES.flatMap(({ key, label }) => {
+          const figure = textIn(inPacks, key);
+          return isFilled(figure) ? `${label} ${figure}` : [];
+        });
+        const sizeOf = (row?: ListRow): number | undefined => row && sizeIn(unit, itemOf(row), ownIn(row));
+        const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
+          const [price, size, per] = [figureIn(row.cells[key]), sizeOf(row), row.cells[inUnitKey(key)] ?? unit];
+          if (price === undefined || !size || !areSpellings(per, unit)) return { [inUnitKey(key)]: per };
+          return { [key]: `${withoutDust(price / size)}`, [inUnitKey(key)]: ownIn(row) };
+        };
+        const priced = (row: ListRow): Cells => ({
+          unit: ownIn(row),
+          ...(!itemOf(row) && { secondUnit: unit, secondSize: `${sizeOf(row) ?? ''}` }),
+          ...priceIn(row, 'salePrice'),
+          ...priceIn(row, 'purchasePrice'),
+        });
+        const [own = piece] = inPacks.map(ownIn);
+        const answers = [
+          { id: 'pack', label: unit },
+          { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
+          ...(sizeOf(inPacks[0])
+            ? [{ id: 'prices', label: `${own}, with the prices of a ${unit}`, cells: priced }]
+            : []),
+        ];
+        const text = `${figures.join(', ')} of “${textIn(inPacks, 'name')}” count in`;
+        return figures.length > 0 ? [{ about: unit, rows: inPacks, text, answers }] : [];
+      });
+    },
+  },
+  {
+    id: 'stock beside',
+    doubts(rows, { stock = '' }) {
+      const own = unitNamedBy(stock);
+      const isBeside = (other: string): boolean =>
+        isSameStock(stock, other) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
+      const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
+      const unit = unitNamedBy(heading);
+      const withPacks = rows.filter(({ others }) => heading && figureIn(others?.[heading]));
+      const inAll = (row: ListRow): Cells => {
+        const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
+        const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
+        // Nobody has said what a carton of something new holds. So its row is refused.
+        if (inPacks === undefined) return { stock: packs, [inUnitKey('stock')]: unit };
+        if (beside === undefined) return {};
+        return { stock: `${withoutDust(inPacks + beside)}`, [inUnitKey('stock')]: ownUnitIn([row], itemOf(row)) };
+      };
+      const [packs, single] = [`${withPacks[0]?.others?.[heading]} ${unit}`, textIn(withPacks, 'stock') || '0'];
+      const text = `“${textIn(withPacks, 'name')}” has ${packs} in one column and ${single} in another. In stock are`;
+      const answers = [
+        { id: 'all', label: 'both together', cells: inAll },
+        { id: 'one', label: `${single}, which is the same stock in another unit` },
+      ];
+      return [{ rows: withPacks, text, answers }];
+    },
+  },
+  {
+    id: 'wholesale from',
+    doubts(rows) {
+      const unclear = rows.filter(
+        (row) =>
+          figureIn(row.cells.wholesalePrice) && !isFilled(row.cells.minWholesaleQty) && !itemOf(row)?.minWholesaleQty,
+      );
+      const answers: Answer[] = ['6', '12', '24'].map((from) => ({
+        id: from,
+        label: `${from} or more`,
+        cells: () => ({ minWholesaleQty: from }),
+      }));
+      answers.push({ id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) });
+      const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  ...(['salePrice', 'purchasePrice'] as const).map((key): Question => ({
+    id: `other ${key}`,
+    after: 'rate',
+    doubts(rows) {
+      // Few prices change by half between two lists. A strip costs more than a tablet, and a formula gives 0 for no price.
+      const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
+        const [item, price] = [itemOf(row), figureIn(row.cells[key])];
+        const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
+        const before = per && priceOf(item, key, per);
+        return before && price !== undefined && Math.max(price / before, before / price) > 1.5 ? [before, price] : [];
+      };
+      return [false, true].map((isNone) => {
+        const alike = rows.filter((row) => pricesOf(row).length > 0 && (figureIn(row.cells[key]) === 0) === isNone);
+        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+        const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
+        const [pack] = alike.map(packIn);
+        const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : { [key]: '' });
+        const answers = [
+          { id: 'new', label: 'new ones' },
+          ...(pack && !isNone ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+          { id: 'leave', label: 'wrong: leave those in the books', cells: () => ({ [key]: '' }) },
+        ];
+        return { about: isNone ? 'none' : undefined, rows: alike, text, answers };
+      });
+    },
+  })),
+  severalRows(
+    'stock',
+    (rows) => gatherBy(rows, ITEM_FINDER),
+    (row, ofItem) => stockIn(row.cells.stock, stockUnitIn(row), ofItem),
+    (stock, ofItem) => ({ stock: `${stock}`, [inUnitKey('stock')]: ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0])) }),
+  ),
+  {
+    id: 'stock',
+    doubts(rows) {
+      // The till may sell while a long list is imported. So a row says by how much it changes the stock.
+      const changes = new Map<number, number>();
+      const listed = rows.filter((row) => {
+        const { stock: inBooks = null } = itemOf(row) ?? {};
+        const stock = stockIn(row.cells.stock, stockUnitIn(row), [row]);
+        if (inBooks === null || stock === undefined) return false;
+        changes.set(row.number, isAsExported(row, 'stock', itemOf(row)) ? 0 : withoutDust(stock - inBooks));
+        return true;
+      });
+      const changeIn = ({ number }: ListRow): number => changes.get(number) ?? 0;
+      const other = listed.filter(changeIn);
+      const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
+      const answers = [
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
+        {
+          id: 'set',
+          label: "Set it to the list's",
+          cells: (row: ListRow) => ({ stock: '', [STOCK_CHANGE]: `${changeIn(row)}` }),
+        },
+      ];
+      const text = `The list has another stock than the books: ${formatNum(withoutDust(inBooks + change))} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
+      return [
+        clear(
+          listed.filter((row) => !changeIn(row)),
+          () => ({ stock: '' }),
+        ),
+        { rows: other, text, answers },
+      ];
+    },
+  },
+];
+
+const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
+
+/** A stock in the unit that its item is counted in; nothing where that can't be told. */
+function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
+  const item = ofItem[0] && itemOf(ofItem[0]);
+  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
+  return figure === undefined || !size ? undefined : withoutDust(figure * size);
+}

@@ -1,0 +1,107 @@
+// What a question about a list is made of, and how its rows are read for one.
+import { isFilled } from './cells';
+import type { Cells, ListRow } from './domain';
+import type { Mapping } from './table';
+import { unitCalled } from './units';
+
+/** Something that rows can mean in two ways. */
+export interface Doubt {
+  /** Tells it from others of its question, such as the word that it is about. */
+  about?: string;
+  rows: readonly ListRow[];
+  text: string;
+  /** With a single one, the rows are clear and nobody is asked. */
+  answers: readonly Answer[];
+  /** The answer that holds until another one is chosen. Without one, the user has to choose. */
+  usual?: string;
+}
+
+export interface Answer {
+  id: string;
+  label: string;
+  /** The cells that say this, where the row's own ones don't. */
+  cells?: (row: ListRow) => Cells;
+  /** Why the rows stay out then. */
+  leftOut?: string;
+  /** 0 where the rows are about other records than the books have. */
+  about?: 0;
+}
+
+export interface Question {
+  id: string;
+  /** Another question whose answer may settle this one. */
+  after?: string;
+  doubts: (
+    rows: readonly ListRow[],
+    mapping: Mapping,
+    list: string,
+    answers: Answers,
+    headers: readonly string[],
+  ) => readonly Doubt[];
+  /** Finds which records the rows are about, once it is answered. */
+  find?: (rows: readonly ListRow[]) => readonly ListRow[];
+}
+
+/** The answers to questions, by their ids. */
+export type Answers = Readonly<Record<string, string>>;
+
+/** A question as the page shows it. */
+export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
+  id: string;
+  /** How many rows the answer is about. */
+  count: number;
+  /** The id of the answer; none while the user has to choose. */
+  answer?: string;
+}
+
+/** Rows that say one thing, so that nobody is asked. */
+export const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt => ({
+  about: 'clear',
+  rows,
+  text: '',
+  answers: [{ id: 'clear', label: '', cells }],
+});
+
+export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+/** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
+export function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
+  const words = new Map<string, [string, ListRow[]]>();
+  for (const row of rows) {
+    const word = wordOf(row).trim();
+    const known = words.get(word.toLowerCase());
+    if (known) known[1].push(row);
+    else if (word) words.set(word.toLowerCase(), [word, [row]]);
+  }
+  return words.size > most ? [] : [...words.values()];
+}
+
+/** The rows of each name. What is answered for one person says nothing of another, unless there are too many to ask about. */
+export function byName(rows: readonly ListRow[]): (readonly [name: string | undefined, readonly ListRow[]])[] {
+  const names = wordsIn(rows, (row) => textIn([row], 'name'));
+  return names.length > 0 ? names : [[undefined, rows]];
+}
+
+/** Stands for an empty cell among the words of a column. */
+export const NOTHING = 'nothing';
+
+export const inShort = (words: readonly string[]): string =>
+  words
+    .filter((word) => word !== NOTHING)
+    .slice(0, 3)
+    .join(', ');
+
+/** The columns without a field that put the rows into a few groups, with the words by which they do. */
+export const groupingsOf = (rows: readonly ListRow[]): [column: string, words: string[]][] =>
+  Object.keys(rows[0]?.others ?? {}).flatMap((column) => {
+    const words = wordsIn(rows, (row) => textBeside(row, column) || NOTHING).map(([word]) => word);
+    const isOfWords = words.some((word) => word !== NOTHING) && words.every((word) => /\p{Letter}/u.test(word));
+    return isOfWords ? [[column, words]] : [];
+  });
+
+/** What a row says beside its name that may be part of it: a size for a unit, or a column that feeds no field. */
+export function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRow, column: string): string {
+  const isSize = column === 'unit' && /\p{Number}/u.test(unit) && !unitCalled(unit);
+  const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
+  return isFilled(text) ? text.trim() : '';
+}
