@@ -3,7 +3,7 @@
 import { rm } from 'node:fs/promises';
 import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
-import { isAny, type ErpExecutor, type SqlParams } from '#shared/db/executor';
+import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
@@ -25,6 +25,7 @@ import { hasSentAny } from '#shared/sync/onlyHere';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
+import { createExecutor } from '../db/executor';
 import { FORGET_NAME } from '../db/booksName';
 import { IS_SALE, isEmptyShop } from './pack';
 
@@ -229,20 +230,8 @@ const isShared = async (exec: ErpExecutor): Promise<boolean> => (await hasHeard(
 /** Whether any service has given rows ids of its own. */
 const isSent = (exec: ErpExecutor): Promise<boolean> => hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]);
 
-/** The host's own executor refuses all writes during a restore. */
-function executorOf(db: Database.Database): ErpExecutor {
-  const prepared = new Map<string, Database.Statement>();
-  const prepare = (sql: string) => {
-    const statement = prepared.get(sql) ?? db.prepare(sql);
-    prepared.set(sql, statement);
-    return statement;
-  };
-  const valuesOf = (params: SqlParams = []) => params.map((value) => value ?? null);
-  return {
-    query: async <R extends object>(sql: string, params?: SqlParams) => prepare(sql).all(...valuesOf(params)) as R[],
-    writeTx: async (statements) =>
-      db.transaction(() => {
-        for (const { sql, params } of statements) prepare(sql).run(...valuesOf(params));
-      })(),
-  };
-}
+const executorOf = (db: Database.Database): ErpExecutor =>
+  createExecutor(
+    () => db,
+    () => {},
+  );
