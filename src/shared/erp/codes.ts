@@ -28,6 +28,12 @@ export const DEPOSIT_LEG_TYPE = 3;
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
 export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;
 
+/** SQL for whether a stored document adds its lines to the stock (1), takes them from it (-1) or leaves it alone (0). */
+export const STOCK_SIGN = {
+  sales: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END`,
+  purchases: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1)`,
+} as const;
+
 /**
  * `adjustments.note` where nobody has adjusted anything: it gives back what a bill from older books moved, since today's stock
  * had that bill in it already.

@@ -2,7 +2,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
@@ -91,12 +90,8 @@ export async function buildPurchaseDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
-    pk,
-  ]);
-  const isReturn = str(purchase?.status).toLowerCase() === PURCHASE_STATUS.return;
   return [
-    ...(await undoStockMoves(exec, { table: 'purchases', pk }, isReturn ? -1 : 1)),
+    ...(await undoStockMoves(exec, { table: 'purchases', pk })),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
     ...(await deleteRecord(exec, 'purchase', pk, createdBy)),

@@ -2,7 +2,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
-import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
@@ -125,14 +124,8 @@ export async function buildSaleDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
-    pk,
-  ]);
-  const status = str(sale?.sale_status).toLowerCase();
-  const isProforma = status === SALE_STATUS.proforma;
-  const isReturn = status === SALE_STATUS.return;
   return [
-    ...(isProforma ? [] : await undoStockMoves(exec, { table: 'sales', pk }, isReturn ? 1 : -1)),
+    ...(await undoStockMoves(exec, { table: 'sales', pk })),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
     ...(await deleteRecord(exec, 'sale', pk, createdBy)),

@@ -4,7 +4,7 @@ import type { UnitConversionRow } from '../../records/items';
 import { num } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
-import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import { DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../codes';
 
 /** What is added to the stock of each item, by its id. */
 export type StockChanges = ReadonlyMap<number, number>;
@@ -87,16 +87,17 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
 export async function undoStockMoves(
   exec: ErpExecutor,
   { table, pk }: { table: 'sales' | 'purchases'; pk: number },
-  sign: 1 | -1,
 ): Promise<SqlStatement[]> {
-  const lines = await exec.query<CountedLine & { name: string; createdAt: string }>(
+  const lines = await exec.query<CountedLine & { sign: number; name: string; createdAt: string }>(
     `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId, createdAt,
+        (SELECT ${STOCK_SIGN[table]} FROM ${table} WHERE id = ?) AS sign,
         (SELECT uid FROM records WHERE record_table = 'products' AND key = product_id) AS name
-      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ?`,
-    [pk],
+      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ? AND sign <> 0`,
+    [pk, pk],
   );
+  if (lines.length === 0) return [];
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
-  const added = baseQtys.map((baseQty) => sign * baseQty);
+  const added = lines.map(({ sign }, i) => sign * (baseQtys[i] ?? 0));
   const moves = JSON.stringify(lines.map(({ name, createdAt }, i) => [name, added[i], Date.parse(createdAt) * 1000]));
   return [
     ...lines.map(({ itemId }, i) => ({

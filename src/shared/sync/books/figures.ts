@@ -1,7 +1,7 @@
 // Figures that follow from the records, so that no till has to send them: an item's stock, an account's balance, and what is
 // paid of a bill. Only where they begin travels with the record itself.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../../erp/codes';
 import { SHARES } from '../../erp/notes';
 import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
@@ -24,14 +24,13 @@ const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
   sales: {
     lines: 'sale_items',
     of: 'sale_id',
-    added: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
-      * coalesce(line.base_quantity, line.quantity)`,
+    added: `${STOCK_SIGN.sales} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   purchases: {
     lines: 'purchase_items',
     of: 'purchase_id',
-    added: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
+    added: `${STOCK_SIGN.purchases} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   adjustments: {
