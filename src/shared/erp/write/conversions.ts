@@ -2,8 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource, NonLedgerDocRow, NonLedgerDraft } from '../../records/documents';
 import { calendarDay, todayStr } from '../../rules/dates';
 import { COMPLETED, CONVERSIONS, DOC_KINDS } from '../../rules/documentKinds';
-import { QUOTES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { madeFrom, originOf, partyDisplayName } from './documentRows';
 import { quotedTo } from './quotes';
 import { updateRow } from './rowStatements';
@@ -19,8 +18,7 @@ export async function closeConverted(
   made: LedgerDraft | NonLedgerDraft,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [offer] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).proformas : (await read(exec, QUOTES, [pk])).quotes;
+  const { offered: offer } = await readStored(exec, { table, pk });
   if (!offer || offer.status === COMPLETED || !isOffered(made, offer)) throw new Error(CONVERTED_BEFORE);
   // Only a new party may take the place of one that was deleted.
   if ((made.partyId ?? 0) !== offer.partyId && (await partyDisplayName(exec, offer))) throw new Error(CONVERTED_BEFORE);

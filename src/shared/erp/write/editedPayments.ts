@@ -3,8 +3,7 @@ import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
 import { MONEY_SIGN, balanceOrNothing, openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
-import { PURCHASES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import {
   newPayments,
   paymentsOf,
@@ -24,9 +23,8 @@ export async function paymentsOfReplaced(
   draft: LedgerDraft,
   { table, pk }: PaidDocument,
 ): Promise<PaidWith> {
-  const [stored] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
-  return stored ? paymentsOfEdited(draft, stored, await paymentsOf(exec, { table, pk })) : paymentsOfNew(draft);
+  const { posted } = await readStored(exec, { table, pk });
+  return posted ? paymentsOfEdited(draft, posted, await paymentsOf(exec, { table, pk })) : paymentsOfNew(draft);
 }
 
 /**

@@ -4,8 +4,7 @@ import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/docu
 import { partyLedgerDelta } from '../../rules/balances';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { OF_OLD_BILL } from '../codes';
-import { PURCHASES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { buildAdjustStock } from './adjustments';
 import { settlementOf } from './settlement';
 import { baseQtysOf } from './stock';
@@ -73,9 +72,8 @@ async function storedBill(
     [pk],
   );
   if (!marked) return undefined;
-  const [bill] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
-  return bill && { bill, counted: JSON.parse(marked.counted) as Counted };
+  const { posted } = await readStored(exec, { table, pk });
+  return posted && { bill: posted, counted: JSON.parse(marked.counted) as Counted };
 }
 
 /** What the lines of a stored bill moved. */

@@ -4,8 +4,7 @@ import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { SHARES, encodeChequeStatus, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
-import { PAYMENTS } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { deleteRecord } from './deletions';
 import { paymentsOfEdited } from './editedPayments';
 import { moneyLegStatements, reverseMoneyLegs } from './moneyBook';
@@ -53,7 +52,7 @@ export async function buildPayment(
     ];
   }
   const { pk, said } = edited;
-  const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
+  const { posted: stored } = await readStored(exec, edited);
   if (!stored || (said !== undefined && said !== stored.__src.said)) throw new Error(DOCUMENT_GONE);
   const entries = await entriesOf(exec, 'deposits', pk);
   const { payments } = paymentsOfEdited(draft, stored, [

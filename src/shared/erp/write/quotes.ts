@@ -5,8 +5,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
-import { QUOTES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { deleteRecord } from './deletions';
 import { documentAmounts, originOf, productsOfLines, soldColumns } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
@@ -40,7 +39,8 @@ export async function buildQuoteUpdate(
   partyName: string,
 ): Promise<SqlStatement[]> {
   const { pk, said } = edited;
-  if (said !== undefined && said !== (await whatQuoteSays(exec, pk))) throw new Error(DOCUMENT_GONE);
+  const { offered } = await readStored(exec, edited);
+  if (said !== undefined && said !== offered?.__src.said) throw new Error(DOCUMENT_GONE);
   const baseQtys = await baseQtysOf(exec, draft.items, edited);
   const stored = await exec.query<QuotedLine>(
     `SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price, base_quantity AS baseQty
@@ -56,11 +56,6 @@ export async function buildQuoteUpdate(
     clearQuote(pk),
     ...(await linesOf(exec, draft, pk, baseQtys, edited)),
   ];
-}
-
-async function whatQuoteSays(exec: ErpExecutor, pk: number): Promise<string | undefined> {
-  const { quotes } = await read(exec, QUOTES, [pk]);
-  return quotes[0]?.__src.said;
 }
 
 type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'> & { baseQty?: number | null };
