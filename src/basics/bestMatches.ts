@@ -4,10 +4,7 @@ import { hasWord, wordsFinder } from './textSearch';
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, words: 1, inside: 2, word: 3, start: 4, whole: 5 };
 
-/**
- * How well a text matches what was typed: best when they are the same, then when it begins with it, then when one of its
- * words does, then when it contains it, then when it only has its words. Both are `comparable`.
- */
+/** How well a text matches, best when it is the same, least when it only has the words. Both are `comparable`. */
 function matchOf(text: string, typed: string, hasWords: (text: string) => boolean): number {
   const at = text.indexOf(typed);
   if (at < 0) return hasWords(text) ? MATCH.words : MATCH.none;
@@ -16,9 +13,8 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
 }
 
 /**
- * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
- * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first in which the last
- * word is a whole one: "men s" means "Men's Shirt S". The others keep their order. A blank text finds all.
+ * The rows that match what was typed, best first, and after them those that only `othersOf` finds, such as by a code.
+ * Of equal matches those come first in which the last word is a whole one: "men s" means "Men's Shirt S".
  */
 export function bestMatches<Row>(
   rows: readonly Row[],

@@ -37,19 +37,14 @@ export interface CloudCall {
   port: number;
   /** Identifies the sign-in that calls. */
   caller: string;
-  /**
-   * Shows a message to whoever sits at the computer, in place of one to a phone. That proves nothing about who it is.
-   */
+  /** Shows a message to whoever sits at the computer. That proves nothing about who it is. */
   tellOwner: TellOwner;
 }
 
 export interface Endpoint {
   method: 'GET' | 'POST' | 'PUT';
   path: string;
-  /**
-   * Who may call it. The books belong to the shop's tills, whoever is signed in there: each has a key of its own. A
-   * person's token opens what is that person's, or what their role allows.
-   */
+  /** Who may call it. The books belong to the shop's tills, each with its own key, whoever is signed in there. */
   needs: CallNeed | 'till';
   run(call: CloudCall): unknown;
 }

@@ -231,10 +231,7 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Record
   }
 }
 
-/**
- * Refuses browsers. Pages come by way of their host, which knows what they may do. This computer has several names for
- * itself, and a tunnel may lead here from another port.
- */
+/** Refuses browsers, whatever name or tunnel leads them here: pages come by way of their host. */
 function isFromHere({ headers: { host = '', origin, 'sec-fetch-site': site } }: IncomingMessage): boolean {
   const isOwnName = /^(localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i.test(host);
   return isOwnName && origin === undefined && site === undefined;

@@ -1,5 +1,4 @@
-// The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
-// balances that follow from what the tills have sent.
+// The plain calls of builds without a host: lists of rows under ids, with the stock and balances that follow.
 import { randomUUID } from 'node:crypto';
 import { A_TYPE_LOAN } from '#shared/erp/codes';
 import { BOOK_COLUMNS } from '#shared/erp/read/columns';
@@ -54,10 +53,7 @@ const LISTS: Partial<Record<RecordTable, List>> = {
   products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
 
-/**
- * What those get of an item who may not know what it costs the shop: what their screens show. Other columns tell it too, such
- * as what the latest bill said.
- */
+/** What those get of an item who may not know its cost. Other columns tell that too, such as the latest bill's. */
 const SOLD_BY: readonly string[] = BOOK_COLUMNS.products.filter((column) => !['cost', 'pack_cost'].includes(column));
 
 const PAGE = 100;
