@@ -47,10 +47,7 @@ interface Running {
 /** The browser takes 280 MB. Sales of a quiet hour still find it running. */
 const IDLE_MS = 10 * 60_000;
 
-/**
- * One hidden browser, started with the first page, kept for the next ones and ended after some idle minutes. A page
- * runs no scripts and reaches nothing but itself. `folder` holds the pages while they print; nothing of them stays.
- */
+/** One hidden browser, which ends after some idle minutes. Its pages run no scripts and reach only themselves. */
 export function openPages({
   executablePath,
   folder,

@@ -33,9 +33,8 @@ type Vault = z.infer<typeof VAULT>;
 type Values = Map<string, string>;
 
 /**
- * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
- * only its owner may read. What can't be decrypted fails with a sentence, and is put aside when the next secret is
- * stored: nobody could stay signed in without a place for it.
+ * One encrypted file in `folder`, with its key in the system's keyring, or without one in a file beside it. What can't
+ * be decrypted fails with a sentence, and is put aside when the next secret is stored.
  */
 export function openSecrets({
   folder,
@@ -134,10 +133,7 @@ function systemKeyring(service: string): Keyring {
   };
 }
 
-/**
- * A keyring that hangs fails instead. It is asked one thing at a time: each question that it leaves open holds one of
- * the few threads with which this process reads its files.
- */
+/** A keyring that hangs fails. It is asked one thing at a time, as each open question holds a thread. */
 function withLimit(keyring: Keyring): Keyring {
   const queue = new SerialQueue();
   const ask = <T>(question: () => Promise<T>): Promise<T> =>

@@ -47,10 +47,7 @@ export interface ArchivedShop {
   hasLaterSettings: boolean;
 }
 
-/**
- * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
- * knows.
- */
+/** What to ask the user about later changes, or null when this computer knows of none. */
 export const askAboutLaterChanges = ({
   archived,
   ...exchange
@@ -96,10 +93,7 @@ async function countSalesOfBoth(exec: ErpExecutor): Promise<number> {
   return kept + (await countSales(exec, 'replaced', unlessIn('main', '>=', 'replaced')));
 }
 
-/**
- * Whether nothing ties the backup to the present shop. The tills of a shop share their books at the service. A till that was
- * never signed in has only the shop's name.
- */
+/** Whether the backup is of another shop, by the books at the service, or without any by the shop's name. */
 async function isOtherShop(
   exec: ErpExecutor,
   replaced: ErpExecutor,
@@ -188,10 +182,7 @@ async function unsentThatGo(exec: ErpExecutor): Promise<string> {
   return `${names} that ${were} never sent will be gone. Only the backup that TAVO makes first still has ${them}.`;
 }
 
-/**
- * Opens the restored books with the replaced ones attached as `replaced`, which also get a connection of their own. That is
- * missing if they are damaged.
- */
+/** Opens the restored books, with the replaced ones attached as `replaced`, and those by themselves if whole. */
 async function withBoth<T>(
   { restored, replaced }: Exchange,
   work: (exec: ErpExecutor, replaced: ErpExecutor | undefined) => Promise<T>,

@@ -7,10 +7,7 @@ import { withOneCommit } from './oneCommit';
 
 const KEPT_STATEMENTS = 500;
 
-/**
- * Runs the data layer's statements on the host's database. It asks for the open connection at every call, so it also
- * works after the database was closed and opened again. A restore writes while the host's own database takes no writes.
- */
+/** Runs statements on the connection that is open at the time, as the database may be closed and opened again. */
 export function createExecutor(getDb: () => Database, checkWrite = assertWritable): BooksExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
 
