@@ -68,10 +68,7 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
   totalQty: number;
 }
 
-/**
- * Works out a bill. With `previous`, its figures before a change of the draft, only rows that changed are worked out
- * again. Leave it out when items have changed.
- */
+/** Works out a bill. With `previous` only rows that changed are worked out again. Leave it out for changed items. */
 export function billFigures<Row extends EntryRow>(
   bill: Bill<Row>,
   rules: BillRules,
@@ -122,10 +119,7 @@ export function billFigures<Row extends EntryRow>(
   };
 }
 
-/**
- * A row's own tax, on what is left after its discount or the bill's; one of the two is 0. It is kept out of the row's
- * figures, which would otherwise change, and draw all rows again, at each key typed into the bill's discount.
- */
+/** A row's own tax, after its discount or the bill's. In its figures it would draw all rows again at each key. */
 export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
   (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
 

@@ -33,10 +33,7 @@ export interface TaxInvoiceItem {
   totalAmount: number;
 }
 
-/**
- * The result of reporting a sale. A failure is returned and never thrown. With `mayBeReported` nobody knows whether the
- * authority took the sale.
- */
+/** The result of reporting a sale. With `mayBeReported` nobody knows whether the authority took it. */
 export type TaxSubmitResult =
   | { ok: true; invoiceNumber: string; raw?: unknown }
   | { ok: false; error: string; mayBeReported?: boolean; raw?: unknown };

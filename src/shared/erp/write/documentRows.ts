@@ -15,10 +15,7 @@ export interface MadeFrom {
 /** Payments are made from nothing. */
 const hasOrigin = ({ table }: LedgerSource): boolean => table !== 'deposits';
 
-/**
- * The lasting name of the document that a new one is made from, which it keeps when it is edited. A proforma goes once it is
- * converted, and hands on what it was made from itself.
- */
+/** The lasting name of the document that a new one is made from. A proforma goes, and hands on its own origin. */
 export async function originOf(exec: ErpExecutor, { edited, converts }: MadeFrom): Promise<string | null> {
   const source = converts ?? edited;
   if (!source || !hasOrigin(source)) return null;
@@ -58,10 +55,7 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
   };
 }
 
-/**
- * The item of each line with its code and name, which the line keeps when the item is renamed. In an edit a line keeps the MRP
- * of the day, and what else is stored of an item that was deleted. Any other line has to name an item of the shop.
- */
+/** The item of each line, with the code and name that the line keeps. Only an edit may name a deleted item. */
 export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerLine[], edited?: LedgerSource) {
   const products = await exec.query<{ id: number; code: string; name: string; mrp: number | null }>(
     'SELECT id, code, name, mrp FROM products WHERE id IN (SELECT value FROM json_each(?))',
@@ -89,10 +83,7 @@ export const taxColumns = ({ taxRate, taxAmt }: LedgerLine) => ({
   item_tax: taxAmt,
 });
 
-/**
- * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited
- * keeps the name that is stored with it.
- */
+/** The name of a document's party, empty when it has none. An edit keeps that of a party who was deleted. */
 export async function partyDisplayName(
   exec: ErpExecutor,
   { partyId, keepsParty }: Pick<LedgerDraft, 'partyId' | 'keepsParty'>,

@@ -17,10 +17,7 @@ interface Counted {
 
 type Bill = Pick<LedgerTxnRow, 'docKey' | 'items'> & { partyId: number | null };
 
-/**
- * Gives back what such a bill moves, in the same write, so that nothing can come between the two. The bill's own row says
- * what that was. An edit keeps to it, and a deletion takes it back.
- */
+/** Gives back in the same write what such a bill moves. Its row says what that was, for an edit or a deletion. */
 export async function keepFigures(
   exec: ErpExecutor,
   { before: source, after }: { before?: LedgerSource; after?: LedgerDraft },

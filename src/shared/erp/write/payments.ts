@@ -21,10 +21,7 @@ interface PaymentFrom {
   cheque?: string | null;
 }
 
-/**
- * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out.
- */
+/** Stores a payment with its money entry. An edited one stays in its row, as its number is on vouchers. */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
@@ -101,10 +98,7 @@ function nameForAll(name: string): SqlStatement[] {
   ];
 }
 
-/**
- * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
- * names the shares that an edited payment returns in the same write.
- */
+/** The columns of a payment. One to a supplier is spread over unpaid purchases, oldest first, `givenBack` included. */
 async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
   const values = {
     date: displayDateToDb(draft.date),
@@ -127,10 +121,7 @@ async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly
   };
 }
 
-/**
- * Removes a payment in or out, with its money entry, and gives back what it had set against purchases. The cheque that it was
- * made with is open again.
- */
+/** Removes a payment with its money entry and its shares in purchases. Its cheque is open again. */
 export async function buildPaymentDelete(
   exec: ErpExecutor,
   { pk }: LedgerSource,

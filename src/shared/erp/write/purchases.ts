@@ -16,10 +16,7 @@ import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from 
 import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
 interface PurchasePayments extends PaidWith {
-  /**
-   * The part paid by payments to the supplier, and the purchases that each of those payments is set against from now
-   * on.
-   */
+  /** The part paid by payments to the supplier, and what each of those is set against from now on. */
   allocated: number;
   allocations: { depositId: number; shares: PurchaseAllocation[] }[];
 }
@@ -104,10 +101,7 @@ export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => (
   allocations: [],
 });
 
-/**
- * An edited purchase is stored as a new row. Until that has its id, this one stands for it in the notes of the payments
- * to its supplier.
- */
+/** Stands for an edited purchase in the notes of payments to its supplier, until its new row has an id. */
 const THIS_PURCHASE = 0;
 
 /** How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room. */

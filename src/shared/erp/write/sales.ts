@@ -23,10 +23,7 @@ type TaxAuthorityReport = Pick<
   | 'tax_authority_tax'
 >;
 
-/**
- * The report of a stored sale, which an edit keeps: the authority knows the sale by it. None when there is nothing to
- * report.
- */
+/** The report of a stored sale, by which the authority knows it. An edit keeps it. */
 export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<TaxAuthorityReport | undefined> {
   const [report] = await exec.query<TaxAuthorityReport>(
     `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error, tax_authority_total, tax_authority_tax
