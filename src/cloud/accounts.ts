@@ -1,7 +1,7 @@
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { billerOf } from './biller';
 import { booksOf, isBegun } from './books/log';
-import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
+import { Refusal, record, text, type Account, type Bearer, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries, tillOf } from './guessing';
 import { SHORTEST_PASSWORD, digest, hashStrangersPassword, isPassword, randomToken } from './passwords';
@@ -224,10 +224,7 @@ function describe(account: Account): unknown {
 const passwordIn = ({ password }: Record<string, unknown>): string => (typeof password === 'string' ? password : '');
 
 /** Whose token it is: an owner's, that of one of an owner's staff, a till's, or nobody's. */
-export function bearerOf(
-  store: CloudStore,
-  token: string,
-): Pick<CloudCall, 'account' | 'staffId' | 'caller' | 'isTill'> {
+export function bearerOf(store: CloudStore, token: string): Bearer {
   const owner = store
     .prepare<[string], Account>(
       'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
@@ -235,9 +232,9 @@ export function bearerOf(
     .get(digest(token));
   const staff = owner ? undefined : staffOfToken(store, token);
   const tillsShop = owner || staff ? undefined : shopOfTill(store, token);
-  const shop = staff?.shop ?? tillsShop;
-  const account = shop === undefined ? owner : accountById({ store }, shop);
-  return { account, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
+  const shop = owner?.id ?? staff?.shop ?? tillsShop ?? 0;
+  const account = owner ?? (shop ? accountById({ store }, shop) : undefined);
+  return { account, shop, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
 }
 
 /** The account of a user name or an e-mail address. */

@@ -19,7 +19,21 @@ export interface Account {
 
 export type TellOwner = (title: string, text: string) => void;
 
-export interface CloudCall {
+/** Who calls. */
+export interface Bearer {
+  /** The shop's, also when one of its staff calls. */
+  account: Account | undefined;
+  /** The account's id; 0 for a stranger. */
+  shop: number;
+  /** Who of the staff calls; none when the owner does. */
+  staffId: number | undefined;
+  /** Whether one of the shop's tills calls, and no person. */
+  isTill: boolean;
+  /** Identifies the sign-in that calls. */
+  caller: string;
+}
+
+export interface CloudCall extends Bearer {
   store: CloudStore;
   /** Milliseconds since the epoch; a test moves it. */
   now: number;
@@ -27,16 +41,8 @@ export interface CloudCall {
   params: Record<string, string>;
   query: URLSearchParams;
   body: Record<string, unknown>;
-  /** The shop's, also when one of its staff calls. */
-  account: Account | undefined;
-  /** Who of the staff calls; none when the owner does. */
-  staffId: number | undefined;
-  /** Whether one of the shop's tills calls, and no person. */
-  isTill: boolean;
   /** Where the service listens. */
   port: number;
-  /** Identifies the sign-in that calls. */
-  caller: string;
   /** Shows a message to whoever sits at the computer. That proves nothing about who it is. */
   tellOwner: TellOwner;
 }

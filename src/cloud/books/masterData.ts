@@ -99,8 +99,7 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
     .map(({ uid, body }) => ({ uid, body: JSON.parse(body) }));
 }
 
-function list({ store, account, staffId, query }: CloudCall, table: RecordTable): unknown {
-  const shop = account?.id ?? 0;
+function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): unknown {
   const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
   const hidesMoney = table === 'accounts' && closed.has('bank_go');
   const entries = (closed.has(table) ? [] : entriesOf(store, shop, table)).filter(
@@ -137,8 +136,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
 }
 
 /** A thing that the shop has already isn't made twice. */
-function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
-  const shop = account?.id ?? 0;
+function create({ store, shop, body: sent }: CloudCall, table: RecordTable): unknown {
   if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   const { names: links = {} } = FORM[table];
   const types = new Map(columnsOf(table));
