@@ -80,6 +80,15 @@ export function quietArguments(): string[] {
   ];
 }
 
+/** For a browser that is steered over a pipe, and that this program ends itself in the course of quitting. */
+export const STEERED = {
+  ignoreDefaultArgs: true,
+  pipe: true,
+  handleSIGINT: false,
+  handleSIGTERM: false,
+  handleSIGHUP: false,
+} as const;
+
 /** A browser from a snap reads no hidden folders. What it shares with this process lies in a folder of its own. */
 export function folderForBrowser(executablePath: string, wanted: string): string {
   const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';

@@ -35,13 +35,8 @@ export const WITHOUT_WAITING = { flag: constants.O_RDONLY | constants.O_NONBLOCK
 
 /** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
 export async function readJsonFile(path: string): Promise<unknown> {
-  let text: string;
-  try {
-    text = await readFile(path, { encoding: 'utf8', ...WITHOUT_WAITING });
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
+  const text = await ifThere(readFile(path, { encoding: 'utf8', ...WITHOUT_WAITING }));
+  if (text === undefined) return undefined;
   try {
     return JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
@@ -112,6 +107,13 @@ export const isThere = (path: string): Promise<boolean> =>
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';
 }
+
+/** What some work on a file answers, or undefined when there is none. */
+export const ifThere = <T>(work: Promise<T>): Promise<T | undefined> =>
+  work.catch((error: unknown) => {
+    if (!isMissing(error)) throw error;
+    return undefined;
+  });
 
 /** Files that can't be written for now, each with the sentence that says why. */
 const held = new Map<string, string>();

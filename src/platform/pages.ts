@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type Page, type PDFOptions } from 'puppeteer-core';
-import { folderForBrowser, quietArguments } from './browser';
+import { STEERED, folderForBrowser, quietArguments } from './browser';
 import { printPdf, turnedFor, type PaperSize } from './printers';
 
 export interface PageOptions {
@@ -70,15 +70,7 @@ export function openPages({
     const place = await mkdtemp(join(home, PLACE));
     const args = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', 'about:blank'];
     try {
-      const browser = await launch({
-        executablePath,
-        args,
-        ignoreDefaultArgs: true,
-        pipe: true,
-        handleSIGINT: false,
-        handleSIGTERM: false,
-        handleSIGHUP: false,
-      });
+      const browser = await launch({ ...STEERED, executablePath, args });
       browser.once('disconnected', () => void discard(place).catch(() => undefined));
       return { browser, place, isEnding: false };
     } catch (cause) {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
 import { z } from 'zod';
 import { SerialQueue } from '#basics/serialQueue';
-import { isMissing, JsonFile, writeFileWhole } from './files';
+import { JsonFile, ifThere, writeFileWhole } from './files';
 
 /** Passwords and other secrets that people type, kept encrypted. */
 export interface Secrets {
@@ -59,7 +59,7 @@ export function openSecrets({
   const keyOf = async ({ id }: Vault): Promise<Buffer> => {
     const known = keys.get(id);
     if (known) return known;
-    const text = await (id === undefined ? readKeyFile(keyPath) : readFromKeyring(keyring, id));
+    const text = await (id === undefined ? ifThere(readFile(keyPath, 'utf8')) : readFromKeyring(keyring, id));
     const key = Buffer.from(text ?? '', 'base64');
     if (key.length !== 32) throw damaged(path);
     keys.set(id, key);
@@ -186,19 +186,7 @@ const damaged = (path: string): Error =>
     `The stored passwords can't be read: their file ${path} or its key is damaged or missing. Put both back from a copy, or enter the passwords again.`,
   );
 
-const putAside = (path: string): Promise<void> =>
-  rename(path, `${path}.damaged`).catch((error: unknown) => {
-    if (!isMissing(error)) throw error;
-  });
-
-async function readKeyFile(path: string): Promise<string | undefined> {
-  try {
-    return await readFile(path, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
-}
+const putAside = (path: string): Promise<void> => ifThere(rename(path, `${path}.damaged`));
 
 async function readFromKeyring(keyring: Keyring, id: string): Promise<string | undefined> {
   try {

@@ -10,7 +10,7 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { folderForBrowser, quietArguments } from './browser';
+import { STEERED, folderForBrowser, quietArguments } from './browser';
 import { withUsualRights, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
@@ -244,17 +244,7 @@ async function launchOnceFree(browserPath: string, browserArgs: string[]): Promi
   const [executablePath, args] = withUsualRights(browserPath, browserArgs);
   for (let attempt = 1; ; attempt++) {
     try {
-      return await launch({
-        executablePath,
-        args,
-        ignoreDefaultArgs: true,
-        pipe: true,
-        defaultViewport: null,
-        waitForInitialPage: false,
-        handleSIGINT: false,
-        handleSIGTERM: false,
-        handleSIGHUP: false,
-      });
+      return await launch({ ...STEERED, executablePath, args, defaultViewport: null, waitForInitialPage: false });
     } catch (error) {
       if (attempt === 4) throw new Error("The browser that shows the windows doesn't start.", { cause: error });
       await sleep(attempt * 400);
