@@ -2,6 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { str } from '../../records/values';
+import { costOf } from '../../rules/amounts';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -55,27 +56,42 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
   };
 }
 
-/** The item of each line, with the code and name that the line keeps. Only an edit may name a deleted item. */
-export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerLine[], edited?: LedgerSource) {
+/**
+ * The columns that the lines of all documents share. A line keeps the code and name of its item, and only an edit may
+ * name a deleted one. `baseQtys` are the quantities in base units.
+ */
+export async function columnsOfLines(
+  exec: ErpExecutor,
+  items: readonly LedgerLine[],
+  baseQtys: readonly number[],
+  edited?: LedgerSource,
+) {
   const products = await exec.query<{ id: number; code: string; name: string; mrp: number | null }>(
     'SELECT id, code, name, mrp FROM products WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(items.map(({ itemId }) => itemId))],
   );
   const byId = new Map(products.map((product) => [product.id, product]));
   const before = edited ? await storedItemsOf(exec, edited) : [];
-  return items.map(({ itemId, storedLine = -1 }, i) => {
+  return items.map(({ itemId, storedLine = -1, qty, price, unitId, soldQty, soldUnit }, i) => {
     const kept = before[storedLine]?.itemId === itemId ? before[storedLine] : undefined;
     const product = byId.get(itemId) ?? kept;
     if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
-    return { product_id: itemId, product_code: product.code, product_name: product.name, mrp: (kept ?? product).mrp };
+    return {
+      product_id: itemId,
+      product_code: product.code,
+      product_name: product.name,
+      mrp: (kept ?? product).mrp,
+      quantity: qty,
+      subtotal: costOf(qty, price),
+      product_unit_id: unitId || null,
+      unit_quantity: qty,
+      base_quantity: baseQtys[i],
+      // As it was entered: the name of its unit, and the quantity if that counts in another one.
+      sold_quantity: soldQty,
+      sold_unit: soldUnit || null,
+    };
   });
 }
-
-/** What a line sold as it was entered: the name of its unit, and its quantity if that counts in another one. */
-export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) => ({
-  ...(soldQty !== undefined && { sold_quantity: soldQty }),
-  ...(soldUnit && { sold_unit: soldUnit }),
-});
 
 /** The tax of a line that has its own. */
 export const taxColumns = ({ taxRate, taxAmt }: LedgerLine) => ({

@@ -1,13 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -49,24 +48,18 @@ export async function buildPurchaseInsert(
     made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
-  const products = await productsOfLines(exec, draft.items, edited);
   const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
+  const columns = await columnsOfLines(exec, draft.items, baseQtys, edited);
   const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,
-      ...products[i],
+      ...columns[i],
       net_unit_cost: line.price,
       unit_cost: line.price,
-      quantity: line.qty,
       warehouse_id: DEFAULT_WAREHOUSE_ID,
-      subtotal: costOf(line.qty, line.price),
       date,
       status: 'received',
-      product_unit_id: line.unitId || null,
-      unit_quantity: line.qty,
-      ...soldColumns(line),
       ...taxColumns(line),
-      base_quantity: baseQtys[i],
     }),
   );
   const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };

@@ -1,5 +1,4 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { costOf } from '../../rules/amounts';
 import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOC_KINDS } from '../../rules/documentKinds';
@@ -7,7 +6,7 @@ import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { readStored } from '../read/storedDocument';
 import { deleteRecord } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
 
@@ -105,19 +104,13 @@ async function linesOf(
   baseQtys: readonly number[],
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const products = await productsOfLines(exec, items, edited);
+  const columns = await columnsOfLines(exec, items, baseQtys, edited);
   return items.map((line, i) =>
     insertRow('quote_items', {
       quote_id: quoteId,
-      ...products[i],
+      ...columns[i],
       net_unit_price: line.price,
       unit_price: line.price,
-      quantity: line.qty,
-      subtotal: costOf(line.qty, line.price),
-      product_unit_id: line.unitId || null,
-      unit_quantity: line.qty,
-      ...soldColumns(line),
-      base_quantity: baseQtys[i],
     }),
   );
 }

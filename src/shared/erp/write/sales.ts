@@ -1,13 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
 import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
@@ -77,10 +76,10 @@ export async function buildSaleInsert(
     made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
-  const products = await productsOfLines(exec, draft.items, edited);
   const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
+  const columns = await columnsOfLines(exec, draft.items, baseQtys, edited);
   const lines = draft.items.map((line, i) =>
-    insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line), base_quantity: baseQtys[i] }),
+    insertRow('sale_items', { sale_id: saleId, ...columns[i], ...saleLine(line) }),
   );
   const stock = performa ? [] : await moveStockOfLines(exec, draft, baseQtys, isReturn ? 1 : -1);
   const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
@@ -97,14 +96,9 @@ export async function buildSaleInsert(
 const saleLine = (line: LedgerLine) => ({
   net_unit_price: line.price,
   unit_price: line.price,
-  quantity: line.qty,
   morning: 0,
   evening: 0,
   afternoon: 0,
-  subtotal: costOf(line.qty, line.price),
-  product_unit_id: line.unitId || null,
-  unit_quantity: line.qty,
-  ...soldColumns(line),
   batch_no: line.batchNo || null,
   serial_no: line.serialNo || null,
   expiry_date: line.expDate || null,
