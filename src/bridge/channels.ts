@@ -305,7 +305,7 @@ export interface OpenDialogAnswer {
   paths: string[];
 }
 
-export interface SaveDialogAnswer {
+interface SaveDialogAnswer {
   canceled: boolean;
   path: string | null;
 }

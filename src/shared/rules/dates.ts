@@ -35,7 +35,7 @@ export function parseDmy(text: string): number {
 }
 
 /** Whether a D/M/Y date is more than a year from now. One wrong digit is enough for that. */
-export const isYearsAhead = (text: string, now = Date.now()): boolean => parseDmy(text) > now + 366 * 86_400_000;
+export const isYearsAhead = (text: string): boolean => parseDmy(text) > Date.now() + 366 * 86_400_000;
 
 /** A stored date as "DD/MM/YYYY", whatever the time zone. Text that is no date stays as it is. */
 export function dbDateToDisplay(value: unknown): string {

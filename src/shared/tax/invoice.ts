@@ -89,7 +89,8 @@ function describeLine({ qty, price }: LedgerLine, item: ItemRow | undefined, tax
 }
 
 /** Local time as "2026-12-26 18:05:09". */
-function nowDateTimeString(now = new Date()): string {
+function nowDateTimeString(): string {
+  const now = new Date();
   const date = [now.getFullYear(), pad2(now.getMonth() + 1), pad2(now.getDate())].join('-');
   return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join(':')}`;
 }
