@@ -13,8 +13,9 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
 }
 
 /**
- * The rows that match what was typed, best first, and after them those that only `othersOf` finds, such as by a code.
- * Of equal matches those come first in which the last word is a whole one: "men s" means "Men's Shirt S".
+ * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
+ * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first in which the last
+ * word is a whole one: "men s" means "Men's Shirt S". The others keep their order. A blank text finds all.
  */
 export function bestMatches<Row>(
   rows: readonly Row[],

@@ -149,7 +149,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         isOutside: await isOutside(folder),
       };
       await list.add(made);
-      // These remove no others, so that the last good backup stays.
+      // An empty shop's backup and one from before a restore or an update remove no others.
       if (!made.isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
       return made;
     } finally {

@@ -24,7 +24,7 @@ interface PermissionModule {
 
 export type ModuleRights = Partial<Record<PermissionAction, boolean>>;
 
-/** The rights of a role by module, some of which may lack. An action is allowed only if its value is `true`. */
+/** The rights of a role by module. Modules may be missing. An action is allowed only if its value is `true`. */
 export type PermissionGrid = Partial<Record<PermissionModuleKey, ModuleRights>>;
 
 /** The modules in the order of the role editor's rows. */

@@ -119,7 +119,10 @@ export function billFigures<Row extends EntryRow>(
   };
 }
 
-/** A row's own tax, after its discount or the bill's. In its figures it would draw all rows again at each key. */
+/**
+ * A row's own tax, on what is left after its discount or the bill's; one of the two is 0. It is kept out of the row's
+ * figures, which would otherwise change, and draw all rows again, at each key typed into the bill's discount.
+ */
 export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
   (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
 

@@ -29,7 +29,7 @@ export function openAmounts<Doc extends OwingDoc>(balance: number, docs: readonl
   return open;
 }
 
-/** The documents that settled one of the same party, even in part, oldest first. An opening balance is none. */
+/** The documents that settled one of the same party, even in part, oldest first. The opening balance is no document. */
 export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: readonly Doc[], settled: Doc): Doc[] {
   // Debts and credits each stand in a row, from the oldest on. Those at the same distance settle each other.
   const side = Math.sign(partyLedgerDelta(settled));

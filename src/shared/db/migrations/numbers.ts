@@ -21,7 +21,7 @@ const NUMBERS = {
   unit_conversions: 'factor',
 };
 
-/** Turns texts such as "1,000" into numbers. Those without commas become some by the type of their column. */
+/** Turns texts such as "1,000" into numbers. Those without commas become numbers by their column's type. */
 export const TEXTS_TO_NUMBERS = Object.entries(NUMBERS)
   .map(([table, names]) => {
     const columns = names.split(' ');

@@ -29,7 +29,7 @@ const isPrintable = (char: string): boolean => BYTES.has(char) || /^[ -~]$/.test
 export const isBeyondCodePage437 = (text: string): boolean =>
   Array.from(tidy(text)).some((char) => !isPrintable(char) && !/\p{Cc}/u.test(char));
 
-/** The text as the printer shows it, a character for each column. Others, and all commands in it, become "?". */
+/** The text as the printer can show it, a character for each column. Anything else, commands too, becomes "?". */
 export const printable = (text: string): string =>
   Array.from(tidy(text), (char) => (isPrintable(char) ? char : '?')).join('');
 

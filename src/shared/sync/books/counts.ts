@@ -40,7 +40,7 @@ const movesIn = (news: 'theirs' | 'own'): string => `(
 /** Whoever has heard of a record knows what it moved first. One that was never corrected has no later moves. */
 const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
 
-/** Takes out of what a count has found missing what it didn't know of. Whoever comes second has both. */
+/** Corrects what a count has found missing by what it didn't know of. Whichever till comes second has both. */
 export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Promise<void> {
   const theirs = JSON.stringify(heard);
   const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';

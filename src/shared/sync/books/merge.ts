@@ -1,4 +1,5 @@
-// Of two tills' edits of one item or party both hold, and the later one where they changed the same field.
+// Two tills may edit one item or party before they hear of each other. Both edits hold where they changed other fields, and
+// the later one where they changed the same.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
