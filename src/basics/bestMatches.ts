@@ -4,10 +4,7 @@ import { hasWord, wordsFinder } from './textSearch';
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, words: 1, inside: 2, word: 3, start: 4, whole: 5 };
 
-/**
- * How well a text matches what was typed: best when they are the same, then when it begins with it, then when one of its
- * words does, then when it contains it, then when it only has its words. Both are `comparable`.
- */
+/** How well a text matches, best when it is the same, least when it only has the words. Both are `comparable`. */
 function matchOf(text: string, typed: string, hasWords: (text: string) => boolean): number {
   const at = text.indexOf(typed);
   if (at < 0) return hasWords(text) ? MATCH.words : MATCH.none;

@@ -1,7 +1,4 @@
-/**
- * Letters that Arabic and Urdu keyboards write with other codes, though they look alike, and the quotes and dashes that phones
- * and word processors put in place of typed ones: a pipe of 3" is the same as one of 3”.
- */
+/** Letters, quotes and dashes that some keyboards and phones write with other codes, though they look alike. */
 const ALIKE: Readonly<Record<string, string>> = {
   ...{ ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ' },
   ...{ '“': '"', '”': '"', '″': '"', '‘': "'", '’': "'", '′': "'", '–': '-' },
@@ -18,8 +15,5 @@ const plain = (letters: string): string =>
     .replace(MARKS, '')
     .replace(/[يىكه“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);
 
-/**
- * A text as it is searched and compared with others: neither letter case nor accents count, nor the keyboard that wrote
- * it.
- */
+/** A text for searches and comparisons: neither case nor accents count, nor the keyboard that wrote it. */
 export const comparable = (text: string): string => text.toLowerCase().replace(NOT_ASCII, plain);

@@ -13,10 +13,7 @@ export function findByCode<T>(table: Readonly<Record<string, T>>, code: string):
 
 const FAULTS = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'];
 
-/**
- * The sentence for the user: the table's for an error of the system, `internal` for a fault of the program, and the
- * error's own when somebody wrote it for them.
- */
+/** The table's sentence for an error of the system, `internal` for a fault of the program, or else the error's own. */
 export function explainWith(byCode: Readonly<Record<string, string>>, error: unknown, internal: string): string {
   if (!(error instanceof Error)) return internal;
   const code = codeOf(error);

@@ -1,7 +1,4 @@
-/**
- * Runs asynchronous work one piece after another, in the order of the calls. Work that fails holds up nothing.
- * Each key has a queue of its own, and those run side by side.
- */
+/** Runs the asynchronous work of each key one piece after another. Work that fails holds up nothing. */
 export class SerialQueue {
   /** For each key, resolves when the next work may start. A key without work has no entry. */
   private readonly free = new Map<string, Promise<unknown>>();

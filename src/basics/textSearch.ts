@@ -4,10 +4,7 @@ const IN_WORD = /[\p{L}\p{M}\p{N}]/u;
 const LETTER = /[\p{L}\p{M}]/u;
 const DIGIT = /\d/;
 
-/**
- * Whether some word of a text begins with what was typed. A number must be the whole number: "10" isn't in "Class 100". A
- * letter after a figure begins a word, too: "up" does in "7up".
- */
+/** Whether a word of a text begins with what was typed: "up" in "7up", but not the number "10" in "Class 100". */
 export function hasWord(text: string, typed: string): boolean {
   const inWord = DIGIT.test(typed.charAt(0)) ? IN_WORD : LETTER;
   const endsInDigit = DIGIT.test(typed.slice(-1));
@@ -24,10 +21,7 @@ export function wordsFinder(typed: string): (text: string) => boolean {
   return (text) => words.length > 1 && words.every((word) => hasWord(text, word));
 }
 
-/**
- * Makes a function that tells whether a search finds a text, which is `comparable`. It does if the text contains what was
- * typed, or its words in any order: "physics 10" finds "Class 10 Physics". A blank search finds all.
- */
+/** Makes a function that tells whether a `comparable` text has what was typed, or its words in any order. */
 export function finderFor(typed: string): (text: string) => boolean {
   const sought = comparable(typed.trim());
   const hasWords = wordsFinder(sought);

@@ -55,10 +55,7 @@ const PICTURES = ['items.add', 'items.edit', 'grow.view', 'settings.edit', 'util
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 
-/**
- * Every channel between the pages and the host, and who may call it. The page's client, the host's handler map and the
- * check that each channel is served all come from this table.
- */
+/** Every channel between the pages and the host, and who may call it. */
 export const CHANNELS = {
   'permissions:check': request<[kind: string], string>('anybody'),
   'permissions:request': request<[kind: string], 'granted' | 'denied'>('anybody'),
@@ -109,9 +106,7 @@ export const CHANNELS = {
   'printing:takeMissing': request<[], MissingReceipt[]>('signedIn'),
   'printing:forgetMissing': request<[labels: string[]], void>('signedIn'),
   'printing:missing': push<MissingReceipt[], 'onMissing'>('onMissing'),
-  /**
-   * For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog.
-   */
+  /** For a page in an ordinary browser tab: print this HTML, or without any the page itself. */
   'printing:dialog': push<string | null, 'onDialog'>('onDialog'),
 
   'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>('signedIn'),
@@ -179,10 +174,7 @@ export const CHANNELS = {
   /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(RESTORE),
   'backup:describe': request<[source: BackupSource], DescribedBackup>(RESTORE),
-  /**
-   * The program then starts again by itself. Where the cloud holds later changes, the first answer is a question; then
-   * call it again with the user's answer.
-   */
+  /** Ends with a restart of the program. If it answers a question, call it again with the user's answer. */
   'backup:restore': request<
     [source: BackupSource, laterChanges?: LaterChanges],
     { restarting: true } | LaterChangesQuestion
@@ -315,7 +307,7 @@ export interface OpenDialogAnswer {
   paths: string[];
 }
 
-export interface SaveDialogAnswer {
+interface SaveDialogAnswer {
   canceled: boolean;
   path: string | null;
 }

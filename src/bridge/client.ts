@@ -208,14 +208,9 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     api: buildApi(call, listen),
     state: () => state,
     onState: stateListeners.add,
-    /**
-     * Runs when the host was restarted while this page was open: whatever the page has read from it must be read again.
-     */
+    /** Runs when the host was restarted while this page was open: all that it has read must be read again. */
     onHostRestarted: restartListeners.add,
-    /**
-     * Runs when the host has other books than those that this page was loaded for, or somebody has signed in on another
-     * page. Every call fails from then on, so the page has to be loaded anew.
-     */
+    /** Runs when the host refuses this page until it is loaded anew, for other books or another person. */
     onOver: overListeners.add,
     /** By which the host knows this page. */
     id: session,

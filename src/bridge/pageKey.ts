@@ -1,7 +1,6 @@
 /**
- * The key by which a page shows the host that it was let in. It is kept in the page's local storage, which belongs to
- * one port, and is sent only with the page's own calls. A cookie would be less safe: browsers send it to every port of
- * the computer. It is good only for as long as the program holds that port.
+ * The key by which a page shows that it was let in. It lies in local storage, which belongs to one port: browsers send
+ * cookies to every port of the computer. It is good only for as long as the program holds that port.
  */
 export const PAGE_KEY = {
   /** Its name in the local storage. */

@@ -47,9 +47,7 @@ const isCall = (call: unknown): boolean =>
 
 const BYTES = '$bytes';
 
-/**
- * Turns bytes into text, as calls travel as JSON. It finds only bytes that are arguments themselves, not parts of one.
- */
+/** Turns bytes into text, as calls travel as JSON. Only arguments themselves can be bytes. */
 export function packArgs(args: readonly unknown[]): unknown[] {
   return args.map((arg) => (arg instanceof Uint8Array ? { [BYTES]: bytesToBase64(arg) } : arg));
 }

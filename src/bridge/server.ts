@@ -44,10 +44,7 @@ type CallCheck = (page: Caller, channel: string, args: unknown[]) => Promise<voi
 const LINGER_MS = 60_000;
 /** More calls than any page has at once. A script that sends thousands must not keep the host from all others. */
 const MOST_AT_ONCE = 50;
-/**
- * No call begins while a page has more characters than these to confirm: answers that it never confirms would fill the
- * host's memory. Pages of the program confirm within a second.
- */
+/** No call begins while a page has more characters to confirm: unconfirmed answers fill the host's memory. */
 const MOST_UNCONFIRMED = 50_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
@@ -74,19 +71,15 @@ export class BridgeServer {
     this.check = check;
   }
 
-  /**
-   * Names the books that pages work on from now on. What was typed for others must not be written into these: the same
-   * numbers stand for other items and parties there. So all pages but `except` are refused until they are loaded anew.
-   */
+  /** Names the books that pages work on. All but `except` have to be loaded anew, as ids mean other items there. */
   openBooks(name: string, except?: Caller): void {
     this.books = name;
     this.endPages(except?.id);
   }
 
   /**
-   * Names the time for which somebody is signed in. A page acts for the person who signed in on it, or who was signed in
-   * when it was loaded, and for nobody else: a tab may have been left open with a script in it. So all pages but the one
-   * `signedInOn` are refused until they are loaded anew.
+   * Names the time for which somebody is signed in. All pages but the one `signedInOn` are refused until they are
+   * loaded anew: a tab may have been left open with a script in it.
    */
   openShift(name: string, signedInOn?: string): void {
     if (name === this.shift.name) return;
@@ -131,8 +124,7 @@ export class BridgeServer {
     for (const [verb, handler] of Object.entries(handlers)) {
       const channel = `${area}:${verb}`;
       if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);
-      // Pages of this program send the declared types, but people may send anything from a browser's console. So a handler
-      // checks what it keeps for others.
+      // Anybody can call from a browser's console, so a handler checks what it keeps for others.
       this.handlers.set(channel, handler as Handler);
     }
   }
@@ -181,8 +173,7 @@ export class BridgeServer {
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
-      // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
-      // arrive.
+      // This loses nothing: a page of the program connects again and repeats the calls that didn't arrive.
       if (!message) return socket.close();
       page.forget(message.seen);
       if (message.call && page.accept(message.call.number)) this.inOrder(page, message.call);
@@ -190,10 +181,7 @@ export class BridgeServer {
     if (!known) for (const watcher of this.watchers) watcher(page);
   }
 
-  /**
-   * A page waits for no answer to a one-way call. So these are done in their order, and before whatever it asks for
-   * afterwards: a bill that is kept and then dropped must not be kept in the end.
-   */
+  /** Runs one-way calls, which a page doesn't wait for, in their order and before what it asks for afterwards. */
   private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
     const done = page.told
       .then(() => page.inTurn(() => this.answer(page, call)))
@@ -279,10 +267,7 @@ class Page implements Caller {
     return true;
   }
 
-  /**
-   * Runs a call of the page once it has few enough under way, and little to confirm. Those that wait when the page goes
-   * are dropped.
-   */
+  /** Runs a call once the page has few enough under way and little to confirm, unless it has gone by then. */
   async inTurn(work: () => Promise<void>): Promise<void> {
     const waits = this.isBusy();
     if (waits && !this.isGone) await new Promise<void>((next) => this.line.push(next));

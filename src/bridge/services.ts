@@ -1,9 +1,6 @@
 import type { CallNeed } from '#shared/permissions/needs';
 
-/**
- * Where pages call the cloud service of the shop's account. It refuses pages of another origin, so the host forwards these
- * calls from its own address.
- */
+/** Where pages call the cloud service of the shop's account, which refuses pages of another origin. */
 export const CLOUD_PATH = '/service/cloud';
 
 export interface PageCall {

@@ -1,7 +1,7 @@
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { billerOf } from './biller';
 import { booksOf, isBegun } from './books/log';
-import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
+import { Refusal, record, text, type Account, type Bearer, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries, tillOf } from './guessing';
 import { SHORTEST_PASSWORD, digest, hashStrangersPassword, isPassword, randomToken } from './passwords';
@@ -19,10 +19,7 @@ const SETUP_STEPS = 4;
 
 type UniqueColumn = 'username' | 'email' | 'phone';
 type Names = Pick<Account, UniqueColumn>;
-/**
- * People sign in with either of the two. So nobody may take another account's e-mail address as a user name: its owner
- * could no longer sign in.
- */
+/** People sign in with either, so nobody may take another account's e-mail address as a user name. */
 const SIGN_IN_NAMES: UniqueColumn[] = ['username', 'email'];
 
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
@@ -116,9 +113,8 @@ function takenNames(call: CloudCall, names: Names): Record<string, string> {
 }
 
 /**
- * Who mistyped their e-mail address registers once more with the same phone number. The account that they made first
- * gives way, as long as nobody has signed in to it since, and no till has sent it anything. With the same address nobody can
- * take an account over: a till would take them for the owner of the books that it holds.
+ * Who mistyped their e-mail address registers again with the same phone number. The first account gives way, if nobody
+ * has used it. With the same address nobody can take it over: tills would take them for the owner.
  */
 const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
   isSameName(other.phone, phone) &&
@@ -228,10 +224,7 @@ function describe(account: Account): unknown {
 const passwordIn = ({ password }: Record<string, unknown>): string => (typeof password === 'string' ? password : '');
 
 /** Whose token it is: an owner's, that of one of an owner's staff, a till's, or nobody's. */
-export function bearerOf(
-  store: CloudStore,
-  token: string,
-): Pick<CloudCall, 'account' | 'staffId' | 'caller' | 'isTill'> {
+export function bearerOf(store: CloudStore, token: string): Bearer {
   const owner = store
     .prepare<[string], Account>(
       'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
@@ -239,9 +232,9 @@ export function bearerOf(
     .get(digest(token));
   const staff = owner ? undefined : staffOfToken(store, token);
   const tillsShop = owner || staff ? undefined : shopOfTill(store, token);
-  const shop = staff?.shop ?? tillsShop;
-  const account = shop === undefined ? owner : accountById({ store }, shop);
-  return { account, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
+  const shop = owner?.id ?? staff?.shop ?? tillsShop ?? 0;
+  const account = owner ?? (shop ? accountById({ store }, shop) : undefined);
+  return { account, shop, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
 }
 
 /** The account of a user name or an e-mail address. */
@@ -259,10 +252,7 @@ function accountById({ store }: Pick<CloudCall, 'store'>, id: number): Account {
 
 const accountsOf = ({ store }: CloudCall): Account[] => store.prepare<[], Account>('SELECT * FROM accounts').all();
 
-/**
- * Compares without regard to case, also for letters that SQLite doesn't fold: the screens take two names that are the
- * same in lower case for one owner.
- */
+/** Also folds letters that SQLite doesn't, as the screens do when they tell owners apart. */
 const isSameName = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
 function newToken({ store, now }: CloudCall, accountId: number): string {

@@ -37,8 +37,7 @@ function updateBiller(call: CloudCall): unknown {
   if (!account || params.id !== String(account.id)) throw new Refusal(404, 'There is no such business.');
   const before = storedBiller(store, account);
   const next = (field: Exclude<keyof StoredBiller, 'clock'>) => (field in body ? text(body[field]) : before[field]);
-  // Always later than the change before, even if the computer's clock was put back. Otherwise no till would fetch this
-  // one.
+  // Later than the change before, even if the clock was put back. Otherwise no till would fetch this one.
   const clock = Math.max(before.clock + 1, Math.floor(now) * 1000);
   store
     .prepare(

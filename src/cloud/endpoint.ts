@@ -19,7 +19,21 @@ export interface Account {
 
 export type TellOwner = (title: string, text: string) => void;
 
-export interface CloudCall {
+/** Who calls. */
+export interface Bearer {
+  /** The shop's, also when one of its staff calls. */
+  account: Account | undefined;
+  /** The account's id; 0 for a stranger. */
+  shop: number;
+  /** Who of the staff calls; none when the owner does. */
+  staffId: number | undefined;
+  /** Whether one of the shop's tills calls, and no person. */
+  isTill: boolean;
+  /** Identifies the sign-in that calls. */
+  caller: string;
+}
+
+export interface CloudCall extends Bearer {
   store: CloudStore;
   /** Milliseconds since the epoch; a test moves it. */
   now: number;
@@ -27,29 +41,16 @@ export interface CloudCall {
   params: Record<string, string>;
   query: URLSearchParams;
   body: Record<string, unknown>;
-  /** The shop's, also when one of its staff calls. */
-  account: Account | undefined;
-  /** Who of the staff calls; none when the owner does. */
-  staffId: number | undefined;
-  /** Whether one of the shop's tills calls, and no person. */
-  isTill: boolean;
   /** Where the service listens. */
   port: number;
-  /** Identifies the sign-in that calls. */
-  caller: string;
-  /**
-   * Shows a message to whoever sits at the computer, in place of one to a phone. That proves nothing about who it is.
-   */
+  /** Shows a message to whoever sits at the computer. That proves nothing about who it is. */
   tellOwner: TellOwner;
 }
 
 export interface Endpoint {
   method: 'GET' | 'POST' | 'PUT';
   path: string;
-  /**
-   * Who may call it. The books belong to the shop's tills, whoever is signed in there: each has a key of its own. A
-   * person's token opens what is that person's, or what their role allows.
-   */
+  /** Who may call it. The books belong to the shop's tills, each with its own key, whoever is signed in there. */
   needs: CallNeed | 'till';
   run(call: CloudCall): unknown;
 }

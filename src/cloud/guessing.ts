@@ -15,17 +15,11 @@ interface Login {
   till: string;
 }
 
-/**
- * Each till of a shop has a count of its own. So nobody keeps the owner out there by guessing from elsewhere. The key of
- * another shop's till counts for nothing: its owner can have as many as they like.
- */
+/** Each till of the shop has a count of its own, so nobody keeps the owner out there by guessing elsewhere. */
 export const tillOf = ({ isTill, account, caller }: CloudCall, shop: number): string =>
   isTill && account?.id === shop ? caller : '';
 
-/**
- * Counts a try of a password, or refuses it: after a few wrong ones, each makes the next wait twice as long. It counts
- * before the password is checked, so that tries sent all at once gain nothing.
- */
+/** Counts a try before its password is checked, or refuses it: after a few, each doubles the next wait. */
 export function countTry({ store, now }: CloudCall, login: Login): void {
   const { tries, last_at } = store
     .prepare<[Login], { tries: number; last_at: number }>(

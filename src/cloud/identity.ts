@@ -4,9 +4,8 @@ import { text, type Endpoint } from './endpoint';
 import type { CloudStore } from './store';
 
 /**
- * The service proves who it is with a key pair that it keeps beside its accounts. While it is closed, any user of the
- * computer may take its port, and would be sent the tills' passwords. If it then starts at another port, that user could
- * pass all on to it. So it has another key at each port.
+ * The service proves who it is with a key pair, another one at each port. While it is closed, any user of the computer
+ * may take its port, and would be sent the tills' passwords, or pass all on to its next port.
  */
 export const IDENTITY_SCHEMA = 'CREATE TABLE IF NOT EXISTS identity (private_key TEXT NOT NULL, port INTEGER);';
 

@@ -2,10 +2,7 @@ import { forgetTries } from './guessing';
 import { SHORTEST_PASSWORD, hashPassword } from './passwords';
 import type { CloudStore } from './store';
 
-/**
- * Gives an account a new password, and ends its sign-ins and the keys of its tills: one of them may have been stolen. No
- * call of the service leads here: only who can open the store's file may do it.
- */
+/** Gives an account a new password, and ends its sign-ins and the keys of its tills: one may have been stolen. */
 export async function setNewPassword(store: CloudStore, accountId: number, password: string): Promise<void> {
   if (password.length < SHORTEST_PASSWORD)
     throw new Error(`Choose a password of at least ${SHORTEST_PASSWORD} characters.`);

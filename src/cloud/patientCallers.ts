@@ -5,10 +5,7 @@ type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 const MOST_AT_ONCE = 10;
 
-/**
- * Answers only who waits for answers, as all browsers do. Node begins each request of a connection at once, so one script
- * could begin more than fit into the memory.
- */
+/** Answers only who waits for answers, as browsers do. One script could begin more than fit into the memory. */
 export function toPatientCallers(answer: Listener): Listener {
   const underWay = new WeakMap<Socket, number>();
   const count = (socket: Socket, by: number): number => {

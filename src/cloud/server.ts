@@ -10,7 +10,7 @@ import { BILLER_ENDPOINTS } from './biller';
 import { LOG_ENDPOINTS, LOG_SCHEMA, beginLife, shopOfBooks } from './books/log';
 import { PICTURES_SCHEMA, PICTURE_ENDPOINTS } from './books/pictures';
 import { MASTER_DATA_ENDPOINTS, MASTER_DATA_SCHEMA } from './books/masterData';
-import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
+import { Download, Refusal, record, type Bearer, type Endpoint, type TellOwner } from './endpoint';
 import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
 import { gridOf } from './staff/logins';
@@ -38,8 +38,6 @@ const TILLS_BODY_LIMIT = 32 * 1024 * 1024;
 const PERSONS_BODY_LIMIT = 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
-
-type Bearer = ReturnType<typeof bearerOf>;
 
 /** The errors of a computer that has no such address. */
 const WITHOUT_IPV6 = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'];
@@ -231,10 +229,7 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Record
   }
 }
 
-/**
- * Refuses browsers. Pages come by way of their host, which knows what they may do. This computer has several names for
- * itself, and a tunnel may lead here from another port.
- */
+/** Refuses browsers, whatever name or tunnel leads them here: pages come by way of their host. */
 function isFromHere({ headers: { host = '', origin, 'sec-fetch-site': site } }: IncomingMessage): boolean {
   const isOwnName = /^(localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i.test(host);
   return isOwnName && origin === undefined && site === undefined;

@@ -89,8 +89,7 @@ export function openCloudStore(path: string, schema = ''): CloudStore {
   if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true });
   const store = new Database(path);
   store.pragma('journal_mode = WAL');
-  // Once a till has an answer, it doesn't send the record again, and may empty its books at sign-out. So every commit
-  // must be on the disk before the answer.
+  // Once a till has an answer, it doesn't send the record again. So every commit must be on the disk before.
   store.pragma('synchronous = FULL');
   store.pragma('foreign_keys = ON');
   store.exec(SCHEMA + schema);

@@ -26,10 +26,7 @@ interface Reply {
   created_at: number;
 }
 
-/**
- * Support tickets, usage events and version reports. A ticket belongs to who filed it: neither another shop nor a colleague
- * finds it. Nobody reads the last two here, and anybody may send them.
- */
+/** Support tickets, each for who filed it, and usage events and version reports, which anybody may send. */
 export const SUPPORT_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: '/api/tickets', needs: 'signedIn', run: listTickets },
   { method: 'POST', path: '/api/tickets', needs: 'signedIn', run: fileTicket },

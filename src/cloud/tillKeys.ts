@@ -17,7 +17,7 @@ export const TILL_KEY_ENDPOINTS: Endpoint[] = [
     method: 'POST',
     path: TILL_KEY_PATH,
     needs: 'owner',
-    run: ({ store, account, now }) => ({ success: true, key: newTillKey(store, account?.id ?? 0, now) }),
+    run: ({ store, shop, now }) => ({ success: true, key: newTillKey(store, shop, now) }),
   },
 ];
 

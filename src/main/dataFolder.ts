@@ -4,30 +4,23 @@ import { join, resolve } from 'node:path';
 import { makeNewFilesPrivate, makePrivate } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
-export function dataFolderOf(
-  env: Record<string, string | undefined> = process.env,
-  system: NodeJS.Platform = process.platform,
-): string {
+export function dataFolderOf(env: Record<string, string | undefined> = process.env): string {
   if (env.TAVO_DATA_DIR) return resolve(env.TAVO_DATA_DIR);
-  if (system === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'TAVO');
-  if (system === 'darwin') return join(homedir(), 'Library', 'Application Support', 'TAVO');
+  if (process.platform === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'TAVO');
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'TAVO');
   return join(env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'tavo');
 }
 
-/**
- * Where the service that tills share keeps its accounts and books. It's never inside a till's folder: what a till does
- * to its own data must not touch the books of all.
- */
-export const sharedFolderOf = (env: Record<string, string | undefined> = process.env): string =>
-  env.TAVO_CLOUD_DIR ? resolve(env.TAVO_CLOUD_DIR) : `${dataFolderOf({ ...env, TAVO_DATA_DIR: '' })}-cloud`;
+/** Where the service that tills share keeps its books, which no till touches with its own data. */
+export function sharedFolderOf(): string {
+  const named = process.env.TAVO_CLOUD_DIR;
+  return named ? resolve(named) : `${dataFolderOf({ ...process.env, TAVO_DATA_DIR: '' })}-cloud`;
+}
 
 /** The accounts of a service, in its folder or in that of a till that has its own. */
 export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
 
-/**
- * Makes the folder, and keeps the computer's other users out of all that the program has there or will put there. A
- * folder that was there before keeps its own rights: it may hold other things too.
- */
+/** Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. */
 export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
   await mkdir(dataFolder, { recursive: true });

@@ -27,8 +27,5 @@ const BY_CODE: Record<string, string> = {
 const INTERNAL =
   'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
 
-/**
- * The sentence that the user reads when something failed. Services word their own refusals; the sentences for errors of
- * the system stand here.
- */
+/** The sentence that the user reads when something failed. Services word their own refusals. */
 export const explain = (error: unknown): string => explainWith(BY_CODE, error, INTERNAL);

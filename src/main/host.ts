@@ -73,10 +73,7 @@ const SYNC_BEFORE_RESTORE_MS = 20_000;
 /** The page that has replaced the books is told before its connection ends. */
 const UNTIL_ANSWERED_MS = 500;
 
-/**
- * Starts the program on a data folder. "elsewhere" means that the program already runs on that folder; its window comes
- * to the front. "refused" means that the database can't be opened; the user has been told why.
- */
+/** Starts the program on a data folder. "elsewhere": it runs there already. "refused": the user was told why not. */
 export async function startHost(
   dataFolder: string,
   { onQuit, quit, relaunch }: Life,
@@ -342,8 +339,7 @@ export async function startHost(
   };
   await show();
   comeForward = () => void show();
-  // Quitting takes a few seconds. A user who starts the program meanwhile wants it to start again, not to bring up the
-  // window that is about to close.
+  // Who starts the program while it quits wants it to start again, not the window that is about to close.
   onQuit(() => instance.stopAnswering());
 
   return 'running';
@@ -356,10 +352,7 @@ const nameBooks = (log: Log): Promise<string> =>
     return '';
   });
 
-/**
- * Makes this run the only one on the folder. A folder that can't be written is found out here, before its database is
- * opened.
- */
+/** Makes this run the only one on the folder, and finds out whether that can be written. */
 async function claimFolder(
   dataFolder: string,
   onSecondStart: () => void,

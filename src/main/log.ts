@@ -51,8 +51,7 @@ export function createLog(streams: { stream: { write(line: string): void } }[]):
     {
       base: undefined,
       redact: { paths: SECRETS.flatMap((name) => [name, `*.${name}`, `*.*.${name}`]), censor: '[hidden]' },
-      // Top-level fields named `code` are hidden, as they may hold a one-time code. So the code of a system error is
-      // logged as its `reason`.
+      // Fields named `code` are hidden, as they may hold a one-time code. So a system error has its as `reason`.
       serializers: { err: describeError },
     },
     pino.multistream(streams),
@@ -69,10 +68,7 @@ function describeError(error: unknown): unknown {
   };
 }
 
-/**
- * The JSON parser quotes the text that it can't read, which may hold a secret. Not found by a pattern: anybody can send a text
- * with a million quotes, and it would try each of them with each.
- */
+/** The JSON parser quotes the text, which may hold a secret. A pattern would be slow with a million quotes. */
 function withoutSource(text: string): string {
   const [start, end] = [text.indexOf('"'), text.lastIndexOf(' is not valid JSON')];
   return start < 0 || end < start ? text : `${text.slice(0, start)}the text${text.slice(end)}`;

@@ -5,7 +5,7 @@ import type { Pages } from '#platform/pages';
 import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
-import { readKindOfStored } from '#shared/erp/read/documentKind';
+import { readStored } from '#shared/erp/read/storedDocument';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { LedgerSource } from '#shared/records/documents';
 import { registerAccountIpc, type AccountOptions } from './account/account';
@@ -80,7 +80,10 @@ export function registerAllIpc(
 ): { shopWindows: ShopWindows; missingReceipts: MissingReceipts; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
-  const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
+  const kindOfStored = async (document: LedgerSource) => {
+    const { posted, offered } = await readStored(services.erp.executor, document);
+    return (posted ?? offered)?.docKey;
+  };
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
   registerSystemIpc(bridge, services);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));

@@ -84,10 +84,7 @@ async function readableBy({
   };
 }
 
-/**
- * Gives the pages the passwords and keys of the settings that whoever has signed in may read, and takes back the others:
- * pages may still hold those of the person before. `former` names those of another shop.
- */
+/** Gives pages the secrets that whoever is in may read, and takes back the others and `former`, another shop's. */
 export async function tellSettingsSecrets(
   bridge: Pick<BridgeServer, 'push'>,
   secrets: Secrets,

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { isMissing, readJsonFile, writeJsonFile } from '#platform/files';
+import { ifThere, readJsonFile, writeJsonFile } from '#platform/files';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 
 const SHOP = z.object({
@@ -35,11 +35,8 @@ export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept
 /** The other shops that are on this computer, with the folders that hold them. The last one that was put away comes first. */
 export async function shopsPutAway(dataFolder: string): Promise<(ShopHere & { folder: string })[]> {
   const kept = keptFolder(dataFolder);
-  const names = await readdir(kept).catch((error: unknown) => {
-    if (isMissing(error)) return [];
-    throw error;
-  });
-  const shops = names
+  const names = await ifThere(readdir(kept));
+  const shops = (names ?? [])
     .sort()
     .reverse()
     // One that can't be read is no reason to keep another shop out.

@@ -38,10 +38,7 @@ const NO_LIMIT: CommandOptions = { timeout: 0 };
 
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
-/**
- * One window on the screen, which shows the page of `session`. `closed` resolves when the page is gone. Steering a window
- * that is closed already does nothing.
- */
+/** One window on the screen, which shows the page of `session`. `closed` resolves when the page is gone. */
 export async function steerWindow(session: CDPSession, closed: Promise<void>, options: WindowOptions) {
   let isClosed = false;
   void closed.then(() => (isClosed = true));
@@ -173,10 +170,7 @@ const stateOf = ({ windowState }: Bounds): WindowState => ({
   isFullScreen: windowState === 'fullscreen',
 });
 
-/**
- * Runs in the page, as text. The browser drops the end of an animation that falls into the time of its print dialog,
- * and whatever in the page waits for that end would wait for ever. A page that is out of sight draws no frame.
- */
+/** Runs in the page, as text. An animation that ends during a print dialog never tells, and pages wait for it. */
 const endAnimations = `() => {
   for (const animation of document.getAnimations()) {
     const isEndless = animation.effect?.getComputedTiming().endTime === Infinity;

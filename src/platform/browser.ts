@@ -25,10 +25,7 @@ const MAC_PLACES = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) =>
   join('Applications', `${name}.app`, 'Contents', 'MacOS', name),
 );
 
-/**
- * The Chrome, Edge or Chromium that this computer has: `CHROME_PATH`, else an installed one.
- * One for windows needs a display as well; one for pages doesn't.
- */
+/** This computer's Chrome, Edge or Chromium, or that in `CHROME_PATH`. Only one for windows needs a display. */
 export function findBrowser(
   purpose: 'windows' | 'pages',
   env: Environment = process.env,
@@ -83,10 +80,16 @@ export function quietArguments(): string[] {
   ];
 }
 
-/**
- * A browser that was installed as a snap can't read hidden folders, and has a temporary folder of its own. Files that
- * it shares with this process must lie in its own part of the home folder.
- */
+/** For a browser that is steered over a pipe, and that this program ends itself in the course of quitting. */
+export const STEERED = {
+  ignoreDefaultArgs: true,
+  pipe: true,
+  handleSIGINT: false,
+  handleSIGTERM: false,
+  handleSIGHUP: false,
+} as const;
+
+/** A browser from a snap reads no hidden folders. What it shares with this process lies in a folder of its own. */
 export function folderForBrowser(executablePath: string, wanted: string): string {
   const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';
   return isSnap ? join(homedir(), 'snap', 'chromium', 'common', wanted.replace(/[^A-Za-z0-9]+/g, '-')) : wanted;

@@ -3,10 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { isIPv4, type Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
 
-/**
- * How many bytes the system still holds for a connection, because the other end hasn't confirmed them. Without the table
- * the answer is 0.
- */
+/** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
 export async function unconfirmedBytes(socket: Socket): Promise<number> {
   const { localAddress, localPort, remoteAddress, remotePort, remoteFamily } = socket;
   if (process.platform !== 'linux' || !localPort || !remotePort) return 0;
@@ -19,10 +16,7 @@ export async function unconfirmedBytes(socket: Socket): Promise<number> {
   return Number.parseInt(queue ?? '0', 16);
 }
 
-/**
- * Whether the program that has connected to this one from the same computer runs for the same user, or for the system's
- * own. Without the table the answer is yes.
- */
+/** Whether who connected from this computer is the same user or the system; yes without the table. */
 export async function isSameUser(socket: Socket): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
@@ -52,10 +46,7 @@ type Users = Map<string, number>;
 let reading: Promise<unknown> = Promise.resolve();
 let next: Promise<Users | undefined> | undefined;
 
-/**
- * Any user can open so many connections that reading the table takes half a second. So it holds up no sale, and all who
- * ask meanwhile share the next reading.
- */
+/** Any user can open so many connections that a reading takes half a second. All who ask meanwhile share the next. */
 const readUsers = (): Promise<Users | undefined> =>
   (next ??= reading.then(() => {
     next = undefined;

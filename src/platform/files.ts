@@ -5,10 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 
-/**
- * Writes a file whole or not at all: after a crash or with a full disk it is as it was. Writes to one path happen in
- * the order of the calls. Missing folders are made.
- */
+/** Writes a file whole or not at all, and makes missing folders. Writes to one path keep their order. */
 export function writeFileWhole(
   path: string,
   data: string | Uint8Array,
@@ -38,13 +35,8 @@ export const WITHOUT_WAITING = { flag: constants.O_RDONLY | constants.O_NONBLOCK
 
 /** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
 export async function readJsonFile(path: string): Promise<unknown> {
-  let text: string;
-  try {
-    text = await readFile(path, { encoding: 'utf8', ...WITHOUT_WAITING });
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
+  const text = await ifThere(readFile(path, { encoding: 'utf8', ...WITHOUT_WAITING }));
+  if (text === undefined) return undefined;
   try {
     return JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
@@ -52,10 +44,7 @@ export async function readJsonFile(path: string): Promise<unknown> {
   }
 }
 
-/**
- * A file that is read afresh for every operation. Changes are applied one after another,
- * each after the write of the one before it has ended.
- */
+/** A file that is read afresh for every operation. Its changes are applied one after another. */
 export class JsonFile<T> {
   private readonly key: string;
 
@@ -105,10 +94,7 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
 /** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
 export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
 
-/**
- * Some file systems, as on memory sticks and network drives, have no rights, and nobody can change those of another
- * user's file. Such a file stays as it is.
- */
+/** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */
 const leaveRights = (): void => undefined;
 
 /** For paths on network drives too, which may take long to answer. */
@@ -122,13 +108,17 @@ export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';
 }
 
+/** What some work on a file answers, or undefined when there is none. */
+export const ifThere = <T>(work: Promise<T>): Promise<T | undefined> =>
+  work.catch((error: unknown) => {
+    if (!isMissing(error)) throw error;
+    return undefined;
+  });
+
 /** Files that can't be written for now, each with the sentence that says why. */
 const held = new Map<string, string>();
 
-/**
- * From now on a write to these files fails with `reason`. Resolves, once the writes that had begun have ended, with what
- * lifts that.
- */
+/** Makes writes to these files fail with `reason`. Resolves when those under way have ended, with what lifts that. */
 export async function holdFiles(paths: string[], reason: string): Promise<() => void> {
   const targets = paths.map((path) => resolve(path));
   for (const target of targets) held.set(target, reason);

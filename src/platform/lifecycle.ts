@@ -7,9 +7,8 @@ const ONE_KEY_PRESS_MS = 300;
 export type Life = ReturnType<typeof beginLife>;
 
 /**
- * Lets the process end in an orderly way, whoever ends it: the program, the system or someone at the terminal. After
- * `timeLimit` milliseconds it ends whatever the steps do. What nobody caught goes to `onFault`, and the program goes
- * on.
+ * Lets the process end in an orderly way, whoever ends it, within `timeLimit` milliseconds whatever the steps do. What
+ * nobody caught goes to `onFault`, and the program goes on.
  */
 export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }) {
   const steps: (() => void | Promise<void>)[] = [];
@@ -44,8 +43,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
       void quit();
     });
   }
-  // Windows has no signals between programs, so the program that started this one asks by message. If somebody ends
-  // that program, the channel closes.
+  // Windows has no signals: the program that started this one asks by message, or closes the channel with its end.
   process.on('message', (message) => message === 'quit' && void quit());
   process.on('disconnect', () => void quit());
   process.on('uncaughtException', onFault);
@@ -63,10 +61,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
   };
 }
 
-/**
- * The program that started this process may offer to start it again when it ends with a certain exit code. The new
- * process then still belongs to the terminal.
- */
+/** The program that started this one may offer to start it again, so that it still belongs to the terminal. */
 function startAgain(givenEnvironment: NodeJS.ProcessEnv): void {
   const code = Number(process.env.START_AGAIN_CODE);
   if (code) process.exit(code);

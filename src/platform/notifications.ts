@@ -21,10 +21,7 @@ export function isSupported(): boolean {
   );
 }
 
-/**
- * Answers whether the system took the notification. `appName` is the program's name as people know it. The text may
- * hold a code, so it never stands in the arguments or the environment of another program.
- */
+/** Answers whether the system took it. The text may hold a code, so no program gets it as an argument. */
 export async function notify(notification: Notification, appName: string): Promise<boolean> {
   if (!isSupported()) return false;
   if (process.platform === 'win32') return toast(notification);

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type Page, type PDFOptions } from 'puppeteer-core';
-import { folderForBrowser, quietArguments } from './browser';
+import { STEERED, folderForBrowser, quietArguments } from './browser';
 import { printPdf, turnedFor, type PaperSize } from './printers';
 
 export interface PageOptions {
@@ -47,10 +47,7 @@ interface Running {
 /** The browser takes 280 MB. Sales of a quiet hour still find it running. */
 const IDLE_MS = 10 * 60_000;
 
-/**
- * One hidden browser, started with the first page, kept for the next ones and ended after some idle minutes. A page
- * runs no scripts and reaches nothing but itself. `folder` holds the pages while they print; nothing of them stays.
- */
+/** One hidden browser, which ends after some idle minutes. Its pages run no scripts and reach only themselves. */
 export function openPages({
   executablePath,
   folder,
@@ -73,15 +70,7 @@ export function openPages({
     const place = await mkdtemp(join(home, PLACE));
     const args = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', 'about:blank'];
     try {
-      const browser = await launch({
-        executablePath,
-        args,
-        ignoreDefaultArgs: true,
-        pipe: true,
-        handleSIGINT: false,
-        handleSIGTERM: false,
-        handleSIGHUP: false,
-      });
+      const browser = await launch({ ...STEERED, executablePath, args });
       browser.once('disconnected', () => void discard(place).catch(() => undefined));
       return { browser, place, isEnding: false };
     } catch (cause) {

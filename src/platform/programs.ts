@@ -12,19 +12,13 @@ export interface Outcome {
 interface Options {
   input?: string | Uint8Array;
   env?: Record<string, string>;
-  /**
-   * How long the program may take. "as long as open" is for one that waits for a person, such as a dialog: it closes
-   * when this process ends.
-   */
+  /** "as long as open" is for one that waits for a person, such as a dialog: it closes when this process ends. */
   limit?: number | 'as long as open';
 }
 
 const USUAL_LIMIT_MS = 20_000;
 
-/**
- * Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start, and when
- * it takes longer than its limit.
- */
+/** Runs a program without a shell, and resolves however it ended. Fails when it can't start or takes too long. */
 export function runProgram(
   command: string,
   args: readonly string[],
@@ -118,10 +112,7 @@ export function runPowerShell(
   );
 }
 
-/**
- * Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
- * cancels, and undefined when the script fails.
- */
+/** Runs a JavaScript function of (application, values) on a Mac. Null when cancelled, undefined when it fails. */
 export async function runScript(
   script: string,
   values: unknown,

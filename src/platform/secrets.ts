@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
 import { z } from 'zod';
 import { SerialQueue } from '#basics/serialQueue';
-import { isMissing, JsonFile, writeFileWhole } from './files';
+import { JsonFile, ifThere, writeFileWhole } from './files';
 
 /** Passwords and other secrets that people type, kept encrypted. */
 export interface Secrets {
@@ -33,9 +33,8 @@ type Vault = z.infer<typeof VAULT>;
 type Values = Map<string, string>;
 
 /**
- * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
- * only its owner may read. What can't be decrypted fails with a sentence, and is put aside when the next secret is
- * stored: nobody could stay signed in without a place for it.
+ * One encrypted file in `folder`, with its key in the system's keyring, or without one in a file beside it. What can't
+ * be decrypted fails with a sentence, and is put aside when the next secret is stored.
  */
 export function openSecrets({
   folder,
@@ -60,7 +59,7 @@ export function openSecrets({
   const keyOf = async ({ id }: Vault): Promise<Buffer> => {
     const known = keys.get(id);
     if (known) return known;
-    const text = await (id === undefined ? readKeyFile(keyPath) : readFromKeyring(keyring, id));
+    const text = await (id === undefined ? ifThere(readFile(keyPath, 'utf8')) : readFromKeyring(keyring, id));
     const key = Buffer.from(text ?? '', 'base64');
     if (key.length !== 32) throw damaged(path);
     keys.set(id, key);
@@ -134,10 +133,7 @@ function systemKeyring(service: string): Keyring {
   };
 }
 
-/**
- * A keyring that hangs fails instead. It is asked one thing at a time: each question that it leaves open holds one of
- * the few threads with which this process reads its files.
- */
+/** A keyring that hangs fails. It is asked one thing at a time, as each open question holds a thread. */
 function withLimit(keyring: Keyring): Keyring {
   const queue = new SerialQueue();
   const ask = <T>(question: () => Promise<T>): Promise<T> =>
@@ -190,19 +186,7 @@ const damaged = (path: string): Error =>
     `The stored passwords can't be read: their file ${path} or its key is damaged or missing. Put both back from a copy, or enter the passwords again.`,
   );
 
-const putAside = (path: string): Promise<void> =>
-  rename(path, `${path}.damaged`).catch((error: unknown) => {
-    if (!isMissing(error)) throw error;
-  });
-
-async function readKeyFile(path: string): Promise<string | undefined> {
-  try {
-    return await readFile(path, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
-}
+const putAside = (path: string): Promise<void> => ifThere(rename(path, `${path}.damaged`));
 
 async function readFromKeyring(keyring: Keyring, id: string): Promise<string | undefined> {
   try {

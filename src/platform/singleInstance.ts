@@ -17,10 +17,7 @@ export interface OnlyInstance {
 /** How long to wait for another instance. It is longer than the program may take to quit. */
 const PATIENCE_MS = 10_000;
 
-/**
- * Makes this process the one that uses `folder`, or answers undefined when another one does. That one is told,
- * and runs its `onSecondStart`.
- */
+/** Makes this process the one that uses `folder`. Undefined if another does, which runs its `onSecondStart`. */
 export async function becomeOnlyInstance(folder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined> {
   await mkdir(folder, { recursive: true });
   const address = join(folder, 'instance.json');
@@ -67,10 +64,7 @@ function lock(path: string): (() => void) | undefined {
   }
 }
 
-/**
- * The process with the lock may still be starting or ending, and the stored address may be that of an earlier run. So
- * this is tried until it works or the time is up.
- */
+/** The process with the lock may still be starting or ending, so this is tried until it works or time is up. */
 async function lockOrTell(path: string, address: string): Promise<(() => void) | undefined> {
   for (const deadline = performance.now() + PATIENCE_MS; ;) {
     const unlock = lock(path);

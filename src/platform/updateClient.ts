@@ -78,10 +78,7 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
       return path;
     },
 
-    /**
-     * Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to
-     * call that off.
-     */
+    /** Proves the package again, and hands it to the system's installer at the end. Answers how to call that off. */
     async installAtExit(path: string, release: Release): Promise<() => void> {
       await prove(path, release);
       const install = (): void => runInstaller(path);

@@ -10,7 +10,7 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { folderForBrowser, quietArguments } from './browser';
+import { STEERED, folderForBrowser, quietArguments } from './browser';
 import { withUsualRights, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
@@ -66,10 +66,7 @@ const PREFERENCES = {
 const LOOK_AGAIN_MS = 100;
 const LOOKS_FOR_STRAYS = 20;
 
-/**
- * The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed
- * one.
- */
+/** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
   origin,
   emptyPage,
@@ -121,10 +118,7 @@ export function openWindows({
   };
 
   let looksLeft = 0;
-  /**
-   * Closes every page that isn't a window of the program: those that its pages opened, and the browser's own, which Ctrl+N
-   * brings. It looks on for a while, because several may be on their way.
-   */
+  /** Closes every page that isn't a window of the program, for a while, as several may be on their way. */
   const closeStrays = async (running: Browser): Promise<void> => {
     const isLooking = looksLeft > 0;
     looksLeft = LOOKS_FOR_STRAYS;
@@ -236,10 +230,7 @@ export function openWindows({
   };
 }
 
-/**
- * A power cut leaves the browser's lock behind. Once the computer has another name, the browser takes that lock for
- * another computer's and opens no window.
- */
+/** After a power cut and with a new computer name, the browser takes its own lock for another computer's. */
 async function removeForeignLock(profile: string): Promise<void> {
   const lock = join(profile, 'SingletonLock');
   // On Linux and macOS the lock is a link to "name-process". Other systems have none.
@@ -253,17 +244,7 @@ async function launchOnceFree(browserPath: string, browserArgs: string[]): Promi
   const [executablePath, args] = withUsualRights(browserPath, browserArgs);
   for (let attempt = 1; ; attempt++) {
     try {
-      return await launch({
-        executablePath,
-        args,
-        ignoreDefaultArgs: true,
-        pipe: true,
-        defaultViewport: null,
-        waitForInitialPage: false,
-        handleSIGINT: false,
-        handleSIGTERM: false,
-        handleSIGHUP: false,
-      });
+      return await launch({ ...STEERED, executablePath, args, defaultViewport: null, waitForInitialPage: false });
     } catch (error) {
       if (attempt === 4) throw new Error("The browser that shows the windows doesn't start.", { cause: error });
       await sleep(attempt * 400);

@@ -1,5 +1,4 @@
-// Earlier versions of the service worked out stock and balances itself, and gave each record an id. This brings their
-// records into the log, a few thousand at each request, so that neither the service nor a till ever waits for all.
+// Brings the records of earlier versions of the service into the log, a few thousand at each request.
 import { decodePurchaseAllocations } from '#shared/erp/notes';
 import { LEG_TYPE } from '#shared/erp/write/moneyBook';
 import { num, str } from '#shared/records/values';

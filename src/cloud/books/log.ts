@@ -67,8 +67,8 @@ export const shopOfBooks = (store: CloudStore, books: string): number | undefine
   store.prepare<[string], number>('SELECT account_id FROM shops WHERE books_id = ?').pluck().get(books);
 
 /** The series in which a till numbers its documents. It keeps the one that it has, at whichever service. */
-function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
-  const [shop, till] = [account?.id ?? 0, str(query.get('till'))];
+function seriesFor({ store, shop, query }: CloudCall): { success: true; series: string } {
+  const till = str(query.get('till'));
   const tills = store
     .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
     .all(shop);
@@ -128,11 +128,10 @@ const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
     .all(shop)
     .map(({ place: _, came: __, body, ...entry }) => read(entry, body));
 
-function laterThan({ store, account, query, now }: CloudCall): Later {
+function laterThan({ store, shop, query, now }: CloudCall): Later {
   const after = str(query.get('after'));
   // Until all of an earlier version is here, the till just asks again.
-  if (takeInEarlier(store, account?.id ?? 0)) return { records: [], mark: after, more: true, anew: false };
-  const shop = account?.id ?? 0;
+  if (takeInEarlier(store, shop)) return { records: [], mark: after, more: true, anew: false };
   const known = placeOf(store, shop, after);
   const entries = store
     .prepare<[number, number, number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND place > ? ORDER BY place LIMIT ?`)
@@ -151,8 +150,7 @@ function laterThan({ store, account, query, now }: CloudCall): Later {
 }
 
 /** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
-function add({ store, account, body, now }: CloudCall): { success: true; mark?: string } {
-  const shop = account?.id ?? 0;
+function add({ store, shop, body, now }: CloudCall): { success: true; mark?: string } {
   const records = Array.isArray(body.records) ? body.records : [];
   if (!records.every(isRecord)) throw new Refusal(422, 'The request holds something that is no record.');
   return store.transaction((): { success: true; mark?: string } => {

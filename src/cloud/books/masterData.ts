@@ -1,5 +1,4 @@
-// The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
-// balances that follow from what the tills have sent.
+// The plain calls of builds without a host: lists of rows under ids, with the stock and balances that follow.
 import { randomUUID } from 'node:crypto';
 import { A_TYPE_LOAN } from '#shared/erp/codes';
 import { BOOK_COLUMNS } from '#shared/erp/read/columns';
@@ -54,10 +53,7 @@ const LISTS: Partial<Record<RecordTable, List>> = {
   products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
 
-/**
- * What those get of an item who may not know what it costs the shop: what their screens show. Other columns tell it too, such
- * as what the latest bill said.
- */
+/** What those get of an item who may not know its cost. Other columns tell that too, such as the latest bill's. */
 const SOLD_BY: readonly string[] = BOOK_COLUMNS.products.filter((column) => !['cost', 'pack_cost'].includes(column));
 
 const PAGE = 100;
@@ -103,8 +99,7 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
     .map(({ uid, body }) => ({ uid, body: JSON.parse(body) }));
 }
 
-function list({ store, account, staffId, query }: CloudCall, table: RecordTable): unknown {
-  const shop = account?.id ?? 0;
+function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): unknown {
   const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
   const hidesMoney = table === 'accounts' && closed.has('bank_go');
   const entries = (closed.has(table) ? [] : entriesOf(store, shop, table)).filter(
@@ -141,8 +136,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
 }
 
 /** A thing that the shop has already isn't made twice. */
-function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
-  const shop = account?.id ?? 0;
+function create({ store, shop, body: sent }: CloudCall, table: RecordTable): unknown {
   if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   const { names: links = {} } = FORM[table];
   const types = new Map(columnsOf(table));

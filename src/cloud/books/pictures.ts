@@ -20,19 +20,19 @@ export const PICTURE_ENDPOINTS: Endpoint[] = [
     method: 'POST',
     path: `${PICTURES_PATH}/missing`,
     needs: 'till',
-    run({ store, account, body }) {
+    run({ store, shop, body }) {
       const known = store.prepare<[number, string]>('SELECT 1 FROM item_pictures WHERE shop = ? AND name = ?');
-      return { success: true, missing: listIn(body.names).filter((name) => !known.get(account?.id ?? 0, str(name))) };
+      return { success: true, missing: listIn(body.names).filter((name) => !known.get(shop, str(name))) };
     },
   },
   {
     method: 'POST',
     path: PICTURES_PATH,
     needs: 'till',
-    run({ store, account, body }) {
+    run({ store, shop, body }) {
       const [name, data] = [str(body.name), str(body.data)];
       if (!name || !PICTURE.test(data)) throw new Refusal(422, 'That is no picture.');
-      store.prepare('INSERT OR REPLACE INTO item_pictures VALUES (?, ?, ?)').run(account?.id ?? 0, name, data);
+      store.prepare('INSERT OR REPLACE INTO item_pictures VALUES (?, ?, ?)').run(shop, name, data);
       return { success: true };
     },
   },
@@ -40,11 +40,11 @@ export const PICTURE_ENDPOINTS: Endpoint[] = [
     method: 'GET',
     path: PICTURES_PATH,
     needs: 'till',
-    run({ store, account, query }) {
+    run({ store, shop, query }) {
       const data = store
         .prepare<[number, string], string>('SELECT data FROM item_pictures WHERE shop = ? AND name = ?')
         .pluck()
-        .get(account?.id ?? 0, str(query.get('name')));
+        .get(shop, str(query.get('name')));
       return { success: true, data: data ?? null };
     },
   },

@@ -26,7 +26,7 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
   list('/api/roles', 'roles'),
 ];
 
-const rosterOf = ({ store, account }: CloudCall): Roster => new Roster(store, account?.id ?? 0);
+const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);
 
 function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
   return {

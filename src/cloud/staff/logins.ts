@@ -75,10 +75,7 @@ const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { 
 export const gridOf = (store: CloudStore, shop: number, staffId: number): PermissionGrid =>
   record(rightsOf(new Roster(store, shop), staffId));
 
-/**
- * The rights of a role go before those that come with a user. A till that doesn't know of a role's change yet sends the
- * old rights along with any edit of the user.
- */
+/** A role's rights go before those in the user's row, which a till may send that doesn't know of the change. */
 function rightsOf(roster: Roster, staffId: number): unknown {
   const { role, permissions } = fieldsOf(roster, staffId);
   return customRoleOf(roster, role)?.fields.permissions ?? permissions ?? null;

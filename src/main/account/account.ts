@@ -43,10 +43,7 @@ const BEING_EXCHANGED = 'Another shop is about to come in. Try again in a moment
 const UNDER_WAY_MS = 30_000;
 const STILL_UNDER_WAY = 'Something that was begun before still goes on, so TAVO starts again. Then sign in once more.';
 
-/**
- * Lets another shop in. All that the present one has here is put away first: its books and backups, its settings,
- * passwords and pictures. It comes back when somebody of that shop signs in again, so nobody has to be asked for leave.
- */
+/** Lets another shop in. The present one is put away whole, and comes back when its people sign in again. */
 export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions): void {
   const {
     dataFolder,

@@ -1,5 +1,4 @@
-// One computer may serve several shops, one after the other. The data of the one that is here lies in the data folder.
-// That of each other shop lies in a folder of its own, and comes back whole when somebody of that shop signs in again.
+// The shop that is here lies in the data folder. Others that this computer serves lie in folders of their own.
 import { mkdir, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
@@ -27,10 +26,7 @@ export class HalfMoved extends Error {}
 const OWNER_FIRST =
   "It can't be told whose shop you work for, and its data may be on this computer already. Let the shop's owner sign in here first.";
 
-/**
- * Makes a folder ready that holds what the newcomer's shop had here before, or an empty shop. Answers its name. `db` is
- * the present shop's database.
- */
+/** Makes a folder with what the newcomer's shop had here, or an empty one. `db` is the present shop's. */
 export async function prepareFor(newcomer: WaitingShop, dataFolder: string, db: () => Database): Promise<string> {
   const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);

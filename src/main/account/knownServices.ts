@@ -27,11 +27,10 @@ export class StrangeService extends NoAnswer {
 }
 
 /**
- * Answers a check that is to run right before a password or token goes to a service. It fails if that isn't the one
- * which the till has known at this address since its first call: whenever the service is closed, another user of the
- * computer may take its port. An address with `https://` proves itself. `own` is the host's own service, which nobody
- * can replace while the host runs. A program that isn't TAVO's service has no key, and is trusted until one with a key
- * answers.
+ * Answers a check to run right before a password or token goes to a service. It fails if that isn't the one which the
+ * till has known at this address since its first call: while a service is closed, another user may take its port. An
+ * address with `https://` proves itself, and `own` is the host's own service, which nobody can replace. A program
+ * without a key is trusted until one with a key answers.
  */
 export function openKnownServices(
   secrets: Pick<Secrets, 'get' | 'set'>,
@@ -54,19 +53,14 @@ export function openKnownServices(
   };
 }
 
-/**
- * Whether a service keeps its books on another computer. One that gives no answer, or doesn't say, may as well be on this one.
- */
+/** Whether a service keeps its books on another computer. One that doesn't say may as well be on this one. */
 export async function isOnOtherComputer(address: string): Promise<boolean> {
   if (!address.startsWith('http:')) return address !== '';
   const { computer = hostname() } = (await proofShownAt(address).catch(() => undefined)) ?? {};
   return computer !== hostname();
 }
 
-/**
- * Undefined for a program that proves nothing. It fails for a program of another user, who may have taken the port before
- * the service ever had it.
- */
+/** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
 async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
   // The connection is a new one, since who listens there now is in question.

@@ -1,5 +1,4 @@
-// `npm run reset-password`: the way back in for a shop whose accounts are on its own computer, whether one till has them
-// or the service that several share. Being able to open the folder is the proof of who asks.
+// `npm run reset-password`, for accounts on the shop's own computer: who can open the folder may do it.
 import { existsSync } from 'node:fs';
 import { accountNamed } from '#cloud/accounts';
 import { setNewPassword } from '#cloud/newPassword';

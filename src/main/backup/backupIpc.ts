@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
-import { isMissing } from '#platform/files';
+import { ifThere } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
@@ -82,10 +82,7 @@ export function registerBackupIpc(
     },
     pickFolder: async (caller) => answer(await dialogs.folder(caller)),
     pickFile: async (caller) => answer((await dialogs.open(caller, { filters: ARCHIVES, multiple: false }))[0]),
-    revealFolder: (_caller, path) =>
-      revealInFolder(path).catch((error: unknown) => {
-        // The folder doesn't exist before the first backup.
-        if (!isMissing(error)) throw error;
-      }),
+    // The folder doesn't exist before the first backup.
+    revealFolder: (_caller, path) => ifThere(revealInFolder(path)),
   });
 }

@@ -1,5 +1,4 @@
-// The list of the shop's backups lies in the data folder. What lies on a stick is known by the stick: two that are used in turn
-// have the same path. So each backup folder also has a list of the shop's archives in it.
+// The data folder lists all backups, and each backup folder its own: two sticks used in turn have one path.
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';

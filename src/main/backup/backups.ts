@@ -36,10 +36,7 @@ interface LastRestore {
   firstBackupAt: string | null;
 }
 
-/**
- * For this long after the first backup that follows a restore, none is removed. The owner may find only later that the
- * backup was the wrong one, and then needs an older one.
- */
+/** For this long after the first backup since a restore none is removed: the restored one may be the wrong one. */
 const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
@@ -104,10 +101,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     return true;
   };
 
-  /**
-   * Removes all but the newest backups in reach. So two sticks that are used in turn each keep as many. It never removes
-   * `made`, even if the clock was set back, nor backups from before a restore or an update.
-   */
+  /** Removes all but the newest backups in reach, but never `made`, nor those from before a restore or an update. */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
     if (await isRestoreRecent()) return;
     const others = (await list.read())
@@ -155,8 +149,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         isOutside: await isOutside(folder),
       };
       await list.add(made);
-      // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
-      // backup stays.
+      // An empty shop's backup and one from before a restore or an update remove no others.
       if (!made.isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
       return made;
     } finally {
@@ -172,10 +165,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     },
 
     createBackup: (kind: BackupKind) => alone(() => writeBackup(kind)),
-    /**
-     * Runs a restore. Meanwhile no backup is made but the one that the restore asks for, and from then on none is removed
-     * for a while.
-     */
+    /** Runs a restore. Meanwhile only the backup that it asks for is made, and none is removed for a while. */
     replaceShop: <T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>) =>
       alone(() =>
         replace(async () => {
@@ -233,9 +223,8 @@ const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.rece
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 /**
- * Removes the temporary files of runs that were killed, each as large as a shop. Files of the last day may be in use by
- * another shop's program. Those of other users stay: a folder in there could become a link to the shop's own data
- * while it is being emptied.
+ * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. Those of
+ * other users stay: a folder in there could become a link to the shop's own data while it is being emptied.
  */
 async function removeLeftovers(): Promise<void> {
   const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name));

@@ -9,10 +9,7 @@ interface Copying {
   checked: boolean;
 }
 
-/**
- * Copies a database as it is at this moment, and resolves once the copy is one whole file on the disk. Others can go on
- * writing meanwhile. Without `checked` a damaged database is copied with its damage.
- */
+/** Copies a database as it is now to one whole file on the disk. Without `checked` its damage is copied too. */
 export async function copyDatabase(order: Copying): Promise<void> {
   try {
     await copyThroughSqlite(order);

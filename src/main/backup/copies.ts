@@ -47,10 +47,7 @@ export function openCopies(options: Options): () => Promise<MissingCopy | null> 
 /** Then there is a copy of what has come, as the rest may never come, and what was sold since is only here. */
 const LONGEST_WAIT_MS = 60 * 60_000;
 
-/**
- * Whether there is anything to back up, and no sync was broken off that has brought a part of it. Books that are damaged are
- * there: their backup fails, and says why.
- */
+/** Whether there is anything to back up. Damaged books are, but not the part that a broken-off sync has brought. */
 export function areBooksHere(db: () => Database): boolean {
   try {
     const partCame = db().prepare('SELECT value FROM app_kv WHERE key = ?').pluck().get(PART_CAME);

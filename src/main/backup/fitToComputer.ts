@@ -1,5 +1,4 @@
-// Which settings a restored shop has. What belongs to the computer stays on it, whatever is restored there; a new computer
-// takes it from the backup.
+// Which settings a restored shop has. Only a new computer takes from the backup what belongs to the computer.
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isThere, readJsonFile, writeJsonFile } from '#platform/files';
@@ -78,10 +77,7 @@ async function backupPlan(
   return { ...plan, ...own, ...(comes && { folder }), lastBackupAt, lastBackupResult };
 }
 
-/**
- * Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those of the
- * account.
- */
+/** Marks the shop's details as not sent yet, or the next sign-in would overwrite them. */
 function withUnsentDetails(vals: Record<string, unknown>, present: HostSettings, isForeign: boolean): object {
   const { unsentDetails = [], ...own } = present.vals;
   const isUnsent = (key: BusinessDetailKey) =>

@@ -22,10 +22,7 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-/**
- * Undefined for a file that can't be read, as it is no backup of anything, and for another user's: new ones of theirs would
- * push out the shop's own. Where a disk knows no users, all files are this user's or the system's.
- */
+/** Undefined for what is no backup, and for another user's: their new ones would push out the shop's own. */
 export async function describeFound(
   folder: string,
   fileName: string,

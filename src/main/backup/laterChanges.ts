@@ -3,7 +3,7 @@
 import { rm } from 'node:fs/promises';
 import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
-import { isAny, type ErpExecutor, type SqlParams } from '#shared/db/executor';
+import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
@@ -25,6 +25,7 @@ import { hasSentAny } from '#shared/sync/onlyHere';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
+import { createExecutor } from '../db/executor';
 import { FORGET_NAME } from '../db/booksName';
 import { IS_SALE, isEmptyShop } from './pack';
 
@@ -46,10 +47,7 @@ export interface ArchivedShop {
   hasLaterSettings: boolean;
 }
 
-/**
- * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
- * knows.
- */
+/** What to ask the user about later changes, or null when this computer knows of none. */
 export const askAboutLaterChanges = ({
   archived,
   ...exchange
@@ -95,10 +93,7 @@ async function countSalesOfBoth(exec: ErpExecutor): Promise<number> {
   return kept + (await countSales(exec, 'replaced', unlessIn('main', '>=', 'replaced')));
 }
 
-/**
- * Whether nothing ties the backup to the present shop. The tills of a shop share their books at the service. A till that was
- * never signed in has only the shop's name.
- */
+/** Whether the backup is of another shop, by the books at the service, or without any by the shop's name. */
 async function isOtherShop(
   exec: ErpExecutor,
   replaced: ErpExecutor,
@@ -187,10 +182,7 @@ async function unsentThatGo(exec: ErpExecutor): Promise<string> {
   return `${names} that ${were} never sent will be gone. Only the backup that TAVO makes first still has ${them}.`;
 }
 
-/**
- * Opens the restored books with the replaced ones attached as `replaced`, which also get a connection of their own. That is
- * missing if they are damaged.
- */
+/** Opens the restored books, with the replaced ones attached as `replaced`, and those by themselves if whole. */
 async function withBoth<T>(
   { restored, replaced }: Exchange,
   work: (exec: ErpExecutor, replaced: ErpExecutor | undefined) => Promise<T>,
@@ -229,20 +221,8 @@ const isShared = async (exec: ErpExecutor): Promise<boolean> => (await hasHeard(
 /** Whether any service has given rows ids of its own. */
 const isSent = (exec: ErpExecutor): Promise<boolean> => hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]);
 
-/** The host's own executor refuses all writes during a restore. */
-function executorOf(db: Database.Database): ErpExecutor {
-  const prepared = new Map<string, Database.Statement>();
-  const prepare = (sql: string) => {
-    const statement = prepared.get(sql) ?? db.prepare(sql);
-    prepared.set(sql, statement);
-    return statement;
-  };
-  const valuesOf = (params: SqlParams = []) => params.map((value) => value ?? null);
-  return {
-    query: async <R extends object>(sql: string, params?: SqlParams) => prepare(sql).all(...valuesOf(params)) as R[],
-    writeTx: async (statements) =>
-      db.transaction(() => {
-        for (const { sql, params } of statements) prepare(sql).run(...valuesOf(params));
-      })(),
-  };
-}
+const executorOf = (db: Database.Database): ErpExecutor =>
+  createExecutor(
+    () => db,
+    () => {},
+  );

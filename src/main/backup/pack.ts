@@ -64,12 +64,10 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     const size = await sizeOf([order.database, ...(await filesIn(imagesDir(dataFolder)))]);
     await assertRoomFor(size, backupFolder, dataFolder);
   }
-  // The settings are read before the books. They say how far the sync has read, which must never be more than the books
-  // hold.
+  // Before the books: the settings say how far the sync has read, which must never be more than the books hold.
   const config = await readConfig(dataFolder);
   const copy = join(order.workFolder, DATABASE_ENTRY);
-  // A restore may replace a damaged shop. Its backup is made without a check, because a damaged backup is better than
-  // none.
+  // A restore may replace a damaged shop, and a damaged backup of that is better than none.
   const checked = kind !== 'pre-restore';
   await copyDatabase({ from: order.database, to: copy, checked }).catch(
     namingFullDisk(dirname(order.workFolder), 'Free some space there and try again.'),
@@ -103,8 +101,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     const images = imagesDir(dataFolder);
     for (const path of await filesIn(images))
       archive.addFile(path, IMAGES_ENTRY + relative(images, path).replaceAll(sep, '/'), { compress: false });
-    // Entries are written one after the other, so the checksum of the database is complete when the manifest is
-    // written.
+    // Entries are written one after the other, so the checksum of the database is complete by then.
     archive.addReadStreamLazy(MANIFEST_ENTRY, (answer) =>
       answer(null, Readable.from([JSON.stringify(describe(), null, 2)], { objectMode: false })),
     );
@@ -126,10 +123,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
 /** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;
 
-/**
- * The path of this shop's unfinished archive. Another till may back up to the same folder at the same time. The name is
- * always the same, so a new backup replaces what a killed one left behind.
- */
+/** This shop's unfinished archive, as other tills may use the folder. A new one replaces what a killed one left. */
 export function unfinishedArchive(backupFolder: string, dataFolder: string): string {
   return join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
 }

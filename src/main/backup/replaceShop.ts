@@ -16,10 +16,7 @@ import { imagesDir } from '../files/storedImages';
 export const preparationFolder = (dataFolder: string): string => join(dataFolder, 'restoring');
 const preparedFolder = (dataFolder: string): string => join(dataFolder, 'restored');
 
-/**
- * Gives the prepared folder its final name, after which the restore can't be undone. If this fails, nothing has
- * changed.
- */
+/** Gives the prepared folder its final name, after which the restore can't be undone. */
 export async function commitPrepared(dataFolder: string): Promise<void> {
   const folder = preparationFolder(dataFolder);
   await syncFolder(folder);
@@ -60,8 +57,7 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
     await rm(join(dataFolder, name), { recursive: true, force: true });
     await moveIntoPlace(join(prepared, name), join(dataFolder, name));
   }
-  // The database is moved last. Until then the journal files belong to the old database, and must never be applied to
-  // the new one.
+  // Last, as the journal files belong to the old database until then, and must never be applied to the new one.
   if (existsSync(databasePath(prepared))) {
     for (const end of ['-wal', '-shm', '-journal']) await rm(database + end, { force: true });
     await syncFolder(dataFolder);
@@ -71,10 +67,7 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
   await syncFolder(dataFolder);
 }
 
-/**
- * Makes the prepared books go on numbering rows where the present ones stop. The cloud identifies a sale by its device
- * and its row's number, so a number that is used twice would overwrite the earlier sale there.
- */
+/** Makes the prepared books number rows on from the present ones: the cloud knows a sale by its row's number. */
 export function carryCountersOver(from: (() => Database) | undefined, to: Database): void {
   const counters = presentCounters(from) ?? countersFarAhead(to);
   const raise = to.prepare('UPDATE sqlite_sequence SET seq = max(seq, :seq) WHERE name = :name');
@@ -113,8 +106,7 @@ export function changePrepared(dataFolder: string, change: (db: Database) => voi
   const db = openConnection(databasePath(preparationFolder(dataFolder)));
   try {
     change(db);
-    // Writes the journal into the database file, because only that is moved. Closing the database does this too, but
-    // reports no error when the disk is full.
+    // Only the database file is moved. Closing it writes the journal into it, too, but reports no full disk.
     db.pragma('wal_checkpoint(TRUNCATE)');
   } finally {
     db.close();

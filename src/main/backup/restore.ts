@@ -63,10 +63,9 @@ export type Restore = (
 ) => Promise<{ restarting: true } | LaterChangesQuestion>;
 
 /**
- * Replaces the shop by the one in an archive. Nothing changes until the archive has been checked and the present shop
- * has been backed up. Afterwards the host shows the restored books, but stores no changes until it is started again.
- *
- * Where the cloud holds later changes, the restore needs to be told what becomes of them, and until then only asks.
+ * Replaces the shop by the one in an archive, once that has been checked and the present shop backed up. Afterwards the
+ * host shows the restored books, but stores no changes until it is started again. Where the cloud holds later changes,
+ * it only asks until it is told what becomes of them.
  */
 export function openRestore(options: Options): Restore {
   const { dataFolder, backups, settings, erp, log, isSaleOpen, drafts, syncBefore, endSync, hasOtherTills } = options;
@@ -76,10 +75,7 @@ export function openRestore(options: Options): Restore {
     if (isSaleOpen()) throw new Error(SALE_OPEN);
   };
 
-  /**
-   * Refuses all changes from now on, because those made after the backup of the present shop would be lost. Answers a
-   * function that allows them again.
-   */
+  /** Refuses all changes, as the backup of the present shop lacks them. Answers what allows them again. */
   const holdChanges = async (): Promise<() => void> => {
     settings.flush();
     drafts.flush();
@@ -173,8 +169,7 @@ export function openRestore(options: Options): Restore {
 
   return (source, laterChanges) =>
     backups.replaceShop(async (backUp) => {
-      // A second restore is refused. If it failed, it would allow changes again, while the settings in memory are those
-      // of the replaced shop.
+      // If a second restore failed, it would allow changes again, with the replaced shop's settings in memory.
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {

@@ -13,10 +13,7 @@ const LOOK_FOR_FOLDER_MS = 60_000;
 /** Each try copies the whole shop. */
 const TRY_AGAIN_MS = 60 * 60_000;
 
-/**
- * Backs the shop up once a day or a week, counted from the last backup. One that is due waits for the books, which aren't
- * there while the till is signed out. One that failed is tried again when its folder is back, and every hour.
- */
+/** Backs the shop up once a day or a week. One that failed is tried every hour, and when its folder is back. */
 export function openBackupSchedule({
   backups,
   areBooksHere,
@@ -87,10 +84,7 @@ export function openBackupSchedule({
     isUnderWay: () => phase === 'backing up' || phase === 'waiting for books',
     /** Why the latest one failed, in a sentence. Undefined when it didn't. */
     whyFailed: () => failure,
-    /**
-     * Stops the schedule when the program closes. A backup that is cut short doesn't count as failed, and is made after
-     * the next start.
-     */
+    /** Stops the schedule when the program closes. A backup that is cut short doesn't count as failed. */
     stop(): void {
       phase = 'stopped';
       cancel?.();

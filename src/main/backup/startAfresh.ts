@@ -11,10 +11,7 @@ interface Options {
   settings: Pick<Settings, 'setSettings'>;
 }
 
-/**
- * Gives a damaged shop without any backup empty books, which are in their place after the next start. The damaged ones
- * are kept as a backup, in case somebody can still read them.
- */
+/** Gives a damaged shop without any backup empty books at the next start. The damaged ones become a backup. */
 export function startAfresh({ dataFolder, backups, settings }: Options): Promise<void> {
   return backups.replaceShop(async (backUp) => {
     const folder = preparationFolder(dataFolder);
@@ -27,8 +24,7 @@ export function startAfresh({ dataFolder, backups, settings }: Options): Promise
         // The cloud may know rows by any of the numbers that the damaged books have used.
         carryCountersOver(undefined, db);
       });
-      // The next sync then brings back all that the cloud has. Nobody knows which numbers are on receipts, so the next ones get
-      // other letters.
+      // The next sync brings back what the cloud has. The last numbers are unknown, so the next get other letters.
       await settings.setSettings({ syncCursors: undefined, sync: { series: newSeries() } });
       await commitPrepared(dataFolder);
     } finally {

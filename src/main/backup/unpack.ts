@@ -26,10 +26,7 @@ const UNREADABLE = 'This backup file is corrupted and cannot be read.';
 const NO_BACKUP = 'This file is not a valid TAVO backup.';
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
-/**
- * Unpacks an archive into a data folder, checks its database and migrates it. Fails on anything but a complete backup.
- * Answers what the archive says of itself.
- */
+/** Unpacks an archive into a data folder, checks and migrates its database, and answers what it says of itself. */
 export const unpackShop = ({ archive, into }: { archive: string; into: string }): Promise<Described> =>
   readArchive(archive, async (file, entries, database, described) => {
     await mkdir(into, { recursive: true });
@@ -184,10 +181,7 @@ async function* contentOf(file: ZipFile, entry: Entry): AsyncGenerator<Buffer> {
   if (sum !== entry.crc32) throw new Error(UNREADABLE);
 }
 
-/**
- * Unpacks all pictures into one folder, whatever folders their names contain. Some programs separate folders with a
- * backslash.
- */
+/** Unpacks all pictures into one folder, whatever folders their names contain, also with backslashes. */
 async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder: string): Promise<void> {
   const images = [...entries].filter(([name]) => name.startsWith(IMAGES_ENTRY));
   if (images.length === 0) return;
@@ -199,9 +193,7 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
   await syncFolder(folder);
 }
 
-/**
- * Checks and migrates the database before it replaces the shop's, so that one that can't be migrated replaces nothing.
- */
+/** Checks and migrates the database before it replaces the shop's. */
 function prepareDatabase(path: string): void {
   const db = openUnpacked(path);
   try {

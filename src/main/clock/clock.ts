@@ -2,18 +2,13 @@
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
-  /**
-   * Calls `run` once when that time has come, also if the machine slept meanwhile. Returns a function that cancels it.
-   */
+  /** Calls `run` once that time has come, also if the machine slept meanwhile. Answers what cancels it. */
   at(time: number, run: () => unknown): () => void;
   /** The same after a pause, which lasts no longer when somebody sets the computer's clock back meanwhile. */
   after(ms: number, run: () => unknown): () => void;
 }
 
-/**
- * A timer stands still while the machine sleeps. So none runs for longer than this before the time of day is checked
- * again.
- */
+/** Timers stand still while the machine sleeps, so the time of day is checked again at least this often. */
 const LONGEST_STEP_MS = 20_000;
 
 export const systemClock: Clock = {

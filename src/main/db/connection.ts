@@ -8,8 +8,7 @@ export function openConnection(path: string): Database.Database {
     // With a weaker setting, a power cut would undo the sales of the last seconds, whose receipts are already printed.
     db.pragma('synchronous = FULL');
     db.pragma('foreign_keys = ON');
-    // A statement that fires triggers keeps what it needs for undoing itself in temporary storage. A file for that would
-    // make thousands of rows take several times as long, with a sale waiting.
+    // Triggers note how to undo their statement. In a file, thousands of rows would take several times as long.
     db.pragma('temp_store = MEMORY');
     return db;
   } catch (error) {

@@ -14,10 +14,7 @@ let whyClosed = 'Database not initialized — call initDatabase() before getDb()
 
 export const databasePath = (dataFolder: string): string => join(dataFolder, 'tavo.db');
 
-/**
- * Opens the shop's database and runs the missing migrations; a copy of the file is kept first. If that fails, no stored
- * data is lost, and the error is a sentence that tells the shop what to do.
- */
+/** Opens the shop's database and migrates it, with a copy kept first. The error tells the shop what to do. */
 export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>): Database {
   const path = databasePath(dataFolder);
   try {
@@ -33,10 +30,7 @@ export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>
 const DAMAGED =
   "The shop's database is damaged and can't be opened. Restore the newest backup; until then nothing can be saved.";
 
-/**
- * Opens the database when the program starts. One that is damaged stays closed, and whatever needs it fails with a
- * sentence. The program starts all the same, because the way to the backups leads through the screens.
- */
+/** Opens the database at the start. One that is damaged stays closed: the way to the backups is on the screens. */
 export function startDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn' | 'error'>): void {
   try {
     initDatabase(dataFolder, log);

@@ -7,11 +7,8 @@ import { withOneCommit } from './oneCommit';
 
 const KEPT_STATEMENTS = 500;
 
-/**
- * Runs the data layer's statements on the host's database. It asks for the open connection at every call, so it also
- * works after the database was closed and opened again.
- */
-export function createExecutor(getDb: () => Database): BooksExecutor {
+/** Runs statements on the connection that is open at the time, as the database may be closed and opened again. */
+export function createExecutor(getDb: () => Database, checkWrite = assertWritable): BooksExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
 
   function prepare(db: Database, sql: string): Statement {
@@ -39,7 +36,7 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
       }
     },
     async writeTx(statements) {
-      assertWritable();
+      checkWrite();
       const db = getDb();
       // Some systems let a program write to a deleted file for as long as it is open. Those sales would be lost.
       if (!db.memory && !existsSync(db.name))

@@ -1,10 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { ErpExecutor } from '#shared/db/executor';
 
-/**
- * Runs work whose writes are committed to the disk together, because waiting for the disk takes far longer than a
- * write. Each write still takes effect completely or not at all, and a failed one doesn't undo those before it.
- */
+/** Runs work whose writes share one commit, as that takes far longer than a write. A failed one undoes no other. */
 export async function withOneCommit<T>(
   db: Database,
   exec: ErpExecutor,

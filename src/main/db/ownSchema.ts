@@ -7,10 +7,7 @@ export const OTHER_VERSION = 'This backup was made by an incompatible version of
 const FOREIGN =
   "The database in this backup isn't built the way TAVO builds it, so nothing was restored. Choose another backup.";
 
-/**
- * Fails unless the tables, indexes, triggers and views of a database from outside are exactly those that its migrations
- * make. A trigger or a view that somebody added could change what the shop stores and reads from then on.
- */
+/** Fails unless a database from outside has just what its migrations make: a trigger could change any sale. */
 export function assertOwnSchema(db: Database.Database): void {
   const applied = forMigrations(db).query<AppliedMigration>(READ_APPLIED);
   const known = new Map(checksummedMigrations().map((migration) => [migration.name, migration]));

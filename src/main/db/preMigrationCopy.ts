@@ -7,10 +7,7 @@ import { forMigrations } from './migrate';
 
 const PRE_MIGRATION_BACKUPS_TO_KEEP = 3;
 
-/**
- * Copies a database to a file beside it before it is migrated. A database that never had a migration is empty, so it
- * gets no copy. If copying fails, the migrations still run: each one is rolled back if it fails.
- */
+/** Copies a database before it is migrated, unless it is new. Without a copy the migrations still run. */
 export function backupBeforeMigrations(db: Database, pending: number, log: Pick<Log, 'info' | 'warn'>): void {
   try {
     const latest = latestMigrationName(forMigrations(db));

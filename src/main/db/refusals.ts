@@ -42,9 +42,7 @@ const OUTSIDE = {
 export const needsBackup = (error: unknown): boolean =>
   !findByCode(OUTSIDE, codeOf(error instanceof Error && error.cause ? error.cause : error));
 
-/**
- * The sentence for whoever starts the program, if the fault lies with the file or the disk; otherwise the error itself.
- */
+/** The sentence for whoever starts the program, if the fault lies with the file or the disk; else the error. */
 export function explainRefusal(error: unknown, path: string): unknown {
   const sentence = findByCode(BY_CODE, codeOf(error));
   return sentence ? new Error(sentence(path), { cause: error }) : error;

@@ -33,10 +33,7 @@ export const withPresent = (noted: Computer, { name, addresses }: Computer): Com
   addresses: [...new Set([...addresses, ...noted.addresses])].slice(0, MOST_ADDRESSES),
 });
 
-/**
- * Whether an address was given to a network card by its maker. Others are made up, some of them the same on every computer
- * that has a certain program for virtual machines.
- */
+/** Whether an address is a network card's own. Made-up ones can be the same on many computers. */
 export function isOfCard(mac: string): boolean {
   const isMadeUp = (parseInt(mac.slice(0, 2), 16) & 2) !== 0;
   return mac !== '00:00:00:00:00:00' && !isMadeUp && !mac.toLowerCase().startsWith('00:50:56:c0:');

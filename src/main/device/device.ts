@@ -32,10 +32,7 @@ const DEVICE = z.object({
   folder: z.string().optional().catch(undefined),
 });
 
-/**
- * The id of this installation. A copy of the data folder gets one of its own: the cloud service would take the edits of two
- * tills with one id for those of one.
- */
+/** The id of this installation. A copied data folder gets a new one, or the cloud would take two tills for one. */
 export async function readOrMakeId(dataFolder: string, present = thisComputer()): Promise<string> {
   const path = join(dataFolder, 'device.json');
   const stored = await readJsonFile(path).catch((error: unknown) => {

@@ -18,10 +18,7 @@ import type { Log } from '../log';
 import { joinWrites } from '../settings/joinWrites';
 import type { SignedIn } from '../staff/signedIn';
 
-/**
- * Every checkout that opens reads all drafts that wait, and says of each that can't be read that it is lost. So nobody may
- * fill the host with them. A bill of a thousand rows has half a million letters, as its pictures are files here.
- */
+/** Each checkout that opens reads all drafts, so nobody may fill the host. A bill of 1000 rows has 500,000 letters. */
 const MOST = { drafts: 100, lettersOfOne: 2_000_000, letters: 20_000_000 };
 
 /** The drafts of all pages, in a file of their own: a backup of the shop holds no half-entered sale. */
@@ -54,10 +51,7 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
   };
 }
 
-/**
- * At a change of shift, whoever comes next goes on with what is open. So a draft isn't its author's alone, but only those
- * who may enter such a document get or change it.
- */
+/** A draft isn't its author's alone: at a change of shift, all who may enter such a document go on with it. */
 export function registerDraftsIpc(
   bridge: Pick<BridgeServer, 'register'>,
   drafts: Drafts<Caller>,

@@ -85,10 +85,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   /** In place of a text, a page could name a file or an address whose content goes out. */
   const FROM_TEXT_ALONE = { disableFileAccess: true, disableUrlAccess: true };
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
-  /**
-   * Sends one message after another through one connection. Answers for each why it was not sent, or null. Fails only
-   * when none can be.
-   */
+  /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
   const sendAll = async (messages: readonly EmailMessage[]): Promise<(string | null)[]> => {
     const account = await load();
     if (!account)
@@ -193,10 +190,7 @@ const concernsOneMessage = (error: unknown): boolean =>
   ['EENVELOPE', 'EMESSAGE'].includes(codeOf(error)) &&
   !(error instanceof Error && 'responseCode' in error && error.responseCode === 421);
 
-/**
- * Makes a sentence for the user of a mail client's error. The new error leaves out the error code, because errors with
- * a code don't reach the screen in their own words.
- */
+/** Makes a sentence for the user, without the error's code: errors with one don't reach the screen as they are. */
 function describeSendError(error: unknown): Error {
   const message = error instanceof Error ? error.message : '';
   if (REJECTED.some((words) => message.toLowerCase().includes(words))) {

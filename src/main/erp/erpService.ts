@@ -64,10 +64,7 @@ interface Writers {
   isOpenDraft(id: string): boolean;
 }
 
-/**
- * A page could say that anybody is writing, that the shop sells what it hasn't got, or that a sale is none for the tax
- * authority. So the host goes by what it knows, whoever writes: the owner may go on with a sale that somebody else left open.
- */
+/** A page could name any person, or sell what isn't there. So the host goes by what it knows, whoever writes. */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
@@ -97,10 +94,7 @@ export const registerErpIpc = (
 
 const LONGEST_ID = 100;
 
-/**
- * What is entered, by what the host knows of it. An import brings documents of other days and numbers, and in units that the
- * items have no more. An edit keeps what is stored.
- */
+/** What is entered, by what the host knows of it. Imports bring other days and numbers, and edits keep theirs. */
 async function asEntered({ executor }: ErpService, sent: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
   if (!('draft' in sent) || sent.source || isImport(sent)) return sent;
   const op = checkValues(sent);
@@ -126,10 +120,7 @@ function assertOfToday(date: string, { toggles }: HostSettings): void {
 /** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
-/**
- * Each document gets the number after the largest one, written as the shop writes its numbers. One that only looks like
- * another's would pass for it, and after the last number of all nobody could store any more.
- */
+/** Each document gets the number after the largest one, as the shop writes it, so that none passes for another. */
 async function assertNumberFollows(
   executor: ErpExecutor,
   { docKey, ref }: LedgerDraft | NonLedgerDraft,

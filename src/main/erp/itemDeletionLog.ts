@@ -5,10 +5,7 @@ import type { Log } from '../log';
 
 type Lines = Pick<Log, 'info' | 'warn'>;
 
-/**
- * Stores a write. If it deletes an item, the log gets a line on what was there before and after. Without these lines it
- * is hard to explain why a deleted item came back from the cloud.
- */
+/** Stores a write, and logs the deletion of items: only that explains why one came back from the cloud. */
 export const storeWithLog =
   (log: Lines): typeof applyWrite =>
   async (exec, op, createdBy, writeId) => {

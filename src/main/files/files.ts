@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
+import type { FileFilter, OpenDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
@@ -29,43 +29,36 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   const writable = new Set<string>();
   const images = imagesDir(dataFolder);
 
-  const pickFiles = async (
+  const pick = async (
     caller: Caller,
-    options: { filters?: FileFilter[]; multiple?: boolean } = {},
+    { filters = [], multiple = false }: { filters?: FileFilter[]; multiple?: boolean } = {},
   ): Promise<OpenDialogAnswer> => {
-    const paths = await dialogs.open(caller, { filters: options.filters ?? [], multiple: options.multiple ?? false });
+    const paths = await dialogs.open(caller, { filters, multiple });
     for (const path of paths) readable.add(placeFor(caller, path));
     return { canceled: paths.length === 0, paths };
   };
-  const pickSaveLocation = async (
-    caller: Caller,
-    options: { defaultPath?: string; filters?: FileFilter[] } = {},
-  ): Promise<SaveDialogAnswer> => {
-    const { defaultPath = '', filters = [] } = options;
-    const typed = await dialogs.save(caller, { defaultPath, filters });
-    const path = typed && withEnding(typed, filters);
-    if (path !== null) writable.add(placeFor(caller, path));
-    return { canceled: path === null, path };
-  };
-  const readFileAsBase64 = async (caller: Caller, path: string): Promise<string> => {
-    if (!readable.has(placeFor(caller, path))) throw new Error('Choose the file in the dialog first.');
-    return readFile(await placeToOpen(dataFolder, path), { encoding: 'base64', ...WITHOUT_WAITING });
-  };
-  const writeBase64ToFile = async (caller: Caller, path: string, base64: string): Promise<{ path: string }> => {
-    if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
-    const place = await placeToSave(dataFolder, path);
-    const bytes = bytesIn(base64);
-    await assertRoomFor(bytes.length, dirname(place), dataFolder);
-    await writeFileWhole(place, bytes, usualRights());
-    return { path };
-  };
 
   bridge.register('files', {
-    pick: pickFiles,
-    pickImages: (caller, options) => pickFiles(caller, { ...options, filters: [IMAGES] }),
-    pickSaveLocation,
-    readAsBase64: readFileAsBase64,
-    writeBase64: writeBase64ToFile,
+    pick,
+    pickImages: (caller, options) => pick(caller, { ...options, filters: [IMAGES] }),
+    async pickSaveLocation(caller, { defaultPath = '', filters = [] } = {}) {
+      const typed = await dialogs.save(caller, { defaultPath, filters });
+      const path = typed && withEnding(typed, filters);
+      if (path !== null) writable.add(placeFor(caller, path));
+      return { canceled: path === null, path };
+    },
+    async readAsBase64(caller, path) {
+      if (!readable.has(placeFor(caller, path))) throw new Error('Choose the file in the dialog first.');
+      return readFile(await placeToOpen(dataFolder, path), { encoding: 'base64', ...WITHOUT_WAITING });
+    },
+    async writeBase64(caller, path, base64) {
+      if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
+      const place = await placeToSave(dataFolder, path);
+      const bytes = bytesIn(base64);
+      await assertRoomFor(bytes.length, dirname(place), dataFolder);
+      await writeFileWhole(place, bytes, usualRights());
+      return { path };
+    },
     saveStoredImage: (_caller, base64, sourcePath, category) =>
       saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),

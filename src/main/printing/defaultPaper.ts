@@ -16,9 +16,7 @@ export async function defaultPaper(deviceName: string): Promise<Paper> {
   }
 }
 
-/**
- * Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". Rolls have their size as their name.
- */
+/** Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". A roll is named by its size. */
 export function parsePaper(options: string): Paper {
   const name = /^PageSize\/.*\*(\S+)/m.exec(options)?.[1] ?? '';
   const [, widthInPoints, heightInPoints] = /^w([\d.]+)h([\d.]+)/i.exec(name) ?? [];

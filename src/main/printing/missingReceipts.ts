@@ -127,10 +127,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   };
 
   return {
-    /**
-     * Stores a document, after which the page prints its receipt. `store` has to run `list` right before it changes the
-     * books. The receipt is then on the list as soon as its document is stored, whatever ends a moment later.
-     */
+    /** Stores a document whose receipt is printed next. `store` has to run `list` right before it changes the books. */
     async whileStoring<Answer>(
       page: Caller,
       receipt: DueReceipt & { writeId?: string | undefined },
@@ -170,10 +167,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       await beforeQuitting(settle(label, printing));
       return printing;
     },
-    /**
-     * The page doesn't print these after all. Without a reason they are missing only if they were before. Answers whether
-     * all of them are.
-     */
+    /** These aren't printed after all. Without a reason they are missing only if they were. Answers whether all are. */
     async giveUp(page: Caller, labels: readonly string[], reason?: string): Promise<boolean> {
       const held = heldBy(page);
       await letGo(

@@ -13,10 +13,7 @@ export function printInTurn(address: string, print: () => Promise<void>): Promis
   });
 }
 
-/**
- * Fails all receipts that wait for this printer, and sends nothing of them. If each tried for itself, the last of them
- * would be missed only minutes later, and a stuck printer would get the beginning of every one.
- */
+/** Fails all receipts that wait for this printer. A stuck one would get the beginning of each, minutes apart. */
 export function failWaiting(address: string, why: unknown): void {
   for (const fail of waiting.get(address) ?? []) fail(why);
   waiting.get(address)?.clear();

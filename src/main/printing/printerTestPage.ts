@@ -37,10 +37,7 @@ const STYLE = html`
   .tick { display: grid; place-items: center; flex: none; width: 26px; height: 26px; border: 2px solid #000; border-radius: 50% }
   footer { display: flex; justify-content: space-between; gap: 12px; margin-top: 14px; padding-top: 6px; border-top: 1px solid #000 }`;
 
-/**
- * Shows whether a printer prints all of the paper, evenly and legibly. Black on white, because a receipt printer has no
- * grey.
- */
+/** Shows whether a printer prints all of the paper, evenly and legibly, in black as receipt printers do. */
 export function TEST_PAGE_HTML(printerName: string, businessName: string, monogram: string): string {
   return html`<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><title>Printer Test Page</title><style>${STYLE}</style></head><body><main>

@@ -28,10 +28,7 @@ export function registerPrintingIpc(
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
-  /**
-   * Changes of the register, and the receipts that look up their printer there, in the order of the calls. So a change
-   * finds every receipt that was sent before it.
-   */
+  /** Changes of the register and the receipts that look up their printer there, in the order of the calls. */
   const turns = new SerialQueue();
   /** Receipts that still wait for the former printer would come out where nobody looks for them any more. */
   const choosing = <Result>(change: () => Promise<Result>): Promise<Result> =>
@@ -67,8 +64,7 @@ export function registerPrintingIpc(
       return status;
     },
     printReceipt: (_caller, { id }, bytes, label) => {
-      // Prints to the registered address, not to the one that the page names. Otherwise a page could send bytes to any
-      // machine and port.
+      // Prints to the registered address: with one of its own, a page could send bytes to any machine and port.
       const printing = turns
         .run(() => registry.listPrinters())
         .then((printers) => printReceipt(registeredAs(id, printers), bytes));

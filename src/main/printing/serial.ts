@@ -22,11 +22,7 @@ export async function listUsbPorts(): Promise<PluggedInPrinter[]> {
     .map(({ path, manufacturer }) => ({ address: path, name: manufacturer ? `${manufacturer} (${path})` : path }));
 }
 
-/**
- * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. Only one job at a time can
- * open a port, and a receipt with pictures may still be printing when the next sale is saved. So each job waits for the
- * one before it.
- */
+/** Reaches USB and paired Bluetooth printers, too. Only one job at a time can open a port, so each waits. */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   return printInTurn(printer.address, () => deliver(printer, bytes));
 }

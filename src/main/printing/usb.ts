@@ -4,10 +4,7 @@ import { printInTurn } from './printerQueue';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { hasSerialPort, listUsbPorts, printViaSerialPort } from './serial';
 
-/**
- * The printers that are plugged in by USB. The system shows some of them as a serial port, and the others as one of its
- * own printers, which passes a receipt on as it is.
- */
+/** The printers that are plugged in by USB: some are serial ports to the system, others printers of its own. */
 export async function listPluggedIn(): Promise<PluggedInPrinter[]> {
   const [ports, printers] = await Promise.all([listUsbPorts().catch(() => []), listUsbPrinters()]);
   return [...printers.map((name) => ({ address: name, name })), ...ports];

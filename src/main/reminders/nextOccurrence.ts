@@ -14,10 +14,7 @@ export function nextOccurrence(triggerAt: string, repeat: Reminder['repeat']): s
 /** A reminder is shown for each time that it has missed, but not for months of them. */
 const LONGEST_MISSED_MS = 31 * 24 * 60 * 60 * 1000;
 
-/**
- * A reminder with the time at which it is really due next. One that was last shown in the future was moved on too far by
- * a clock that ran ahead.
- */
+/** A reminder with its next time. One last shown in the future was moved on too far by a clock that ran ahead. */
 export function inTime(reminder: Reminder, now: number): Reminder {
   const { triggerAt, repeat, shownAt = '' } = reminder;
   const due = new Date(triggerAt);

@@ -19,9 +19,7 @@ export function joinWrites<T>(clock: Clock, write: () => Promise<T>) {
     due?.(writeAndPause());
   };
   return {
-    /**
-     * Writes at once unless there was a write a moment ago. Otherwise all calls until the pause is over share one write.
-     */
+    /** Writes at once unless there was a write a moment ago. All calls until the pause is over share one write. */
     ask: (): Promise<T> => (endPause ? (waiting ??= new Promise((resolve) => (settle = resolve))) : writeAndPause()),
     flush,
   };

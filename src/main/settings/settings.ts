@@ -39,34 +39,24 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   const joined = joinWrites(clock, () => keep(current));
   return {
     getSettings: () => current,
-    /**
-     * Merges the patch at once and resolves with the whole document when it is on disk. Values that the program can't use
-     * are ignored. The windows aren't told of the change.
-     */
+    /** Merges the patch at once, and resolves with all settings when they are on disk. The windows aren't told. */
     async setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings> {
       const before = current;
       const next = mergeIn(current, withoutBadValues(patch ?? {}));
       try {
         return await keep(next);
       } catch (error) {
-        // The caller is told that nothing was saved, so the change must not stay in memory either, from where a later
-        // write would save it.
+        // The caller is told that nothing was saved, so no later write may save the change.
         if (current === next) current = before;
         throw error;
       }
     },
-    /**
-     * The same for changes that may come with every key that is typed: those that follow each other closely share one
-     * write.
-     */
+    /** The same for changes that come with every key typed: those that follow each other closely share a write. */
     setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings> {
       current = mergeIn(current, withoutBadValues(patch ?? {}));
       return joined.ask();
     },
-    /**
-     * Resets everything but the backup plan and the staff with their roles. This also removes what other host services
-     * keep in the document.
-     */
+    /** Resets everything but the backup plan and the staff, also what other host services keep in the document. */
     resetSettings(): Promise<HostSettings> {
       joined.flush();
       return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, NEVER_RESET) });
@@ -78,10 +68,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   };
 }
 
-/**
- * In bytes. Every window reads all groups at each change of one, and anybody may store how the program looks to them. All
- * together must fit into a backup.
- */
+/** In bytes. Every window reads all groups at each change of one, and all together must fit into a backup. */
 const LARGEST_GROUP = 200_000;
 
 function assertShort(next: HostSettings, patch: SettingsPatch<HostSettings>): void {

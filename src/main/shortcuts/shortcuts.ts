@@ -14,10 +14,7 @@ import {
 } from '#shared/shortcuts/shortcuts';
 import { buildMenu } from './menu';
 
-/**
- * The keyboard shortcuts. The user's changes are in `shortcuts.json`, which is read at each call and changed by one
- * call at a time.
- */
+/** The keyboard shortcuts. The user's changes are in `shortcuts.json`, which one call at a time changes. */
 export type Shortcuts = Omit<HostApi['shortcuts'], 'onTrigger'>;
 
 export function openShortcuts(dataFolder: string): Shortcuts {
@@ -33,10 +30,7 @@ export function openShortcuts(dataFolder: string): Shortcuts {
   };
 }
 
-/**
- * Answers the pages' calls about shortcuts and the application menu. The pages draw the menu and listen for its key
- * combinations.
- */
+/** Answers the pages' calls about shortcuts and the application menu, which pages draw themselves. */
 export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts): { reinstallMenu(): Promise<void> } {
   let menu: MenuEntry[] = buildMenu([]);
   const buildAndInstallAppMenu = (bindings: ShortcutBinding[]): ShortcutBinding[] => {

@@ -40,10 +40,7 @@ async function headersOf(start: URL, userAgent: string): Promise<Headers | undef
   return undefined;
 }
 
-/**
- * Follows the browsers' rules: every content policy that has `frame-ancestors` must allow our address, and the older
- * X-Frame-Options counts only when there is none.
- */
+/** As browsers do: each policy with `frame-ancestors` must allow us, and X-Frame-Options counts only without one. */
 function allowsFrame(headers: Headers, screens: URL): boolean {
   const listed = (name: string): string[] => (headers.get(name) ?? '').toLowerCase().split(',');
   const rules = listed('content-security-policy').flatMap((policy) => {

@@ -24,10 +24,7 @@ interface CallCheckOptions {
   kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
 }
 
-/**
- * Answers a check that refuses what the role of whoever is signed in forbids. Only pages are checked: the sync brings
- * what all people of the shop did.
- */
+/** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
 export function openCallCheck(
   options: CallCheckOptions,
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {

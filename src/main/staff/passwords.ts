@@ -1,5 +1,4 @@
-// A password of the staff waits in the protected storage until the cloud has it. The books hold only its name there, so
-// no backup and no copy of them can tell it.
+// Passwords of the staff wait for the cloud in the protected storage. The books and their copies hold only names.
 import { randomUUID } from 'node:crypto';
 import type { Secrets } from '#platform/secrets';
 
@@ -12,10 +11,7 @@ export async function keepStaffPassword(secrets: Secrets, password: string): Pro
   return name;
 }
 
-/**
- * The books may come from a restored backup and hold any name. Only a staff password may be read by it, no other
- * secret.
- */
+/** Restored books may hold any name, by which only a staff password may be read, no other secret. */
 export const readStaffPassword = async (secrets: Secrets, name: string): Promise<string | null> =>
   name.startsWith(PREFIX) ? ((await secrets.get(name)) ?? null) : null;
 

@@ -2,10 +2,7 @@ import { closedTo } from '#shared/erp/readNeeds';
 import type { ErpService } from '../erp/erpService';
 import type { SignedIn } from './signedIn';
 
-/**
- * Gives the pages only what the role of whoever is signed in may read. Once somebody with another role is in, they load the
- * books anew.
- */
+/** Gives the pages only what the role may read. With another role signed in, they load the books anew. */
 export async function followRole(
   erp: Pick<ErpService, 'limitTo'>,
   signedIn: Pick<SignedIn, 'rights' | 'onChange'>,

@@ -98,10 +98,7 @@ const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
 export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
 
-/**
- * Who is signed in. The session that pages keep can hold anything, so this comes from the service's own answers to
- * sign-ins, and is kept for starts without a network.
- */
+/** Who is signed in, by the service's own answers: the session that pages keep can hold anything. */
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>) {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
@@ -121,10 +118,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
-  /**
-   * A page may have gone before it stored the session, or before a new shop was set up. Then the sign-in screen shows again,
-   * and whoever is there comes in.
-   */
+  /** Without a stored session the sign-in screen shows again, and whoever is there comes in. */
   const hasSession = async (): Promise<boolean> => {
     const session = parseJson(await secrets.get(SESSION_SECRET).catch(() => undefined));
     return isPlainObject(session) && isPlainObject(session.user) && session.deployCompleted !== false;
@@ -174,10 +168,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 
   return {
-    /**
-     * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Fails with a sentence while
-     * somebody else is signed in: a tab that was left open could sign its own person in, and everybody else would be out.
-     */
+    /** Takes over the answer to a sign-in on this `page`. Fails while somebody else is in, who would be out. */
     async takeAnswer(answer: string, page?: string): Promise<void> {
       await loaded;
       const accepted = acceptedIn(answer);

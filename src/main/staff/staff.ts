@@ -40,8 +40,7 @@ function checked<T>(shape: z.ZodType<T>, sent: unknown): T {
 
 /** The shop's staff and its own roles, as the next sync will send them. */
 export function openStaff({ erp, engine, secrets, log }: StaffOptions) {
-  // A change stores its password first and then the row that names it. Between the two, the clean-up would take that
-  // password for one that no row needs any more.
+  // Between a password and the row that names it, the clean-up would take it for one that no row needs.
   const queue = new SerialQueue();
   const warn = (what: string) => (error: unknown) => log.warn(`sync: ${what}: ${messageOf(error)}`);
 

@@ -9,10 +9,7 @@ type StaffTable = 'shared_users' | 'custom_roles';
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const EDITED = `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), ''))`;
 
-/**
- * `password` is its name in the protected storage; empty keeps the one that the row has. The rights of a custom role are
- * those in the books: another till may have changed them, which the settings of this one don't hear of.
- */
+/** `password` is its name in the protected storage; empty keeps the old one. A custom role's rights are the books'. */
 export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
   const { localId, name, phone, role, username, password } = user;
   const permissions = (await storedRole(exec, role))?.permissions ?? user.permissions;
@@ -28,10 +25,7 @@ export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserM
   ]);
 }
 
-/**
- * Of a role that a page edited as it `was`, only what changed is stored. Answers the role as it is now. Users sign in with
- * the rights in their own row, so a change of a role is copied to all who hold it.
- */
+/** Stores what was changed of a role as it `was`, also for all who hold it. Answers the role as it is now. */
 export async function upsertLocalCustomRole(
   exec: ErpExecutor,
   sent: CustomRoleMirror,

@@ -8,9 +8,8 @@ import type { SignedIn } from './signedIn';
 export type Tokens = ReturnType<typeof openTokens>;
 
 /**
- * Keeps the cloud service's tokens from the pages. A tab may stay open after TAVO has ended, and then sends what it
- * holds to whatever program takes the port. So a page gets a stand-in, which means nothing to the service. Only the host
- * trades it for the token, only for a page that shows its key, and only until that person signs out.
+ * Keeps the cloud service's tokens from the pages. A tab that stays open after TAVO sends what it holds to whoever
+ * takes the port. So it gets a stand-in, which only the host trades for the token, until that person signs out.
  */
 export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<SignedIn, 'isOwnToken'>) {
   /** By their stand-ins. */

@@ -30,10 +30,7 @@ const ASK_EVERY_MS = 60_000;
 /** Nobody keeps a role by leaving a bill open. After this time it is kept as a draft. */
 const LONGEST_BILL_MS = 10 * 60_000;
 
-/**
- * Applies what the shop's owner has changed about the member of the staff who is signed in here, as soon as the
- * service tells: another role, another password, or that they are no longer with the shop. The bill that is open is completed first.
- */
+/** Applies at once what the owner has changed about who is signed in here: role, password, or that they left. */
 export function followOwnersChanges(options: Options): void {
   const { bridge, sync, secrets, signedIn, tokens, signOut, askService, isSaleOpen, clock, log } = options;
   const takeRole = async (userId: number, role: OwnRole): Promise<void> => {

@@ -127,10 +127,7 @@ export function openSync(options: SyncOptions) {
   };
 }
 
-/**
- * Uses only addresses that the host itself was given, so that no page can send the token and the books elsewhere. A
- * page may also be older than the host, whose own service gets another port at every start.
- */
+/** Uses only addresses that the host was given, so that no page can send the token and the books elsewhere. */
 export function credentialsOf(
   { token, apiKey, baseUrl }: SyncSession,
   { apiBaseUrl, cloudApiBaseUrl, cloudApiKey }: CloudAddresses,

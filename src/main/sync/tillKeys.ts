@@ -33,10 +33,9 @@ export async function readTillKey(
 }
 
 /**
- * Sends the calls of the sync to TAVO's own service. Those for the shop's books show this computer's own key, and not the
- * token of whoever is signed in: the sync brings what all people of the shop did. The service gives the key while the
- * shop's owner is signed in here, and it lasts for all who come after them. `books` names the shop's books there; another
- * cloud service names none, and knows no such keys.
+ * Sends the calls of the sync to TAVO's own service, those for the books with this computer's own key: the sync brings
+ * what all people of the shop did. The service gives the key while the owner is signed in here, and it lasts for all
+ * who come after. `books` names the books there; another service names none, and knows no such keys.
  */
 export function openTillKeys({
   secrets,

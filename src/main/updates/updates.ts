@@ -135,8 +135,7 @@ export function openUpdates({
     quit();
     return { installed: true, blockedByActiveSale: false };
   };
-  // All windows ask to install a forced release, and share one attempt. Each must get its result, because a window
-  // tries again only when it hears that an open sale prevented the installation.
+  // All windows share one attempt. Each needs its result, to try again when an open sale was in the way.
   let attempt: Promise<InstallOutcome> | undefined;
 
   return {
@@ -156,8 +155,7 @@ export function openUpdates({
     },
 
     async downloadUpdate(): Promise<AutoUpdateStatus> {
-      // The caller has seen that an update is available and asks only once. If another window is checking again at this
-      // moment, the state isn't "available" until that check ends.
+      // While another window is checking again, the state isn't "available", though it was for this one.
       while (underWay) await underWay;
       if (status.state !== 'available' || !offered) return status;
       publish({ state: 'downloading', progressPercent: 0 });

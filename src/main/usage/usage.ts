@@ -32,10 +32,7 @@ interface Options {
 
 export type UsageEvents = ReturnType<typeof openUsageEvents>;
 
-/**
- * Anonymous usage events. They are stored first and sent in batches later, so they never delay the action that they
- * report.
- */
+/** Anonymous usage events. They are stored first and sent in batches later, so they delay nothing. */
 export function openUsageEvents({ exec, settings, clock, collector, log }: Options) {
   const isEnabled = (): boolean => !settings.getSettings().toggles.gen_analyticsOptOut;
   let status: AnalyticsStatus = {

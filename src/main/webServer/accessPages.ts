@@ -3,10 +3,7 @@ import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import { PAGE_KEY } from '#bridge/pageKey';
 
-/**
- * Gives a browser the key and leads it on to `path`. The key is never part of an address, so the browser's history
- * doesn't hold it.
- */
+/** Gives a browser the key and leads it on to `path`. No address holds the key, so neither does the history. */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
   // Where the browser stores nothing, the next page says so.
   const script = `try { localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}) } finally { location.replace(${quoted(path)}) }`;

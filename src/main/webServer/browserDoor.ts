@@ -12,9 +12,8 @@ interface Door {
 export const newKey = (): string => randomBytes(32).toString('base64url');
 
 /**
- * Lets `server` answer browsers that people open themselves, at a port that is new each time TAVO is started. Another
- * user of the computer may have had the usual port while TAVO was closed, and left a page or a worker in such a browser
- * that waits for the next key.
+ * Lets `server` answer browsers that people open themselves, at a port that is new at each start: another user may have
+ * had the usual one meanwhile, and left a worker in such a browser that waits for the next key.
  */
 export async function openBrowserDoor(server: Server): Promise<Door & { close(): void }> {
   // `npm start` keeps the port while the program starts again, so that open tabs can go on.

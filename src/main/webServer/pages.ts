@@ -10,10 +10,7 @@ interface Pages {
   contentPolicy?: string;
 }
 
-/**
- * The folders that the development server may read from. Anybody on this computer can ask it for files, so a data
- * folder inside the project must not be among them.
- */
+/** What the development server may read, and anybody here ask it for. No data folder may be among these. */
 const SOURCES = ['.', '../src', '../node_modules'];
 
 /** The screens' files: as they were built, or fresh from their sources while somebody works on them. */
@@ -39,22 +36,17 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
   };
 }
 
-/**
- * Built files get new names with each build, so they can be cached for good. The page itself can't: after an update it
- * would ask for files that are gone.
- */
+/** Built files have new names in each build, so they are cached for good. The page that names them isn't. */
 export function builtPages(folder: string) {
   const files = sirv(folder, {
-    // All screens are one page. sirv could find that by itself, but the way in which it tells their addresses from those of
-    // files takes hours for an address with many dots.
+    // All screens are one page. The way in which sirv finds that takes hours for an address with many dots.
     onNoMatch(request, response) {
       const [path = ''] = (request.url ?? '').split('?');
       if (path === '/' || basename(path).includes('.')) return void response.writeHead(404).end();
       request.url = '/';
       files(request, response);
     },
-    // Makes sirv look at the disk for each request. A build beside a running program replaces the files, and a list
-    // made at the start would be wrong.
+    // Looks at the disk for each request, as a build beside a running program replaces the files.
     dev: true,
     setHeaders: (response, path) =>
       void response.setHeader(

@@ -23,10 +23,7 @@ export interface PageGuard {
   check(): Promise<void>;
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
   tillKey(): Promise<string | undefined>;
-  /**
-   * Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it, or fails with
-   * a sentence.
-   */
+  /** Gets each answer to a sign-in before its `page`. Answers what that may have of it, or fails with a sentence. */
   takeAnswer(answer: string, page: string | undefined): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;

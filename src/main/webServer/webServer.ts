@@ -55,8 +55,7 @@ export const contentPolicyFor = (framed: string[]): string =>
     "img-src 'self' data: blob: https:",
     "media-src 'self' data: blob:",
     "font-src 'self' data:",
-    // The screens' own origin is not in this list: an outside page in a frame could open the screens there, and they
-    // would run with the key.
+    // Not the screens' own origin: an outside page in a frame could open them there, and they would have the key.
     ['frame-src blob: data:', ...framed.map((url) => new URL(url).origin)].join(' '),
     "object-src 'none'",
     "base-uri 'none'",
@@ -66,8 +65,7 @@ export const contentPolicyFor = (framed: string[]): string =>
 
 /**
  * The only way in for pages: loopback HTTP and WebSocket. A browser trades an invitation for the key, which opens the
- * bridge and the services. Without it there are only the screens' own files, which hold nothing of the shop; another
- * site that is open in the same browser doesn't even get those.
+ * bridge and the services. Without it there are only the screens' own files, which hold nothing of the shop.
  */
 export async function startWebServer({
   dataFolder,
@@ -230,8 +228,7 @@ export async function startWebServer({
   const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
   const browserDoor = await openBrowserDoor(server);
   const browserHost = `127.0.0.1:${browserDoor.port}`;
-  // Pages that are still open send their key to whatever program has their port once TAVO is closed. So each key is good
-  // only for as long as the port is held.
+  // A key is good only while its port is held: open pages send it to whatever program takes the port next.
   keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
 
   return {
@@ -253,10 +250,7 @@ export async function startWebServer({
   };
 }
 
-/**
- * Doesn't parse the address as a URL, because that throws for a malformed one, and anybody on this computer can send
- * one.
- */
+/** Not parsed as a URL, as that throws for a malformed address, and anybody on this computer can send one. */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
 
 /** The port stays the same from run to run, because the local storage of the program's windows belongs to it. */

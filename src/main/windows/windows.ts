@@ -29,10 +29,7 @@ interface Purpose {
 
 interface Options {
   bridge: BridgeServer;
-  /**
-   * Opens windows. Undefined if the computer has no browser or no display; pages are then opened by hand in some
-   * browser.
-   */
+  /** Undefined without a browser or a display. Pages are then opened by hand. */
   desktop: AppWindows | undefined;
   invite(path: string): string;
   log: Log;
@@ -118,18 +115,14 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   });
 
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
-  /**
-   * Runs a command on the window of a page. A page may call before its window has finished opening, so this waits for
-   * that.
-   */
+  /** Runs a command on the window of a page, once that has finished opening. */
   const steer = async <T>(caller: Caller, work: (window: AppWindow) => Promise<T>): Promise<T | undefined> => {
     await openings.get(caller.windowId ?? '');
     const window = windowOf(caller);
     return window && work(window);
   };
 
-  // The commands apply to the caller's own window, not to the one in focus, so that no page closes another's window by
-  // accident.
+  // On the caller's own window and not the one in focus, so that no page closes another's by accident.
   bridge.register('window', {
     minimize: (caller) => steer(caller, (window) => window.minimize()),
     toggleMaximize: (caller) => steer(caller, (window) => window.toggleMaximize()),

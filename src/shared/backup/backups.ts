@@ -48,10 +48,7 @@ export interface DescribedBackup {
 /** How long lies between two automatic backups. */
 const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
 
-/**
- * How long it is until the next automatic backup; 0 when it is due. A last backup in the future is one that the clock
- * dated wrongly, and counts as none, like one that failed.
- */
+/** How long it is until the next automatic backup. One of the future counts as none, like one that failed. */
 export function msToNextBackup(
   { frequency, lastBackupAt, lastBackupResult }: Omit<HostBackupSettings, 'folder' | 'autoEnabled' | 'retentionCount'>,
   now: number,
@@ -61,10 +58,7 @@ export function msToNextBackup(
   return sinceLast < 0 ? 0 : Math.max(0, frequencyMs(frequency) - sinceLast);
 }
 
-/**
- * What becomes of changes that the cloud and other tills got after a backup, when that is restored. `undo` makes them
- * like the backup, and with `keep` the restored shop catches up with them.
- */
+/** What becomes of changes since the restored backup: `undo` takes them back everywhere, `keep` brings them here. */
 export type LaterChanges = 'undo' | 'keep';
 
 /** The answer to a restore that needs to know more first. Nothing has changed yet. */

@@ -10,10 +10,7 @@ export interface MissingCopy {
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/**
- * Whether to tell that no copy elsewhere has what came after `since`. Nobody is told in the first day of a shop, nor as long as
- * there is a copy of the last day. So whoever reads nothing can lose a day's work at most.
- */
+/** Whether to tell that no other copy has what came after `since`, so that nobody loses more than a day's work. */
 export async function isMoreThanADay(since: string | null, exec: ErpExecutor, now: number): Promise<boolean> {
   const from = since === null ? await beginningOf(exec) : Date.parse(since);
   return now - from > DAY_MS;

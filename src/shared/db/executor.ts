@@ -12,10 +12,7 @@ export interface SqlStatement {
 
 /** The only way in which the data layer reaches a database, whichever build it runs in. */
 export interface ErpExecutor {
-  /**
-   * Runs one reading statement and answers every row, keyed by column name or alias. The caller names the row it reads:
-   * `query<Pick<Row<'sales'>, 'id' | 'date'>>('SELECT id, date FROM sales')`.
-   */
+  /** Answers all rows of a reading statement, which the caller names: `query<Pick<Row<'sales'>, 'id' | 'date'>>`. */
   query<R extends object>(sql: string, params?: SqlParams): Promise<R[]>;
   /** Runs the statements in order in one transaction: all take effect, or none does and the failure is passed on. */
   writeTx(statements: readonly SqlStatement[]): Promise<void>;

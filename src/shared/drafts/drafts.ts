@@ -63,10 +63,7 @@ interface Held<Page> {
   size?: number;
 }
 
-/**
- * Keeps the drafts of a shop, and gives each to one page at a time. `isOpen` tells whether a page that shows a draft is
- * still there. `save` is called after each change.
- */
+/** Keeps the drafts of a shop, each for one page at a time that `isOpen`. `save` runs after each change. */
 export function createDrafts<Page extends WithWindow>(
   stored: readonly KeptDraft[],
   { isOpen, save, most }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void; most?: Most },

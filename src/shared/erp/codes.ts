@@ -28,16 +28,16 @@ export const DEPOSIT_LEG_TYPE = 3;
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
 export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;
 
-/**
- * `adjustments.note` where nobody has adjusted anything: it gives back what a bill from older books moved, since today's stock
- * had that bill in it already.
- */
+/** SQL for whether a stored document adds its lines to the stock (1), takes them from it (-1) or leaves it alone (0). */
+export const STOCK_SIGN = {
+  sales: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END`,
+  purchases: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1)`,
+} as const;
+
+/** `adjustments.note` of stock given back to a bill from older books, which today's stock had in it already. */
 export const OF_OLD_BILL = 'Bill from older books';
 
-/**
- * SQL that tells whether a row of `payments` pays a return. Such a one is stored with the direction of a sale or
- * purchase, but its money goes back.
- */
+/** SQL for whether a row of `payments` pays a return. It has the direction of a sale, but its money goes back. */
 export const IS_REFUND = `(EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
   OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}'))`;
 

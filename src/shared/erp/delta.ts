@@ -43,10 +43,7 @@ export function listDeltaOf<Row>(
 export type UnnumberedTxn = Omit<LedgerTxnRow, 'id'>;
 export type LedgerTable = Exclude<LedgerSource['table'], 'quotes'>;
 
-/**
- * The change of a domain. The ledger has one for each of its tables, by the keys of that table. A domain of several lists
- * has one for each list, null when the list is gone.
- */
+/** The change of a domain: one for each table of the ledger or each of several lists, null for one that is gone. */
 export type DomainDelta<D extends ErpDomain> = D extends 'ledger'
   ? Partial<Record<LedgerTable, ListDelta<UnnumberedTxn>>>
   : BusinessData[D] extends (infer Row)[]

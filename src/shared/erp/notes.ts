@@ -13,9 +13,7 @@ export interface MoneyNotes {
 
 export const encodeMoneyNotes = (notes: MoneyNotes): string => JSON.stringify(notes);
 
-/**
- * Reads a money note's members as texts, empty when missing. A note that isn't in our form is a type label as a whole.
- */
+/** Reads a money note's members as texts, empty when missing. Any other note is a type label as a whole. */
 export function decodeMoneyNotes(notes: unknown): { t: string; r: string; d: string; k: string } {
   const text = str(notes);
   const members = text === '' ? {} : (jsonObject(text) ?? { t: text });

@@ -16,10 +16,7 @@ const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
 /** Whoever deletes an item or a party is told how many documents name it. */
 const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as const;
 
-/**
- * Who may read the records of each table: those whose role has a page that shows them or needs them for a figure. To all
- * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
- */
+/** Who may read each table: roles with a page that needs it. Parts of a record go with it, unless they stand here. */
 const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need } = {
   companies: TRADE,
   products: GOODS,

@@ -107,10 +107,7 @@ export const needOfDraft = (place: DraftPlace): Need =>
 
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 
-/**
- * Payments in and out share a table, as sale and purchase orders do. So the document itself tells its side. For one that
- * is gone the right to either will do: the books say that it is gone, or that the write was stored before.
- */
+/** Some tables hold both sides, so the document itself tells its own. For one that is gone either right will do. */
 async function toStored(action: Action, source: LedgerSource, kindOf: KindOfStored): Promise<Need> {
   const stored = await kindOf(source);
   if (stored) return toDocuments(action, DOC_KINDS[stored].isSale);

@@ -12,10 +12,7 @@ import type { PartyChanges, PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
 export interface WriteFields {
-  /**
-   * `converts` names the estimate, order or proforma that the document is made from, which is closed with it. An imported
-   * document may be of any day and number, and its money and goods may have been counted elsewhere.
-   */
+  /** `converts` names what the document is made from, which is closed with it. An import may be of any day. */
   postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource; converts?: LedgerSource; isImported?: boolean };
   removeLedgerTxn: { source: LedgerSource };
   postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource; converts?: LedgerSource; isImported?: boolean };

@@ -2,10 +2,7 @@ import { can, type PermissionAction, type PermissionGrid, type PermissionModuleK
 
 export type Right = `${PermissionModuleKey}.${PermissionAction}`;
 
-/**
- * Who may do a thing: everybody of the shop who is signed in, its owner alone, or those whose role has one of these rights.
- * Pages of several modules may offer the same thing, and then the right to any of them is enough.
- */
+/** Who may do a thing: all who are signed in, the shop's owner alone, or those whose role has one of these rights. */
 export type Need = 'signedIn' | 'owner' | readonly Right[];
 
 /** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */

@@ -1,7 +1,4 @@
-/**
- * What a role can allow in a module, in the order of the role editor's columns. Each action is granted by itself: adding,
- * editing and deleting don't need "view".
- */
+/** What a role can allow in a module, in the role editor's order. Adding or editing doesn't need "view". */
 export const PERMISSION_ACTIONS = ['view', 'add', 'edit', 'delete'] as const;
 
 export type PermissionAction = (typeof PERMISSION_ACTIONS)[number];
@@ -27,10 +24,7 @@ interface PermissionModule {
 
 export type ModuleRights = Partial<Record<PermissionAction, boolean>>;
 
-/**
- * The rights of a role by module. An action is allowed only if its value is `true`. Grids from a session or a file may
- * lack modules.
- */
+/** The rights of a role by module. Modules may be missing. An action is allowed only if its value is `true`. */
 export type PermissionGrid = Partial<Record<PermissionModuleKey, ModuleRights>>;
 
 /** The modules in the order of the role editor's rows. */

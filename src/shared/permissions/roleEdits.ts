@@ -6,10 +6,7 @@ import type { Role } from './roles';
 
 type RoleFields = Pick<Role, 'name' | 'description' | 'permissions'>;
 
-/**
- * A role as it is `now`, with what a form changed that showed it as it was `opened`. A right that was taken away meanwhile
- * is not given back by a form that still shows it.
- */
+/** A role as it is `now`, with what a form changed since `opened`, which gives back no right taken away since. */
 export function editedRole(now: RoleFields, opened: RoleFields, entered: RoleFields): RoleFields {
   const [{ permissions: before, ...texts }, { permissions, ...enteredTexts }] = [opened, entered];
   return { ...now, ...changesOf(texts, enteredTexts), permissions: editedGrid(now.permissions, before, permissions) };

@@ -1,9 +1,6 @@
 /** The name under which the protected storage keeps the signed-in account. */
 export const SESSION_SECRET = 'account.session';
-/**
- * The name under which it keeps whose data this device holds. Any browser on this computer may open the shop, and must
- * know that.
- */
+/** The name under which this device keeps whose data it holds, for any browser that opens the shop. */
 export const DEVICE_OWNER_SECRET = 'account.dataOwner';
 /** What was typed at a registration, for the shop's first sign-in. */
 export const REGISTRATION_SECRET = 'account.pendingProfile';
@@ -59,10 +56,7 @@ export function ownerNamedBy(user: ShopMember): Pick<ShopMember, 'username' | 'e
 export const normalizeUsername = (username: unknown): string | null =>
   (typeof username === 'string' && username.trim().toLowerCase()) || null;
 
-/**
- * Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. A
- * shop that has an account at another service too is known by its owner's e-mail address, or else by the user name.
- */
+/** Whether this device holds another shop's data. Owners are the same by e-mail address, or else by user name. */
 export function isOthers(
   owner: Omit<DeviceOwner, 'username'> & { username: string | null },
   user: ShopMember,
@@ -80,10 +74,7 @@ const isSameShop = ({ account, cloudBooks }: Pick<DeviceOwner, 'account' | 'clou
   shopOf(user) === account &&
   (cloudBooks === undefined || cloudBooks === (user.cloudBooks ?? null));
 
-/**
- * Whose data a device holds once the user has come in. A sign-in that names the owner completes what one that didn't,
- * or an earlier version, has noted. Undefined for a user without a name.
- */
+/** Whose data a device holds once the user has come in. A sign-in that names the owner completes what is `known`. */
 export function ownerAfter(known: DeviceOwner | null, user: ShopMember): DeviceOwner | undefined {
   const theirs = ownerNamedBy(user);
   if (known && isSameShop(known, user) && (!theirs || known.email)) return known;

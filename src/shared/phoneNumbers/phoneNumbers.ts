@@ -31,10 +31,7 @@ export function formatStoredPhone(dialCode: string, digits: string): StoredPhone
   return digits === '' ? '' : `+${dialCode}${digits}`;
 }
 
-/**
- * Splits a stored text into its parts. A text that isn't recognised as a number becomes a number of the default
- * country, with all its digits.
- */
+/** Splits a stored text into its parts. The digits of any other text become a number of the default country. */
 export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
   const typed = text?.trim() ?? '';
   // Without this check, a mobile number that lacks its leading 0 would be read as a Greek or Italian one.

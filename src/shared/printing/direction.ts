@@ -3,9 +3,6 @@ const [FIRST_STRONG_ISOLATE, POP_ISOLATE] = ['\u2068', '\u2069'];
 
 export const hasRightToLeft = (text: string): boolean => RIGHT_TO_LEFT.test(text);
 
-/**
- * Marks typed text so that its direction doesn't affect the rest of the line. Without the marks, an Urdu word changes
- * places with the numbers beside it: "2 درجن 100" would print as "2 100 درجن".
- */
+/** Marks typed text, so that an Urdu word doesn't change places with the numbers beside it. */
 export const isolated = (text: string): string =>
   hasRightToLeft(text) ? FIRST_STRONG_ISOLATE + text + POP_ISOLATE : text;

@@ -102,10 +102,7 @@ function styleOf(size: LabelSize, content: Html): Html {
 }`;
 }
 
-/**
- * The image shrinks when the texts leave it too little room. A text that is too long is cut at its end, which is on the
- * left in Urdu.
- */
+/** The image shrinks when the texts need its room. A long text is cut at its end, on the left in Urdu. */
 const markupOf = ({ name, image, code, price, note }: Label, alt = ''): Html =>
   html`<div class="label">${[
     name && html`<div class="name" dir="auto">${name}</div>`,

@@ -1,7 +1,4 @@
-/**
- * A document ready to print: all amounts are calculated and formatted, optional fields are switched on or off, and the
- * theme's colours and widths are looked up. The templates only put these values in their places.
- */
+/** A document ready to print: its amounts are formatted and its options decided, so templates only place them. */
 export interface PrintModel extends HeaderModel, TotalsModel, ThermalModel, RegularModel {}
 
 export type CellAlign = 'left' | 'center' | 'right';

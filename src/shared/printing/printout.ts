@@ -27,10 +27,7 @@ export interface Printout extends TextRules {
 
 interface TextRules {
   money(amount: number): string;
-  /**
-   * The price of one unit, as the screen shows it: a thousand tablets at 1.455 cost 1,455, which nobody gets from 1.46. In a
-   * shop that prints whole rupees, only what costs less than one has decimals.
-   */
+  /** The price of one unit as on the screen. In a shop that prints whole rupees only what costs less has decimals. */
   price(amount: number): string;
   /** A quantity, with its digits grouped if the shop wants that. */
   grp(qty: number): string;

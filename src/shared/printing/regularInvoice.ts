@@ -65,9 +65,8 @@ function parties(model: PrintModel): Html {
 }
 
 /**
- * The items are a table, so that the heading repeats on every page and a long amount widens its column on all rows. The
- * totals are the table's last row, because browsers can keep rows together on a page, but not a table and what follows
- * it.
+ * The items are a table, whose heading repeats on every page. The totals are its last row, because browsers can keep
+ * rows together on a page, but not a table and what follows it.
  */
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);

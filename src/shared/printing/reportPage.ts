@@ -42,10 +42,7 @@ export function gridReportPage(grid: ReportGrid, stationery: Stationery, drawn =
   return page(title, counted(rows.length, 'record'), content, stationery);
 }
 
-/**
- * The same page with no more rows than one sheet can take, however long the list is. Past the end of that sheet stands
- * a row of each column's longest text, so that the columns are as wide as in print.
- */
+/** The page with one sheet of rows. Past its end stand each column's longest texts, for columns as wide as in print. */
 export function gridReportFirstPage(grid: ReportGrid, stationery: Stationery): string {
   const most = Math.ceil(pixelsOf(stationery.paper.heightMm) / LOWEST_ROW);
   const rows = grid.rows.length > most ? [...grid.rows.slice(0, most), longestTexts(grid)] : grid.rows;
@@ -136,9 +133,8 @@ function wishesOf({ columns, rows }: ReportGrid): Wishes[] {
 }
 
 /**
- * The least width of each column. Words may break anywhere, so that no table is wider than its paper. That alone would
- * let one column of long notes squeeze the others until amounts and dates break too. So the paper's width is given out
- * in turns, and what is first to get room is the last to break: numbers, then amounts with their currency, then words.
+ * The least width of each column. Words may break anywhere, so a column of long notes could squeeze the others until
+ * amounts break. So room is given out in turns: to numbers, to amounts with their currency, and to words.
  */
 function leastWidths(wishes: readonly Wishes[], width: number): number[] {
   const room = width - wishes.length * 2 * CELL_SIDE;

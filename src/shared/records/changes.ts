@@ -1,7 +1,6 @@
 /**
- * The entered fields that differ from the record as it was when its form opened. An edit stores only these, so that
- * what another window changed meanwhile stays. An emptied field is a change to empty; one that is left out is no
- * change.
+ * The entered fields that differ from the record as its form opened, as other windows may have changed the rest. An
+ * emptied field is a change to empty; one that is left out is no change.
  */
 export function changesOf<Entered extends object>(
   opened: { readonly [Field in keyof Entered]?: unknown },

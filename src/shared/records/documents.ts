@@ -27,10 +27,7 @@ export type DocKey = LedgerDocKey | NonLedgerDocKey;
 export interface LedgerSource {
   table: 'sales' | 'purchases' | 'deposits' | 'quotes';
   pk: number;
-  /**
-   * Of a document that an edit leaves in its row, such as a payment or an estimate: what it said when it was read. Only
-   * this tells that another window was faster.
-   */
+  /** What an edited payment or estimate said when it was read: only this tells that another window was faster. */
   said?: string;
 }
 
@@ -57,9 +54,8 @@ export interface LedgerLine {
   discountPct?: number;
   discountAmt?: number;
   /**
-   * In an edit or a conversion: which line of the stored document this one was, counted from 0. Its unit keeps the size
-   * that it had there. In an edit, a line whose item is gone keeps that item's code and name by it, as several may have
-   * the item id 0.
+   * In an edit or a conversion: which line of the stored document this one was, from 0. Its unit keeps the size that it
+   * had there, and the line of a deleted item its code and name.
    */
   storedLine?: number;
 }
@@ -67,9 +63,8 @@ export interface LedgerLine {
 /** One line of a stored document. */
 export interface MovedLine extends LedgerLine {
   /**
-   * What it moved, in the item's base unit; in an offer or order, what it moves once that is converted. The size of its
-   * unit may have been corrected since. Lines of earlier versions and of other services don't say it, and go by the size
-   * that the unit has now.
+   * What it moved, in the item's base unit, or will move once an offer is converted. Lines of earlier versions and of
+   * other services don't say it, and go by the size that the unit has now.
    */
   baseQty?: number;
   /** The MRP of one base unit when the document was saved. */
@@ -116,9 +111,7 @@ export interface LedgerDraft extends EveryDraft {
   allowNegativeStock?: boolean;
   /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
   onlyInStock?: boolean;
-  /**
-   * Only a bill from older books has these: whether today's stock, or what its party owes today, has it already and stays.
-   */
+  /** Of a bill from older books: whether today's stock, or what its party owes, has it in it already. */
   keepsStock?: boolean;
   keepsBalance?: boolean;
   taxAuthorityPending?: boolean;
@@ -144,15 +137,9 @@ export interface LedgerTxnRow extends EveryDocument {
   partyPhone?: string;
   itemId: number | null;
   items: MovedLine[];
-  /**
-   * The money that moved with it; of a payment, its total. It stays when the total is corrected, and what is above that is the
-   * party's. What is paid later is a document of its own.
-   */
+  /** The money that moved with it, also when the total is corrected. What is paid later is another document. */
   paid: number;
-  /**
-   * What is still open of it, if anything. It follows from all that its party has traded and paid (`openAmounts`), so it
-   * is known once the document stands among those. Without a party it is what wasn't paid with the document.
-   */
+  /** What is still open by all that its party has traded and paid (`openAmounts`), or without a party by itself. */
   open?: number;
   paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;

@@ -132,10 +132,7 @@ export interface ItemEdit {
   opened: OpenedItem;
 }
 
-/**
- * What an edit's form showed when it opened. Sales and other windows go on changing the item meanwhile, so what the user
- * entered is understood from this.
- */
+/** What an edit's form showed when it opened, by which what was entered is understood. */
 export interface OpenedItem extends Pick<
   ItemRow,
   | 'itemCode'

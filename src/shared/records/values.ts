@@ -14,10 +14,7 @@ export function str(value: unknown): string {
 export type UnknownWord = string & { readonly [unknownHere]: true };
 declare const unknownHere: unique symbol;
 
-/**
- * A stored word such as a payment method, or the fallback when there is none. An unknown one stays as it is, so that
- * saving the record again doesn't lose it.
- */
+/** A stored word such as a payment method, or the fallback. An unknown one stays, and so isn't lost on saving. */
 export const word = <Word extends string>(value: unknown, fallback: Word): Word | UnknownWord =>
   (str(value) || fallback) as Word | UnknownWord;
 

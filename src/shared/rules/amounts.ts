@@ -14,10 +14,7 @@ export const roundToCents = (amount: number): number => Math.round(withoutDust(a
 /** What a quantity costs, in paisas. A bill adds up what its lines show. */
 export const costOf = (qty: number, price: number): number => roundToCents(qty * price);
 
-/**
- * A price as it can be charged: in paisas. What they would change by more than one per cent, as a gram at 155 a kilo, has
- * four digits.
- */
+/** A price as it can be charged: in paisas, or with four digits if they would change it by over one per cent. */
 export function roundToPaisas(price: number): number {
   const inPaisas = roundToCents(price);
   const change = withoutDust(Math.abs(inPaisas - price) * 100);

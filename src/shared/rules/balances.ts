@@ -14,9 +14,8 @@ export const MONEY_SIGN: Record<LedgerDocKey, 1 | -1> = {
 };
 
 /**
- * The effect of one document on its party's balance: what is to be paid for it, less what was paid with it. Above 0 the party
- * owes more. Walk-in documents have none. A total may have parts of a paisa that its receipt doesn't show. They would add up,
- * and nobody could pay them.
+ * What a document adds to what its party owes: what is to be paid for it, less what was paid with it. Parts of a paisa,
+ * which its receipt doesn't show, would add up, and nobody could pay them.
  */
 export const partyLedgerDelta = ({
   docKey,
@@ -63,10 +62,7 @@ export const balanceOrNothing = (balance: number): number => (Math.abs(balance) 
 /** The unpaid rest of a total. */
 export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));
 
-/**
- * What is left between a total and the money that was handed over. Above the total it is change to give back. What isn't
- * paid back for a return goes against what its party owes or is owed.
- */
+/** What is left of a total, or the change to give back. The rest of a return goes against the party's account. */
 export function restOf(balance: number, isReturn = false): { label: string; amount: number } {
   if (balanceOrNothing(balance) < 0) return { label: 'Change', amount: -balance };
   return { label: isReturn ? 'Taken off the account' : 'Balance', amount: balance };

@@ -1,15 +1,11 @@
 import type { BatchLine, ItemInput } from '../records/items';
 import { num } from '../records/values';
 
-// Batches are labels on an item's stock. Bills, sales and adjustments move the stock and leave the labels alone, and a
-// label never moves the stock.
+// Batches are labels on an item's stock. Neither ever moves the other.
 
 export type Batches = NonNullable<ItemInput['batches']>;
 
-/**
- * The batches that an edit leaves. A batch that another window has added, changed or removed since the form opened stays
- * so, unless the edit changes it too.
- */
+/** The batches that an edit leaves. What another window has changed since stays, unless the edit changes it too. */
 export function batchesAfter(entered: Batches, opened: Batches, stored: readonly BatchLine[]): Batches {
   const addedByOthers = new Set(stored.filter(({ id }) => !opened.some((line) => line.id === id)));
   const kept = entered.flatMap(({ id, batchNo, qty }): Batches => {

@@ -68,10 +68,7 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
   totalQty: number;
 }
 
-/**
- * Works out a bill. With `previous`, its figures before a change of the draft, only rows that changed are worked out
- * again. Leave it out when items have changed.
- */
+/** Works out a bill. With `previous` only rows that changed are worked out again. Leave it out for changed items. */
 export function billFigures<Row extends EntryRow>(
   bill: Bill<Row>,
   rules: BillRules,

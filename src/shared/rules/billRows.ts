@@ -3,10 +3,7 @@ import { num } from '../records/values';
 import { withoutDust } from './amounts';
 import { isWholesaleLine, wholesalePriceFor } from './prices';
 
-/**
- * A line of any document while it is entered. Numbers stay the text that was typed; what can't be read counts as 0.
- * `qty` and `price` count in the line's own unit, and on a box row in boxes.
- */
+/** A line of a document while it is entered, with numbers as typed. `qty` and `price` count in its unit or in boxes. */
 export interface EntryRow {
   itemId: number | null;
   /** The item's name, or what was typed in its place. */
@@ -39,9 +36,8 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
   num(row.qty) * baseUnitsInOne(row);
 
 /**
- * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. It is one of base
- * units, and holds in any unit: a crate costs what the bottles in it cost. It replaces no price that is lower, such as one
- * that the crate has as a whole. `pieces` are those on the bill.
+ * The wholesale price of one unit of the row, if enough `pieces` are sold and nobody typed a price. It holds in any
+ * unit, but replaces no price that is lower, such as one that the crate has as a whole.
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, pieces: Pieces): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;

@@ -1,9 +1,6 @@
 import { dbDateToDisplay, displayDateToDb, todayStr } from './dates';
 
-/**
- * Why the books can't be closed through a day (DD/MM/YYYY); nothing when they can. A close can't be taken back, so one
- * entry mistyped as 2062 would keep the shop from selling for good.
- */
+/** Why the books can't be closed through a day (DD/MM/YYYY), if so: a mistyped 2062 would stop all sales for good. */
 export function whyNotToClose(lastDay: string, now = new Date()): string | undefined {
   const iso = displayDateToDb(lastDay);
   if (iso <= displayDateToDb(todayStr(now))) return undefined;

@@ -22,10 +22,7 @@ export function parseDisplayDate(text: string): Date | undefined {
   return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined;
 }
 
-/**
- * The day of the calendar that a stored date counts as. Imported or older documents may be of the 30th of February, and
- * no form would let them through as they are.
- */
+/** The day that a stored date counts as. Older documents may be of the 30th of February, which no form lets through. */
 export function calendarDay(text: string): string {
   const day = parseDisplayDate(text);
   return day ? formatDMY(day) : text;
@@ -38,12 +35,9 @@ export function parseDmy(text: string): number {
 }
 
 /** Whether a D/M/Y date is more than a year from now. One wrong digit is enough for that. */
-export const isYearsAhead = (text: string, now = Date.now()): boolean => parseDmy(text) > now + 366 * 86_400_000;
+export const isYearsAhead = (text: string): boolean => parseDmy(text) > Date.now() + 366 * 86_400_000;
 
-/**
- * A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it
- * is.
- */
+/** A stored date as "DD/MM/YYYY", whatever the time zone. Text that is no date stays as it is. */
 export function dbDateToDisplay(value: unknown): string {
   const text = str(value);
   if (text === '' || text.startsWith('0000')) return '';
@@ -52,10 +46,7 @@ export function dbDateToDisplay(value: unknown): string {
   return year && month >= 0 && day >= 0 ? `${pad2(day)}/${pad2(month)}/${year}` : text;
 }
 
-/**
- * The day on which something was stamped, as "DD/MM/YYYY". A moment in UTC shows as the day that it was here. Midnight
- * sharp is how a day without a time comes back from the cloud, and stays that day.
- */
+/** The local day of a stamp, as "DD/MM/YYYY". Midnight sharp is a day without a time, which stays that day. */
 export function stampToDisplay(value: unknown): string {
   const text = str(value);
   const moment = text.endsWith('Z') && !text.endsWith('T00:00:00.000Z') ? new Date(text) : undefined;

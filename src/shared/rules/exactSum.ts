@@ -2,9 +2,8 @@
 const EXACT_UP_TO = 2 ** 52;
 
 /**
- * A sum of amounts that comes to the same in whatever order they were added and taken out again. Plain sums of fractions
- * don't, so a balance that followed changes would drift from one that is counted afresh. It counts whole millionths,
- * or smaller parts if so told; what is no finite number counts as nothing.
+ * A sum that comes to the same in whatever order amounts were added and taken out again, which plain sums of fractions
+ * don't. It counts whole millionths, or smaller parts if so told.
  */
 export class ExactSum {
   private parts = 0;

@@ -13,10 +13,7 @@ export const codeKey = (code: string): string => code.trim().toLowerCase();
 export const codesOfItem = ({ itemCode = '', barcode = '', boxBarcode = '', altBarcodes = [] }: ItemCodes): string[] =>
   [itemCode, barcode, boxBarcode, ...altBarcodes].map((code) => code.trim()).filter(Boolean);
 
-/**
- * The codes that an item doesn't have yet, and that no other item may have. A code that two items share from before
- * stays, so that other fields of both can be edited.
- */
+/** The codes that an item doesn't have yet. One that two items share from before stops no edit of other fields. */
 export function newCodesOf(entered: ItemCodes, stored: ItemCodes = {}): string[] {
   const known = new Set(codesOfItem(stored).map(codeKey));
   return codesOfItem(entered).filter((code) => !known.has(codeKey(code)));

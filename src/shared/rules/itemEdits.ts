@@ -5,8 +5,7 @@ import { batchesAfter } from './batches';
 import { boxSizeAfter, costsWhatIsInIt, packOfItem } from './packs';
 import { priceFromMrp } from './prices';
 
-// Two windows may have the same item open. Each stores only what its user changed, so that the other's changes stay. That
-// is right for a field that stands alone. The fields that only make sense together are listed here.
+// Of two windows each stores only what its user changed. Fields that only make sense together are listed here.
 
 /** The price applies from that quantity on. Either both are there or none. */
 const WHOLESALE = ['wholesalePrice', 'minWholesaleQty'] as const;
@@ -38,10 +37,7 @@ export function itemEditOf(opened: ItemRow, changes: ItemChanges): ItemEdit {
   return { id: opened.id, changes: { ...together, ...changes }, opened };
 }
 
-/**
- * What an edit has to store so that the item's fields fit each other. While nobody else has changed the item, that is
- * what the user entered. `code` is the one that the item will be stored under.
- */
+/** What an edit has to store so that the item's fields fit each other. `code` is the one that it will have. */
 export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): ItemChanges {
   const { changes, opened } = edit;
   // Of the fields that `opened` has, those that say something else by now.
@@ -87,10 +83,7 @@ export function withBoxSize<Changes extends ItemChanges>(changes: Changes, store
   return packQty && packQty !== stored?.packQty ? { ...changes, packQty } : changes;
 }
 
-/**
- * Changes of an item. A price that somebody typed for the whole box goes up and down with that of what is in it. One that
- * differs only by a rounding goes.
- */
+/** Changes of an item, with which the price that somebody typed for the whole box goes up and down. */
 export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
   changes: Changes,
   stored: ItemPrices,

@@ -50,9 +50,8 @@ interface Sequence {
 }
 
 /**
- * Keeps the largest number of each prefix at hand, so that asking again doesn't go through all documents. It counts the
- * references of those that `holds` picks: of all when a prefix is first asked for, and from then on of those that `update`
- * names.
+ * Keeps the largest number of each prefix at hand, among the documents that `holds` picks. After the first question for
+ * a prefix only those count that `update` names.
  */
 export function createReferenceCounter<Doc extends Referenced>(all: () => Iterable<Doc>, holds: (doc: Doc) => boolean) {
   const sequences = new Map<string, Sequence>();

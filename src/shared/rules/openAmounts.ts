@@ -29,10 +29,7 @@ export function openAmounts<Doc extends OwingDoc>(balance: number, docs: readonl
   return open;
 }
 
-/**
- * The documents that settled one of the same party, oldest first. It may have been settled in part only, and some of it
- * by the opening balance, which is no document.
- */
+/** The documents that settled one of the same party, even in part, oldest first. The opening balance is no document. */
 export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: readonly Doc[], settled: Doc): Doc[] {
   // Debts and credits each stand in a row, from the oldest on. Those at the same distance settle each other.
   const side = Math.sign(partyLedgerDelta(settled));

@@ -8,17 +8,11 @@ interface PaymentRules {
   label: string;
   /** As the choice on a bill names it, which has less room. */
   shortLabel: string;
-  /**
-   * What moves when the document is saved: cash in hand, a bank account that the document has to name, a cheque whose
-   * money follows when it clears, or nothing, as the party owes the amount.
-   */
+  /** What moves when the document is saved. A cheque's money follows when it clears, and "nothing" is owed. */
   moves: 'cash' | 'bankAccount' | 'cheque' | 'nothing';
   /** How the tax authorities call it. They know no other ways to pay. */
   taxPaymentMode: 'Card' | 'Cash';
-  /**
-   * The kinds of document on which it can be chosen, at the till and in the editor. Expenses, loans and cleared cheques
-   * ask for an account instead.
-   */
+  /** The kinds of document that offer it. Expenses, loans and cleared cheques ask for an account instead. */
   offeredOn: readonly DocKind['kind'][];
 }
 
@@ -62,10 +56,7 @@ export const isByCheque = (method: Method): boolean => rulesOf(method)?.moves ==
 /** Whether the money goes through a bank account, which then has to be named. */
 export const goesThroughBank = (method: Method): boolean => rulesOf(method)?.moves === 'bankAccount';
 
-/**
- * How a bill from old books was paid, whose money is in today's cash and accounts already. No rule is for such a word, so
- * it moves nothing.
- */
+/** How a bill from old books was paid. No rule is for such a word, so it moves none of today's money. */
 export const paidInOldBooks = (method: StoredPaymentMethod): StoredPaymentMethod => word(method + IN_OLD_BOOKS, method);
 const IN_OLD_BOOKS = ' (old books)';
 

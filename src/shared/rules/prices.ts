@@ -68,10 +68,7 @@ export function lastPaidLine(
 
 const isPaid = ({ price }: MovedLine): boolean => price > 0;
 
-/**
- * What was paid for a stored line, after its own discount or its part of that of the whole document. It is what the lines up
- * to it come to, less those before it. So all lines together are worth what the document charged, to the paisa.
- */
+/** What was paid for a stored line after discounts: what the lines up to it come to, less those before it. */
 function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
   const sumOf = (lines: readonly LedgerLine[], part: (line: LedgerLine) => number = () => 1): number =>
     lines.reduce((sum, one) => sum + costOf(one.qty, one.price) * part(one), 0);

@@ -31,10 +31,7 @@ export const OUT_OF_STOCK = `is out of stock. ${UNTIL_RESTOCKED}`;
 /** A stock as a box shows it: a third of a carton has no end. */
 export const shownStock = (stock: number): number => Number(stock.toFixed(3));
 
-/**
- * A stock that was typed. Two strips and five of their 14 tablets are 2.357 on every screen, and the last tablet of them
- * can be sold, too.
- */
+/** A stock that was typed: 2.357 strips are two and five of their 14 tablets, of which the last can be sold, too. */
 export function typedStock(typed: number, item: SecondUnit): number {
   const size = secondUnitHolds(item) ?? 1;
   const exact = countedStock(Math.round(typed / size) * size);

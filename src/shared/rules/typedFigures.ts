@@ -5,9 +5,8 @@ const GROUPED = /^(-?[1-9]\d*(,\d{2,3})*,\d{3})(\.\d*)?$/;
 const SIGNS: Partial<Record<string, RegExp>> = { '%': /(?<=\d)\s*%\s*$/, '×': /(?<=\d)\s*[*x×]\s*$/i };
 
 /**
- * The text that a box for figures keeps of what was typed. Commas between thousands don't matter, nor does the sign of
- * what the box counts. All else stays, also where it is no figure: `figureProblem` refuses it, as nobody knows which one
- * was meant.
+ * What a box for figures keeps of what was typed: all but commas between thousands and the sign of what it counts.
+ * `figureProblem` refuses what is no figure, as nobody knows which one was meant.
  */
 export function typedFigure(typed: string, sign = ''): string {
   const text = typed.replace(SIGNS[sign] ?? '', '');

@@ -1,5 +1,4 @@
-// What people call their units. It serves what the program proposes where a unit is chosen, and what an import reads. What is
-// stored of an item's units means the same under any names.
+// What people call their units. It serves only what the program proposes, and what an import reads.
 import { comparable } from '#basics/comparable';
 import type { UnitRow } from '../records/items';
 
@@ -81,10 +80,7 @@ export function isBigger(unit: Pick<UnitRow, 'full' | 'short'>, other: Pick<Unit
 
 const isMeasure = (name: string): boolean => knownUnit(name)?.kind === 'measure';
 
-/**
- * Whether two units make up each other alike for every item, as grams do a kilo and pieces a dozen. How many a box holds,
- * or how heavy a piece is, differs from item to item.
- */
+/** Whether two units make up each other alike for every item, as grams do a kilo, but pieces no box. */
 export const isSameForAllItems = (name: string, other: string): boolean =>
   [name, other].every(isMeasure) || [name, other].every((one) => COUNTS.some((count) => isSameUnit(one, count)));
 const COUNTS = ['piece', 'pair', 'dozen'];

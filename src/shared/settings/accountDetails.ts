@@ -9,10 +9,7 @@ interface Account {
   user: Texts;
 }
 
-/**
- * The business details that a sign-in brings. The phone and e-mail of staff are their own, and not the shop's. Nor are the
- * owner's, once the shop's profile has been emptied of them: they would stand on every receipt.
- */
+/** The business details that a sign-in brings, without phone and e-mail of staff, or of an owner who emptied them. */
 export function detailsOfAccount({ biller, user }: Account): { [Key in BusinessDetailKey]: string | undefined } {
   const owner: Texts = isStaff(user) ? {} : user;
   return {

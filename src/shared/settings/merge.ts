@@ -1,15 +1,9 @@
-/**
- * A change of a settings document. It names only the groups that change. Of a group that is a record it names only the
- * keys that change; lists and other values are given whole.
- */
+/** A change of settings. Of a group that is a record it names only the keys that change; all else is given whole. */
 export type SettingsPatch<T> = { [K in keyof T]?: GroupPatch<T[K]> };
 
 type GroupPatch<V> = V extends readonly unknown[] ? V : V extends object ? Partial<V> : V;
 
-/**
- * Merges a patch into a document, one level deep: groups that are records are merged key by key, and everything else
- * (lists too) is replaced. Neither input is changed, and groups that the patch doesn't name keep their identity.
- */
+/** Merges a patch one level deep: records key by key, lists and other values whole. Neither input is changed. */
 export function mergeIn<T extends object>(base: T, patch: SettingsPatch<T> | null | undefined): T {
   const current = new Map<string, unknown>(Object.entries(base));
   const changed = Object.entries(patch ?? {}).map(([key, value]): [string, unknown] => {

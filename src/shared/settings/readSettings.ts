@@ -32,9 +32,8 @@ import {
 import { FIGURE_ANSWERS } from './switches';
 
 /**
- * A settings document, or a patch of one, without the values that don't have the form which the program relies on. What
- * is left out has its default, or in a patch the value that is stored. Groups and keys that this version doesn't know
- * stay, as they belong to a newer one.
+ * Settings, or a patch of them, without the values that have another form than the program relies on. Groups and keys
+ * that this version doesn't know stay, as they belong to a newer one.
  */
 export const withoutBadValues = (document: object): Record<string, unknown> => goodValues(document, GROUPS);
 

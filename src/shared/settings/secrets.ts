@@ -18,10 +18,7 @@ export function isSettingsSecret(name: string): boolean {
   return isTaxSecret || STAFF_PASSWORD.test(name);
 }
 
-/**
- * Separates a settings document, or a patch of one, into the part that may be stored as plain text and the secrets,
- * which belong in the protected storage. A secret whose user was removed by the patch is returned as an empty text.
- */
+/** Separates settings, or a patch, into plain text and secrets. Of a removed user the secret is an empty text. */
 export function takeSecrets<T extends object>(document: T, known: Secrets = {}): { open: T; secrets: Secrets } {
   const secrets: Secrets = {};
   if ('sync' in document && isPlainObject(document.sync) && 'users' in document.sync) {

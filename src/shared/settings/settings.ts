@@ -3,10 +3,7 @@ import type { Role } from '../permissions/roles';
 import type { FIGURE_ANSWERS, HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
 import type { HOST_VALS, SCREEN_VALS } from './vals';
 
-/**
- * The settings document of the screens: everything that the owner can set, and some state of the screens that is kept
- * between starts.
- */
+/** The settings of the screens: all that the owner can set, and some state that is kept between starts. */
 export interface ScreenSettings {
   checks: Record<CheckKey, boolean>;
   vals: SettingsVals;
@@ -33,10 +30,7 @@ export interface ScreenSettings {
   webSyncCursors?: Record<string, string>;
 }
 
-/**
- * The content of `settings.json`: the groups of a new file, the groups that screens have written since, and the keys of
- * the host's own services.
- */
+/** The content of `settings.json`: a new file's groups, those written since, and those of the host's services. */
 export interface HostSettings extends HostStartGroups, HostServiceKeys, WrittenGroups {}
 
 /** The groups that a reset of the settings can leave unchanged. */
@@ -61,10 +55,7 @@ export interface ProfileVals {
   companyAddress?: string;
   companyPhone?: string;
   companyEmail?: string;
-  /**
-   * The details that were changed on this device and aren't stored with the account yet. Signing in doesn't overwrite
-   * them.
-   */
+  /** Details that were changed here and aren't stored with the account yet. No sign-in overwrites them. */
   unsentDetails?: BusinessDetailKey[];
   companyLogo?: StoredImageRef;
   companySignature?: StoredImageRef;

@@ -1,7 +1,4 @@
-/**
- * Switches and texts that no screen shows and no code reads. Settings files, backups and other devices of the shop hold
- * them, so new settings start with them too. The settings' types leave them out: code that reads one doesn't compile.
- */
+/** Switches and texts that no code reads. Older files, backups and other devices hold them, so new settings do too. */
 
 export const UNUSED_HOST_CHECKS = {
   it_lowstock: true,

@@ -48,10 +48,7 @@ export function acceleratorFromEvent(press: KeyPress): string {
 export const isSameAccelerator = (one: string, other: string): boolean =>
   displayAccelerator(one) === displayAccelerator(other);
 
-/**
- * Whether the keys move about the page, press its buttons, or correct or copy what was typed. As a shortcut they would
- * do so no longer, and nobody could work by keyboard. With Alt they are free.
- */
+/** Whether the keys move about the page, press its buttons or edit text, which no shortcut may take from them. */
 export const isPageKey = (accelerator: string): boolean =>
   PAGE_KEYS.includes(displayAccelerator(accelerator).replace(/^Shift\+/, ''));
 

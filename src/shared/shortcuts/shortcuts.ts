@@ -4,10 +4,7 @@ export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
 
 /** One keyboard shortcut. */
 export interface ShortcutBinding {
-  /**
-   * Made of the category and the action, such as "sale.new". Ids of the user's own shortcuts begin with
-   * `CUSTOM_SHORTCUT_ID_PREFIX`.
-   */
+  /** Such as "sale.new". Those of the user's own shortcuts begin with `CUSTOM_SHORTCUT_ID_PREFIX`. */
   id: string;
   label: string;
   category: ShortcutCategory;
@@ -92,10 +89,7 @@ function opens(navKey: string, label: string, accelerator: string): ShortcutBind
   return { id: `navigation.${navKey}`, label, category: 'navigation', accelerator, menu: true, navKey };
 }
 
-/**
- * The built-in shortcuts and the user's own, each with its current key combination. Older files may hold keys that the
- * page itself needs: such a shortcut gets its original keys back, or none.
- */
+/** All shortcuts with their keys. One whose stored keys the page itself needs gets its original ones, or none. */
 export function mergeBindings({ overrides, custom }: StoredShortcuts): ShortcutBinding[] {
   return [...DEFAULT_SHORTCUTS, ...custom].map((binding) => {
     const original = isPageKey(binding.accelerator) ? '' : binding.accelerator;

@@ -13,10 +13,7 @@ export function cloudBooksIn(answer: object): string | undefined {
   return typeof books_id === 'string' && books_id !== '' ? books_id : undefined;
 }
 
-/**
- * Notes which books at TAVO's own service these sync with; null for any other service, which then gets all rows as new ones.
- * The own one knows records by names that last. Only the staff and their roles go there as new ones.
- */
+/** Notes which books at TAVO's own service these sync with; null for another service, which gets all rows as new. */
 export async function linkToCloudBooks(
   exec: ErpExecutor,
   cloudBooks: string | null,

@@ -26,16 +26,10 @@ export interface SyncDevice extends Cursors {
 
 export type Phase = 'feed' | 'push' | 'pull';
 
-/**
- * After this many calls in a row without an answer the cycle ends. Thousands of rows may follow, each with its own
- * timeout.
- */
+/** After this many calls in a row without an answer the cycle ends. Thousands of timeouts may follow. */
 const MOST_UNANSWERED = 3;
 
-/**
- * One run of feed, push and pull for one session. Once the cycle has been ended, it neither calls the cloud nor writes
- * to the books.
- */
+/** One run of feed, push and pull for one session. Once ended, it neither calls the cloud nor writes to the books. */
 export class Cycle {
   phase: Phase = 'feed';
   /** The first thing that went wrong, as a sentence. */

@@ -20,10 +20,7 @@ export interface EngineDevice extends SyncDevice {
   /** Has the next sale wait for its number until then, but not for long. */
   numberSalesAfter(known: Promise<void>): void;
   getProductUpdateCheckpoint(): string | null;
-  /**
-   * Stores the time of a successful cycle that has sent something. All changes up to `sentUpTo` have been sent; null
-   * when some are still pending.
-   */
+  /** Stores the time of a successful cycle. All changes up to `sentUpTo` have been sent; null when some are pending. */
   noteSuccess(endedAt: string, sentUpTo: string | null): void;
 }
 

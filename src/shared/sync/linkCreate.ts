@@ -24,10 +24,7 @@ interface Answered {
   editFollows?: boolean | undefined;
 }
 
-/**
- * Stores the cloud id of a new row. `row` is as it was sent: one that was edited since is then due as an edit, and one
- * that was deleted since is reported as deleted.
- */
+/** Stores the cloud id of a new row. What was edited or deleted since `row` was sent is due as such. */
 export async function linkCreate(
   exec: ErpExecutor,
   table: SyncedTable,

@@ -34,10 +34,7 @@ const ONLY_HERE = {
 
 type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit' | 'mrp';
 
-/**
- * The columns that these lists name, and what a line moves of the stock, which any other service works out by itself.
- * The compiler asks for all others in the records that are sent.
- */
+/** The columns that these lists name, and what a line moves. The compiler asks for all others in what is sent. */
 export interface NotAlwaysSent {
   sales: 'note' | 'phone_no_walk_in' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | LineColumns;

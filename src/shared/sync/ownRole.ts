@@ -11,10 +11,7 @@ export interface OwnRole {
   tavo_permissions: PermissionGrid;
 }
 
-/**
- * The role that somebody of the staff has by now. The owner may have changed it since they signed in. Undefined where the
- * service doesn't tell.
- */
+/** The role that somebody of the staff has by now. Undefined where the service doesn't tell. */
 export async function readOwnRole(
   run: Pick<SyncRun, 'request' | 'failed'>,
   userId: number,

@@ -9,10 +9,7 @@ type Settled = Record<(typeof COLUMNS)[number], number | null>;
 const SAID = ['unit', 'secondary_unit_id', 'box_barcode', 'price', 'cost', ...COLUMNS] as const;
 type Said = Partial<Record<(typeof SAID)[number], SqlValue>>;
 
-/**
- * What an item says of its packs, as this version stores it. `isLiteral` says that its rate and its pack mean what they say,
- * so that only its prices are read.
- */
+/** What an item says of its packs, as this version stores it. If it `isLiteral`, only its prices are read. */
 export async function readPacks(exec: ErpExecutor, said: Said, isLiteral = false): Promise<Settled> {
   const [settled] = await exec.query<Settled>(
     settledPacks(`SELECT 1 AS id, ${SAID.map((column) => `? AS ${column}`).join(', ')}, ? AS literal`),

@@ -1,5 +1,4 @@
-// What a restore marks for a service that knows records by ids of its own. The replaced books, attached as `replaced`, have
-// those of today. Both books know a record by its lasting name.
+// What a restore marks for a service with ids of its own. The replaced books, attached as `replaced`, have those.
 import type { SqlStatement } from '../db/executor';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE, quietly, type DeletionSource } from '../erp/write/deletions';
 import { SYNC_USER } from './linkCreate';

@@ -10,14 +10,9 @@ export interface RequestOptions {
 }
 
 export interface SyncRun extends Cursors {
-  /**
-   * Calls the cloud and answers its JSON, or null. A status outside 2xx throws an `ApiError`. Never call it in a turn.
-   */
+  /** Calls the cloud and answers its JSON. A status outside 2xx throws an `ApiError`. Never call it in a turn. */
   request(path: string, options?: RequestOptions): Promise<unknown>;
-  /**
-   * Runs work that no other write to the books comes between, and then tells the screens what it changed. The till
-   * waits meanwhile, so a turn takes a page of rows at most.
-   */
+  /** Runs work with no other write between, and tells the screens. It takes a page of rows at most, as tills wait. */
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   /** Whether the service is TAVO's own, which shares the whole books. */
   readonly isOwnService: boolean;
@@ -40,10 +35,7 @@ export interface SyncRun extends Cursors {
   /** The pull adds the tables whose list this cloud service doesn't offer. */
   readonly unlisted: Set<TableName>;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
-  /**
-   * Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. The log gets
-   * `line`, or one that names the step.
-   */
+  /** Notes that a row or a step failed, and lets the cycle go on, but for a `CycleEnded`. `line` is for the log. */
   failed(step: string, error: unknown, line?: string): void;
 }
 

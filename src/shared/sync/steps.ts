@@ -12,8 +12,7 @@ export const SYNC_STEPS: SyncSteps = {
   feed: async (run) => (run.isOwnService ? undefined : runFeed(run)),
   push: async (run) => {
     if (!run.isOwnService) return runPush(run);
-    // Before the books, which may take long: whoever was dismissed must not get in again. Another till may have brought the
-    // staff to a new service already.
+    // First, as whoever was dismissed must not get in again. Another till may have brought the staff already.
     await pullStaff(run);
     await runPush(run, STAFF_TASKS);
     await shareBooks(run);

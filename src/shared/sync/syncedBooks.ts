@@ -44,10 +44,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
     return (await isSaleOpen()) ? { kind: 'saleOpen' } : undefined;
   };
 
-  /**
-   * Empties the books, unless something in them would be lost. Check and deletion are one turn in the queue, so nothing
-   * can be stored between them.
-   */
+  /** Empties the books, unless something in them would be lost. Nothing can be stored between check and deletion. */
   const wipeIfSynced = async (): Promise<WipeOutcome> => (await books.resetUnless(reasonToKeep)) ?? { kind: 'wiped' };
   return { engine, wipeIfSynced };
 }

@@ -17,10 +17,7 @@ export const BANK_ENTRY_STANDALONE = `(coalesce(bank_go.type, ${LOAN_ENTRY_TYPE}
 
 const NAMES_A_LOAN_KIND = `coalesce(CASE WHEN json_valid(bank_go.notes) THEN json_extract(bank_go.notes, '$.k') END, '') <> ''`;
 
-/**
- * The movement in a cash or bank account that belongs to a loan entry. The money leg of a payment has the same type and
- * can have the same `item_id`, so only the notes tell them apart.
- */
+/** A loan entry's movement in an account. A payment's leg has the same type, so only the notes tell them apart. */
 export const LOAN_SETTLEMENT_PENDING = `(bank_go.type IS ${MONEY_LEG_TYPE} AND ${NAMES_A_LOAN_KIND})`;
 
 /** The leg of a payment, an expense or a deposit: which one, `item_id` tells. */
@@ -59,10 +56,7 @@ export const isUnsent = (table: SyncedTable): string =>
 export const isRemoved = (table: SyncedTable): string =>
   SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';
 
-/**
- * Whether writing the cloud's copy over a row would undo something unsent: of the row, of its payments, or of the
- * amounts that payments to the supplier have set against a bill.
- */
+/** Whether the cloud's copy would undo something unsent: of the row, its payments, or those set against a bill. */
 export function hasUnsentWork(table: SyncedTable): string {
   const own = [`${table}.sync = 0`, isEdited(table), isRemoved(table)];
   if (table === 'sales') own.push(paymentUnsent('sale_id = sales.id'));
@@ -84,10 +78,7 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
   return isAny(exec, `deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ?`, [remoteId]);
 }
 
-/**
- * Marks the money legs as sent that went up with their owner. Those of a purchase go with its payments, which are sent
- * by themselves.
- */
+/** Marks the money legs as sent that went up with their owner. A purchase's go with its payments. */
 export function markLegsSent(table: SyncedTable, localId: number): SqlStatement[] {
   const mark = (owner: keyof typeof LEG_OF, ownerIds: string) => ({
     sql: `UPDATE bank_go SET sync = 1 WHERE item_id IN (${ownerIds}) AND ${LEG_OF[owner]}`,

@@ -33,10 +33,7 @@ export interface TaxInvoiceItem {
   totalAmount: number;
 }
 
-/**
- * The result of reporting a sale. A failure is returned and never thrown. With `mayBeReported` nobody knows whether the
- * authority took the sale.
- */
+/** The result of reporting a sale. With `mayBeReported` nobody knows whether the authority took it. */
 export type TaxSubmitResult =
   | { ok: true; invoiceNumber: string; raw?: unknown }
   | { ok: false; error: string; mayBeReported?: boolean; raw?: unknown };
@@ -92,7 +89,8 @@ function describeLine({ qty, price }: LedgerLine, item: ItemRow | undefined, tax
 }
 
 /** Local time as "2026-12-26 18:05:09". */
-function nowDateTimeString(now = new Date()): string {
+function nowDateTimeString(): string {
+  const now = new Date();
   const date = [now.getFullYear(), pad2(now.getMonth() + 1), pad2(now.getDate())].join('-');
   return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join(':')}`;
 }

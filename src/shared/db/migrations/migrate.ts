@@ -21,10 +21,7 @@ export interface AppliedMigration {
 export const FIND_APPLIED = "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = '_migrations'";
 export const READ_APPLIED = 'SELECT name, checksum FROM _migrations ORDER BY id';
 
-/**
- * The migrations that haven't run on this database yet. Throws, before anything is changed, if the text of an applied
- * one has changed since. Names that only the database knows come from a newer release and do no harm.
- */
+/** The migrations that haven't run yet. Throws if an applied one has changed. Unknown ones are a newer release's. */
 export const pendingMigrations = (
   db: MigrationDatabase,
   migrations: readonly ChecksummedMigration[],
@@ -51,10 +48,7 @@ export function runMigrations(db: MigrationDatabase, pending: readonly Checksumm
   for (const text of textsToRun(pending)) db.runInTransaction(text);
 }
 
-/**
- * The SQL texts that bring a database up to date. Run each in a transaction of its own before asking for the next: each
- * also records that its migration was applied and how long that took, counted from when it was asked for.
- */
+/** The SQL texts that bring a database up to date. Run each in a transaction before asking for the next. */
 export function* textsToRun(pending: readonly ChecksummedMigration[]): Generator<string, void> {
   yield CREATE_MIGRATIONS_TABLE;
   for (const { name, checksum, sql } of pending) {

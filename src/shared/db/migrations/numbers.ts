@@ -21,10 +21,7 @@ const NUMBERS = {
   unit_conversions: 'factor',
 };
 
-/**
- * Turns numbers that are stored as texts with commas between their groups, such as "1,000", into numbers. Without commas
- * such a text becomes one by the type of its column. Any other text stays.
- */
+/** Turns texts such as "1,000" into numbers. Those without commas become numbers by their column's type. */
 export const TEXTS_TO_NUMBERS = Object.entries(NUMBERS)
   .map(([table, names]) => {
     const columns = names.split(' ');

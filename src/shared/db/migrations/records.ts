@@ -9,10 +9,7 @@ const ALONE: Record<string, (row: string) => string> = {
   bank_go: (row) => `coalesce(${row}.type, 0) = 0`,
 };
 
-/**
- * Figures that follow from other records. An update that changes one of them is no edit, unless the time of the latest edit
- * moves with it.
- */
+/** Figures that follow from other records. Their change is an edit only with a new time of the latest edit. */
 const FOLLOWS: Record<string, string> = {
   products: 'OLD.quantity IS NEW.quantity',
   purchases: 'OLD.paid IS NEW.paid',
@@ -40,10 +37,7 @@ const TABLES: [table: string, key: string, changed?: string, synced?: string][] 
   ['fiscal_year_closes', 'id'],
 ];
 
-/**
- * A payment to a supplier is also written when one of the bills that it pays is saved anew. That gives way to any edit of the
- * payment itself, on whichever till.
- */
+/** A payment to a supplier is also written when one of its bills is saved anew. That gives way to any edit. */
 const ONLY_FOLLOWS: Record<string, string> = { deposits: 'NEW.only_shares_moved = 1' };
 
 const QUIET = 'NOT EXISTS (SELECT 1 FROM taking_in)';
@@ -84,10 +78,7 @@ CREATE TRIGGER records_leg_made AFTER INSERT ON bank_go WHEN ${QUIET} AND NEW.ty
   WHERE record_table = iif(NEW.type = 2, 'expenses', 'deposits') AND key = NEW.item_id;
 END;`;
 
-/**
- * Until then only the name of a deleted expense category was kept. Like all records that others name, it now keeps what the
- * service has of it.
- */
+/** Keeps of deleted expense categories what the service has, as of all records that others name. */
 export const KEEP_CATEGORIES_WHOLE = `
 DROP TRIGGER records_expense_categories_deleted;
 CREATE TRIGGER records_expense_categories_deleted AFTER DELETE ON expense_categories WHEN ${QUIET} BEGIN
@@ -122,10 +113,7 @@ export const PART_BY_CHANCE = HEED_OTHERS.replaceAll(
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";
 
-/**
- * The books in which a row was made that was never sent: those that a restore has replaced since, or the present ones. All
- * copies of them call it alike.
- */
+/** The books in which an unsent row was made: those that a restore has replaced since, or the present ones. */
 const madeIn = (table: string, key: string) => `coalesce(
   (SELECT origin.value ->> 'name' FROM app_kv, json_each(app_kv.value) AS origin
     WHERE app_kv.key = 'books.origins' AND ${key} <= origin.value ->> 'lastKeys' ->> '${table}' ORDER BY origin.key LIMIT 1),

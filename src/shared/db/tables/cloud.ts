@@ -76,10 +76,7 @@ export const cloud = tables({
     },
   },
 
-  /**
-   * New records that were sent without getting an answer. The cloud may have stored them, under ids that this till
-   * doesn't know.
-   */
+  /** New records that were sent without an answer. The cloud may have them, under ids that this till doesn't know. */
   unanswered_creates: {
     since: '0043_unsent_work.sqm',
     columns: {

@@ -105,8 +105,7 @@ export const items = tables({
       '0055_billed_costs.sqm': {
         columns: {
           /**
-           * The `cost` that a purchase bill gave the item. As long as both are the same, nobody has typed another one, and it
-           * follows when the bill is corrected.
+           * The `cost` that a purchase bill gave the item. While they are the same, corrections of the bill change it.
            */
           billed_cost: 'REAL',
         },

@@ -23,10 +23,7 @@ export const program = tables({
     unique: { write_id: 'write_id' },
   },
 
-  /**
-   * The lasting name and the version of each record that tills share. Triggers keep it, whoever writes, so nothing has to
-   * remember it (`src/shared/sync/books`).
-   */
+  /** The lasting name and version of each shared record, kept by triggers (`src/shared/sync/books`). */
   records: {
     since: '0056_records.sqm',
     columns: {
@@ -53,10 +50,7 @@ export const program = tables({
       },
       '0071_former_lines.sqm': {
         columns: {
-          /**
-           * What a corrected or deleted bill had moved before: a list of the name of the item, what was added to its stock, and
-           * when, as versions say it.
-           */
+          /** What a corrected or deleted bill had moved: a list of each item's name, what was added, and when. */
           former: 'TEXT',
         },
       },

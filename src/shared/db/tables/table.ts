@@ -1,7 +1,4 @@
-/**
- * A column as SQLite declares it. `DEFAULT now` stands for the current UTC time as ISO-8601 text with milliseconds.
- * SQLite refuses such a default on a column added to an existing table.
- */
+/** A column as SQLite declares it. `DEFAULT now` is the current UTC time, which no column added later can have. */
 export type ColumnType = `${'INTEGER' | 'REAL' | 'TEXT'}${'' | ` ${string}`}`;
 
 /** An index is called after its table: `idx_sales_date`. */
@@ -30,10 +27,7 @@ export function tables<const T extends Readonly<Record<string, Table>>>(definiti
   return definitions;
 }
 
-/**
- * Columns of the cloud's schema that the system only keeps and passes on. `Row` doesn't have them: to work with one,
- * declare it by itself in its place.
- */
+/** Columns of the cloud's schema that are only kept and passed on. To work with one, declare it by itself. */
 export function kept(columns: string): Readonly<Record<never, ColumnType>> {
   return Object.fromEntries(columns.split(',').map((column) => column.trim().split(/ (.*)/, 2)));
 }

@@ -47,10 +47,7 @@ interface BooksOptions<Page> {
   store?: typeof applyWrite;
 }
 
-/**
- * Serves the books to the screens: the master data at first, the history in slices, and after each change what it
- * changed. It keeps no copy of them, so neither its memory nor the time of a request grows with the shop.
- */
+/** Serves the books to the screens. It keeps no copy of them, so its memory doesn't grow with the shop. */
 export class Books<Page = never> {
   readonly executor: BooksExecutor;
   /** The connection whose changes have all been sent to the pages. Null when the pages have to load everything anew. */
@@ -149,10 +146,7 @@ export class Books<Page = never> {
     return this.inTurn(() => isStoredWrite(this.executor, writeId));
   }
 
-  /**
-   * Reports a new sale to the tax authority and stores the answer with it. No page does so itself: it could name another
-   * sum or a number of its own. Answers null for a sale that was reported before.
-   */
+  /** Reports a new sale to the tax authority, as a page could name another sum. Null for one reported before. */
   async reportSale(
     ref: string,
     submit: (sale: TaxInvoicePayload) => Promise<TaxSubmitResult>,
@@ -203,10 +197,7 @@ export class Books<Page = never> {
     await this.inTurn(() => this.publish());
   }
 
-  /**
-   * Runs work alone on the books, so that what it reads still holds when it writes. The next work waits until the answer
-   * to this one has been sent, so that every page gets the changes in their order.
-   */
+  /** Runs work alone on the books, and the next once the answer was sent, so that pages get changes in their order. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
     return this.turns.run(work);
   }

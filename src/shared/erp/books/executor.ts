@@ -7,10 +7,7 @@ export interface BooksExecutor extends ErpExecutor {
   queryPacked(sql: string, params?: SqlParams): Promise<PackedRows>;
   /** Runs statements on tables and triggers that end with the connection. They store nothing. */
   execTemporary(sql: string): Promise<void>;
-  /**
-   * Runs work whose writes share one commit, because a commit takes far longer than a write. Each write is still stored
-   * whole or not at all, and those before a failure stay.
-   */
+  /** Runs work whose writes share one commit. Each is still whole or not at all, and a failure undoes none before. */
   inOneCommit<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   /** Writes the database anew without the remains of deleted rows, which are stored in it until then. */
   compact(): Promise<void>;

@@ -113,10 +113,7 @@ for (const [name, event, row] of [
   WATCHERS[`account_${name}`] = `AFTER ${event} ON main.accounts BEGIN INSERT INTO touched_records ${entries}; END`;
 }
 
-/**
- * Makes the connection note which records change, whoever writes. The notes lie in a temporary table, and those of a
- * write that fails are rolled back with it.
- */
+/** Makes the connection note which records change, in a temporary table. A failed write takes its notes back. */
 export const watchRecords = (exec: BooksExecutor): Promise<void> =>
   exec.execTemporary(
     [

@@ -6,10 +6,7 @@ import { WRITE_CHECKS, type WriteCheck } from './writeChecks';
 
 const CHECKS: { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> } = WRITE_CHECKS;
 
-/**
- * Answers a write as its handler can rely on it: its values sound, and the rows that it names there. Any other is
- * refused with a sentence about the first field that is wrong.
- */
+/** Answers a write whose values and named rows are sound, or refuses it with a sentence about its first fault. */
 export async function checkWrite<Kind extends ErpWriteKind>(
   exec: ErpExecutor,
   sent: ErpWriteOp<Kind>,

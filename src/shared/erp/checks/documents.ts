@@ -131,10 +131,7 @@ export const LEDGER_SORTS: SortsByTable = {
 };
 export const NON_LEDGER_SORTS: SortsByTable = { ...LEDGER_SORTS, sales: 'proforma' };
 
-/**
- * The rows that a draft names, but for its items, which are checked with their names. One that replaces a stored document
- * may keep that one's party, units and bank account, deleted or not.
- */
+/** The rows that a draft names, but for its items. An edit may keep a deleted party, unit or account. */
 export function rowsNamedByDraft(
   draft: LedgerDraft | NonLedgerDraft,
   source: LedgerSource | undefined,

@@ -110,10 +110,7 @@ const SORTS = {
 
 export const CHOOSE_BANK = 'Choose the bank account.';
 
-/**
- * Checks the account of bank payments only. A cash payment comes with the id of the cash account, which is no bank
- * account.
- */
+/** Of bank payments only: a cash payment comes with the id of the cash account, which is no bank account. */
 export const bankMustExist = (
   method: StoredPaymentMethod | undefined,
   accountId: number | undefined,

@@ -20,9 +20,7 @@ export const record = <Shape extends z.ZodRawShape>(name: string, shape: Shape) 
 
 export const list = <Entry extends z.ZodType>(name: string, entry: Entry) => z.array(entry, unreadable(name));
 
-/**
- * A number of either sign. JSON turns NaN and Infinity into null, so null must not pass for a number that was left out.
- */
+/** A number of either sign. Null, which JSON makes of NaN and Infinity, must not pass for one left out. */
 export const signed = (name: string) =>
   z.number(`Enter the ${name} as a number.`).refine((value) => Math.abs(value) <= LARGEST_NUMBER, tooLarge(name));
 

@@ -141,10 +141,7 @@ const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-inv
 const derivePurchaseDocKey = (purchase: Pick<Stored<'purchases'>, 'status'>): 'purchase-bills' | 'purchase-return' =>
   str(purchase.status).toLowerCase() === PURCHASE_STATUS.return ? 'purchase-return' : 'purchase-bills';
 
-/**
- * The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept
- * there.
- */
+/** The kind that a quote's staff note names, an estimate without a mark, or null for a kind not kept there. */
 function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
   const mark = /type:([a-z-]+)/.exec(str(quote.staff_note))?.[1] ?? 'estimate';
   return QUOTE_BACKED_DOC_KEYS.find((key) => key === mark) ?? null;

@@ -41,10 +41,7 @@ export interface HistorySlice {
   next?: number;
 }
 
-/**
- * The part of the history that is read: all, the ledger documents of a party, the sale of a reference, or the one that
- * was saved last at a till of this computer.
- */
+/** The part of the history that is read. `lastTillSale` is the sale saved last at a till of this computer. */
 export type HistoryPart =
   { kind: 'all' } | { kind: 'party'; partyId: number } | { kind: 'sale'; ref: string } | { kind: 'lastTillSale' };
 

@@ -27,9 +27,6 @@ export async function storedItemsOf(exec: ErpExecutor, { table, pk }: LedgerSour
   );
 }
 
-/**
- * The names that the items of a document had when it was stored, one for each line. Screens need them only for items that
- * were deleted, and would need much room for those of all documents.
- */
+/** The names of a document's lines as they were stored. Screens need them only for deleted items. */
 export const itemNamesOf = async (exec: ErpExecutor, document: LedgerSource): Promise<string[]> =>
   (await storedItemsOf(exec, document)).map(({ name }) => name);

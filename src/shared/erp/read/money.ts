@@ -59,10 +59,7 @@ const ENTRY_ROWS: Select<StoredEntry & Pick<Stored<'accounts'>, 'a_type'>> = (am
   FROM bank_go AS entry CROSS JOIN accounts AS account ON account.a_id = entry.a_id
   WHERE ${among('entry.id')} ORDER BY entry.id`;
 
-/**
- * The entries of bank and loan accounts by account, and those of cash in hand. Should another device have made a second
- * cash account, that is cash in hand too.
- */
+/** The entries of bank and loan accounts by account. A second cash account, of another device, is cash in hand too. */
 export const ENTRIES = reading([ENTRY_ROWS], (entries) => {
   const ofType = (type: AccountType) => entries.filter(({ a_type }) => a_type === type);
   return {
@@ -81,10 +78,7 @@ const CHEQUE_ROWS: Select<StoredCheque> = (among) =>
 /** Cheques given and received, those paid with a document among them. */
 export const CHEQUES = reading([CHEQUE_ROWS], (cheques) => ({ cheques: cheques.map(mapPaymentToCheque) }));
 
-/**
- * The latest closing of a financial year, which is the one in force whatever its period, or null. Each till gave the
- * closings of the others an id when it heard of them.
- */
+/** The closing of a financial year that is in force: the latest made, whatever its id or period. Null without any. */
 export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Stored<'fiscal_year_closes'> | null> {
   const [latest] = await exec.query<Stored<'fiscal_year_closes'>>(
     `SELECT ${columnsOf('fiscal_year_closes')} FROM fiscal_year_closes ORDER BY closed_at DESC, id DESC LIMIT 1`,

@@ -20,10 +20,7 @@ export interface Select<Row> {
   row?: Row;
 }
 
-/**
- * How records are read: what is selected, and what is made of the rows. The two can run apart, so that the host reads
- * years of history without ever building its records.
- */
+/** What is selected of some records, and what is made of the rows, which the host can also hand on as they are. */
 export interface Reading<Records> {
   selects: readonly Select<unknown>[];
   build(rows: readonly object[][]): Records;

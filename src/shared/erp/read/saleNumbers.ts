@@ -7,16 +7,12 @@ const MOST_DIGITS = 40;
 /** The largest number after each beginning of a sale's reference, such as "inv-" for INV-51, in lower case. */
 export type LastSaleNumbers = Record<string, number>;
 
-/**
- * The key in `app_kv` of the `LastSaleNumbers` of sales that are in the cloud and not here: the till sells before they
- * have come.
- */
+/** The key in `app_kv` of the `LastSaleNumbers` of sales that are in the cloud and haven't come here yet. */
 export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
 
 /**
- * The key in `app_kv` of the `LastSaleNumbers` that no sale may get again on a till that reports to the tax authority. It
- * would hear of one invoice twice, whether the first one was deleted since or is missing in a restored backup. A till that
- * has never reported a sale has no such note.
+ * The key in `app_kv` of the `LastSaleNumbers` that a till has reported to the tax authority, which no sale may get
+ * again: it would hear of one invoice twice, though the first was deleted or is missing in a restored backup.
  */
 export const REPORTED_SALE_NUMBERS = 'tax.saleNumbers';
 
@@ -30,10 +26,7 @@ export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Prom
   return Math.max(await largestStoredNumber(exec, prefix), noted?.number ?? 0);
 }
 
-/**
- * The largest number among the references of a prefix in the table of sales, as `largestNumber` counts them. It is a
- * few steps in an index: for each count of digits, with and without a hyphen, the last reference of that length.
- */
+/** The largest number in the references of a prefix, by a few steps in an index: the last one of each length. */
 async function largestStoredNumber(exec: ErpExecutor, prefix: string): Promise<number> {
   const candidates = await exec.query<{ ref?: string }>(
     `WITH RECURSIVE heads (head) AS (VALUES (?), (?)),

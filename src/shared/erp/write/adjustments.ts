@@ -60,10 +60,7 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
   return { inWarehouse: item?.in_warehouse ?? null, shown: num(item?.in_warehouse ?? item?.quantity) };
 }
 
-/**
- * Keeps changes of stock that no document explains, for the adjustments report. Each item has an adjustment of its own,
- * so that an item which the cloud doesn't have yet keeps no other one's waiting.
- */
+/** Keeps changes of stock that no document explains, one for each item, so that none waits for another's id. */
 function buildAdjustmentRecords(
   changes: StockChanges,
   createdBy: number,

@@ -29,9 +29,8 @@ const HANDLERS: WriteHandlers = {
 };
 
 /**
- * Carries out one business write as one transaction. It relies on no other write running between its first read and its
- * commit. A failure leaves the books as they were. A write whose `writeId` is stored already is a repeat, and does
- * nothing more.
+ * Carries out one business write as one transaction, while no other write runs. One whose `writeId` is stored already
+ * is a repeat, and does nothing more.
  */
 export async function applyWrite(
   exec: ErpExecutor,

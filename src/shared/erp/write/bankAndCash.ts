@@ -11,10 +11,7 @@ import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, re
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
-/**
- * Writes of bank accounts, of the money in them and in the till, and of deposits. Entries that are made by hand have names of
- * their own, so that none passes for a payment.
- */
+/** Writes of bank accounts, cash and deposits. Entries made by hand have names that no payment has. */
 export const bankAndCashWrites = {
   createBankAccount: ({ name, accountNo, opening }) => [
     insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
@@ -106,8 +103,7 @@ async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
   const select = 'SELECT id, a_id, price, timestamp, source, type FROM bank_go';
   const [entry] = await exec.query<Entry>(`${select} WHERE id = ?`, [id]);
   if (!entry || entry.source === null || entry.type !== null) return entry ? [entry] : [];
-  // Entries that came from the cloud can have the same source without being a transfer. Only one that moves the same
-  // amount the other way, in another account, is the other side.
+  // Entries from the cloud can have the same source by chance. The other side moves the same amount the other way.
   const [otherSide] = await exec.query<Entry>(
     `${select} WHERE source = ? AND type IS NULL AND price = ? AND a_id <> ? ORDER BY abs(id - ?) LIMIT 1`,
     [entry.source, -num(entry.price), entry.a_id, id],

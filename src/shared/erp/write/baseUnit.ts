@@ -4,9 +4,8 @@ import { unitFactor } from '../../rules/units';
 import { conversionsOfShop } from './stock';
 
 /**
- * Refuses another base unit for an item that was bought or sold, if the shop knows how many of the old one it makes: the
- * stock keeps its number, so 113 pieces would become 113 boxes, and a stored bill would count for less when it is opened
- * and saved again. Any other change only names the same count rightly, as from pieces to kilos.
+ * Refuses another base unit for an item that was bought or sold, if the shop knows how many of the old one it makes:
+ * 113 pieces would become 113 boxes. Any other change only names the same count rightly, as from pieces to kilos.
  */
 export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges, stored: ItemRow): Promise<void> {
   const { id, name, unitId: before } = stored;

@@ -12,10 +12,7 @@ import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook
 import { buildPayment, buildPaymentDelete } from './payments';
 import { insertRow, updateRow } from './rowStatements';
 
-/**
- * Writes of cheques. Their money moves when they clear. One that a party has given or got by itself has then paid what was
- * owed, so it becomes a payment.
- */
+/** Writes of cheques, whose money moves when they clear. One that pays no document then becomes a payment. */
 export const chequeWrites = {
   createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
 

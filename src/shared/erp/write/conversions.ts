@@ -2,25 +2,20 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource, NonLedgerDocRow, NonLedgerDraft } from '../../records/documents';
 import { calendarDay, todayStr } from '../../rules/dates';
 import { COMPLETED, CONVERSIONS, DOC_KINDS } from '../../rules/documentKinds';
-import { QUOTES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { madeFrom, originOf, partyDisplayName } from './documentRows';
 import { quotedTo } from './quotes';
 import { updateRow } from './rowStatements';
 import { buildSaleDelete } from './sales';
 
-/**
- * Closes the document that a new one is made from, in the same write: an estimate or order is completed, a proforma goes.
- * So two windows can't both convert it.
- */
+/** Closes the document that a new one is made from in the same write, so that two windows can't both convert it. */
 export async function closeConverted(
   exec: ErpExecutor,
   { table, pk }: LedgerSource,
   made: LedgerDraft | NonLedgerDraft,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [offer] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).proformas : (await read(exec, QUOTES, [pk])).quotes;
+  const { offered: offer } = await readStored(exec, { table, pk });
   if (!offer || offer.status === COMPLETED || !isOffered(made, offer)) throw new Error(CONVERTED_BEFORE);
   // Only a new party may take the place of one that was deleted.
   if ((made.partyId ?? 0) !== offer.partyId && (await partyDisplayName(exec, offer))) throw new Error(CONVERTED_BEFORE);
@@ -34,10 +29,7 @@ export async function closeConverted(
   ];
 }
 
-/**
- * Whether a document is what its offer says, of the same day, or of today if that year is closed. Who wants to sell
- * something else edits the offer first.
- */
+/** Whether a document is what its offer says, of the same day, or of today if that year is closed. */
 const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): boolean =>
   CONVERSIONS[offer.docKey].some((docKey) => docKey === made.docKey) &&
   [calendarDay(offer.date), todayStr()].includes(made.date) &&
@@ -65,10 +57,7 @@ export async function reopenConverted(exec: ErpExecutor, edited: LedgerSource): 
   ];
 }
 
-/**
- * An estimate or order is completed while something is there that was made from it. Another till may have edited it without
- * knowing that.
- */
+/** Completes an estimate or order that something was made from, also where another till has edited it since. */
 export const keepCompleted = (uid: string, origin: string): SqlStatement => ({
   sql: `UPDATE quotes SET status = ? FROM records
     WHERE uid IN (?, ?) AND record_table = 'quotes' AND quotes.id = records.key AND (${CONVERTED})`,

@@ -73,9 +73,8 @@ export async function deleteRecord(
 }
 
 /**
- * The statement that notes the deletion of a record, for the cloud to hear of when it holds a copy. It reads the
- * record, so build it while the record is still there, and run it in the transaction that deletes the record, after
- * that.
+ * The statement that notes the deletion of a record for the cloud, if that has it. Build it while the record is there,
+ * and run it in the transaction that deletes it, after that.
  */
 export async function buildDeletedTavoRecord(
   exec: ErpExecutor,
@@ -93,10 +92,7 @@ export async function buildDeletedTavoRecord(
   });
 }
 
-/**
- * An edited sale or purchase is stored as a new row, and its old one is deleted. This notes that the two are one document,
- * for the transaction that has done both. Without it the shop would have a document twice that two tills have edited.
- */
+/** Notes that an edited document's new row stands for the old one. Otherwise two tills' edits would make two of it. */
 export function noteReplaced(
   table: 'sales' | 'purchases',
   edited: LedgerSource | undefined,

@@ -2,6 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { str } from '../../records/values';
+import { costOf } from '../../rules/amounts';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -15,10 +16,7 @@ export interface MadeFrom {
 /** Payments are made from nothing. */
 const hasOrigin = ({ table }: LedgerSource): boolean => table !== 'deposits';
 
-/**
- * The lasting name of the document that a new one is made from, which it keeps when it is edited. A proforma goes once it is
- * converted, and hands on what it was made from itself.
- */
+/** The lasting name of the document that a new one is made from. A proforma goes, and hands on its own origin. */
 export async function originOf(exec: ErpExecutor, { edited, converts }: MadeFrom): Promise<string | null> {
   const source = converts ?? edited;
   if (!source || !hasOrigin(source)) return null;
@@ -59,29 +57,41 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
 }
 
 /**
- * The item of each line with its code and name, which the line keeps when the item is renamed. In an edit a line keeps the MRP
- * of the day, and what else is stored of an item that was deleted. Any other line has to name an item of the shop.
+ * The columns that the lines of all documents share. A line keeps the code and name of its item, and only an edit may
+ * name a deleted one. `baseQtys` are the quantities in base units.
  */
-export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerLine[], edited?: LedgerSource) {
+export async function columnsOfLines(
+  exec: ErpExecutor,
+  items: readonly LedgerLine[],
+  baseQtys: readonly number[],
+  edited?: LedgerSource,
+) {
   const products = await exec.query<{ id: number; code: string; name: string; mrp: number | null }>(
     'SELECT id, code, name, mrp FROM products WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(items.map(({ itemId }) => itemId))],
   );
   const byId = new Map(products.map((product) => [product.id, product]));
   const before = edited ? await storedItemsOf(exec, edited) : [];
-  return items.map(({ itemId, storedLine = -1 }, i) => {
+  return items.map(({ itemId, storedLine = -1, qty, price, unitId, soldQty, soldUnit }, i) => {
     const kept = before[storedLine]?.itemId === itemId ? before[storedLine] : undefined;
     const product = byId.get(itemId) ?? kept;
     if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
-    return { product_id: itemId, product_code: product.code, product_name: product.name, mrp: (kept ?? product).mrp };
+    return {
+      product_id: itemId,
+      product_code: product.code,
+      product_name: product.name,
+      mrp: (kept ?? product).mrp,
+      quantity: qty,
+      subtotal: costOf(qty, price),
+      product_unit_id: unitId || null,
+      unit_quantity: qty,
+      base_quantity: baseQtys[i],
+      // As it was entered: the name of its unit, and the quantity if that counts in another one.
+      sold_quantity: soldQty,
+      sold_unit: soldUnit || null,
+    };
   });
 }
-
-/** What a line sold as it was entered: the name of its unit, and its quantity if that counts in another one. */
-export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) => ({
-  ...(soldQty !== undefined && { sold_quantity: soldQty }),
-  ...(soldUnit && { sold_unit: soldUnit }),
-});
 
 /** The tax of a line that has its own. */
 export const taxColumns = ({ taxRate, taxAmt }: LedgerLine) => ({
@@ -89,10 +99,7 @@ export const taxColumns = ({ taxRate, taxAmt }: LedgerLine) => ({
   item_tax: taxAmt,
 });
 
-/**
- * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited
- * keeps the name that is stored with it.
- */
+/** The name of a document's party, empty when it has none. An edit keeps that of a party who was deleted. */
 export async function partyDisplayName(
   exec: ErpExecutor,
   { partyId, keepsParty }: Pick<LedgerDraft, 'partyId' | 'keepsParty'>,

@@ -24,8 +24,7 @@ export const documentWrites = {
     if (source?.table === 'deposits' && isPayment(draft.docKey))
       return buildPayment(exec, draft, createdBy, { edited: source });
     const kept = await keepFigures(exec, { before: source, after: draft }, createdBy);
-    // A bill from older books may have sold more than today's stock, or come in before its purchase. What it moves is exact,
-    // as that is what is given back of it.
+    // A bill from older books moves exactly what is given back of it, also more than today's stock.
     const isOld = kept.length > 0 || draft.keepsStock !== undefined;
     const moved = isOld ? { ...draft, allowNegativeStock: true } : draft;
     return [

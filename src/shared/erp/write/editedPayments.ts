@@ -3,8 +3,7 @@ import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
 import { MONEY_SIGN, balanceOrNothing, openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
-import { PURCHASES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import {
   newPayments,
   paymentsOf,
@@ -24,16 +23,14 @@ export async function paymentsOfReplaced(
   draft: LedgerDraft,
   { table, pk }: PaidDocument,
 ): Promise<PaidWith> {
-  const [stored] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
-  return stored ? paymentsOfEdited(draft, stored, await paymentsOf(exec, { table, pk })) : paymentsOfNew(draft);
+  const { posted } = await readStored(exec, { table, pk });
+  return posted ? paymentsOfEdited(draft, posted, await paymentsOf(exec, { table, pk })) : paymentsOfNew(draft);
 }
 
 /**
- * What is paid of an edited document, and by which payments. Its payments stay as they are, whatever has become of them
- * since: cleared, bounced, made by another device, or without an entry because that or its account was deleted. Only
- * what the edit adds to the paid sum or takes from it moves money. What a bill gets beside what was paid before comes in
- * the way that it names now. If no more is paid, another way corrects how all of it was paid.
+ * How an edited document is paid. Its payments stay as they are: cleared, bounced, made by another device, or without
+ * an entry. Only what the edit adds to the paid sum or takes from it moves money, in the way that the document names
+ * now. If no more is paid, another way corrects how all of it was paid.
  */
 export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPayments: readonly Payment[]): PaidWith {
   const said = settlementOf(draft);
@@ -53,10 +50,7 @@ export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPa
 
 const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
-/**
- * Adds to the payment that was made in the same way, which is the latest from then on: it tells how the document was paid. A
- * cheque can't grow, so there is one more.
- */
+/** Adds to the payment made in the same way, which becomes the latest. A cheque can't grow, so there is one more. */
 function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment[], more: number): readonly Payment[] {
   const grows = payments.find(
     ({ method, entries }) =>
@@ -68,10 +62,7 @@ function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment
   return [...payments.filter((payment) => payment !== grows), changedBy(draft, grows, more)];
 }
 
-/**
- * Takes from the latest payments first, and from cheques last. A cheque stays what was written on it when the document
- * has only become smaller.
- */
+/** Takes from the latest payments first. Cheques come last, and stay as written when only the total went down. */
 function lowered(draft: LedgerDraft, payments: readonly Payment[], less: number): readonly Payment[] {
   const isPaidInFull = openBalance(draft.balance ?? 0, 0) === 0;
   const newestFirst = payments.toReversed();

@@ -50,8 +50,7 @@ export const expenseWrites = {
     const amount = total ?? num(stored?.amount);
     const method = word(stored?.paid_by, 'cash');
     const legs = await legsOf(exec, 'expenses', [id]);
-    // An edit leaves the money on the account that paid. Its entry names that account; an expense of 0 has no entry, so
-    // there the form's account counts.
+    // An edit leaves the money on the account that paid. An expense of 0 has no entry that names it.
     const account = legs[0]?.a_id ?? accountPaidBy(method, bankAccountId);
     // The form of an edit doesn't say how the expense is paid, so its account can't be checked with the other fields.
     if (legs.length === 0) await checkNamedRows(exec, bankMustExist(method, bankAccountId));

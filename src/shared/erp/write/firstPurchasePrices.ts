@@ -9,10 +9,9 @@ import { ITEM_COLUMNS } from './itemColumns';
 import { changedColumns, updateRow } from './rowStatements';
 
 /**
- * Gives the products of a purchase bill that have no purchase price yet what was paid for one, since profit and stock value
- * count by it. Free goods make each cheaper: 10 at 120 and 2 at 0 cost 100 apiece. So does a discount on the bill. If
- * `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price is the owner's to
- * change. `baseQtys` are the lines' quantities in base units.
+ * Gives products without a purchase price what was paid for one on this bill, free goods and discounts counted in: 10
+ * at 120 and 2 at 0 cost 100 apiece. If `edited` is the stored form of the bill, the prices that came from it are
+ * corrected, too. `baseQtys` are the lines' quantities in base units.
  */
 export async function pricesFromBill(
   exec: ErpExecutor,

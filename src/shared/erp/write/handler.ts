@@ -10,10 +10,7 @@ export interface WriteContext {
   assertOpen: (dateIso: string | null | undefined, what?: string) => void;
 }
 
-/**
- * Plans one kind of write that `checkWrite` has let in: first its own refusals, then its reads. It changes nothing
- * itself, but answers the statements that do, run in this order in one transaction.
- */
+/** Plans one kind of write that `checkWrite` has let in: it only reads, and answers the transaction's statements. */
 type WriteHandler<Kind extends ErpWriteKind> = (
   op: ErpWriteOp<Kind>,
   context: WriteContext,

@@ -1,5 +1,4 @@
-// The lists of an item that have tables of their own. An edit stores a changed list whole. Entries without a code or
-// number are left out.
+// The lists of an item that have tables of their own. An edit stores a changed list whole.
 import type { SqlStatement } from '../../db/executor';
 import type { ItemChanges } from '../../records/items';
 import { num, str } from '../../records/values';

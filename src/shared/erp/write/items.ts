@@ -155,17 +155,11 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   return setStock(id, inWarehouse, stockAfterEdit(entered, opened.stock, shown), createdBy);
 }
 
-/**
- * Sales may have moved the stock since the form opened, so what the user changed there counts from the stock as it is
- * now. A form that showed no stock sets it.
- */
+/** Sales may have moved the stock since the form opened, so what was changed there counts from the stock as it is. */
 const stockAfterEdit = (entered: number | null | undefined, opened: number | null, now: number): number =>
   opened === null ? num(entered) : now + (entered === undefined ? 0 : num(entered) - opened);
 
-/**
- * Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over
- * its id there.
- */
+/** Deletions of items have a queue of their own, too. Another item may have taken over the id in the cloud. */
 const noteForProductPush = (id: number): SqlStatement => ({
   sql: `INSERT INTO product_deletes (type, product_id, remote_product_id, sync)
     SELECT 'delete', id, cloud_id, cloud_id IS NULL

@@ -113,10 +113,7 @@ async function buildRemoveLoanTxn(
 
 const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
 
-/**
- * Stores what is owed by all entries of a loan, as the screens reckon it. Moving the stored balance would not do: a
- * payment of more than was owed only brought it to zero.
- */
+/** Stores what is owed by all entries of a loan. Moving the balance wouldn't do, as overpaying leaves it at zero. */
 export const reckonBalance = (loanId: number | null, touch = ACCT_TOUCH): SqlStatement => ({
   sql: `UPDATE accounts SET a_balance = owed${touch} FROM (
       SELECT max(0, total(CASE WHEN NOT json_valid(notes) THEN price WHEN json_extract(notes, '$.k') = 'payment' THEN -price ELSE price END)) AS owed

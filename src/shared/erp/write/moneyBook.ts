@@ -10,10 +10,7 @@ import { Computed, insertRow, type RowValues } from './rowStatements';
 /** Where money moves: a bank account by its id, or cash in hand, whose account opens with the first entry in it. */
 export type MoneyAccount = number | 'cash';
 
-/**
- * The account that a payment moves. Credit and cheques move none, and neither does a bank payment that names no
- * account.
- */
+/** The account that a payment moves. Credit, cheques and bank payments without an account move none. */
 export function accountPaidBy(
   method: StoredPaymentMethod | undefined,
   bankAccountId?: number | null,
@@ -37,10 +34,7 @@ export interface MoneyEntry {
 export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = null): SqlStatement[] =>
   book(entry, { source }, ACCT_TOUCH);
 
-/**
- * The tables whose rows move money, each with the type of the money entries that belong to them, called their legs. In
- * `bank_go` these rows are the entries of loans.
- */
+/** The tables whose rows move money, with the type of their money entries, their legs. `bank_go` stands for loans. */
 export const LEG_TYPE = {
   payments: MONEY_LEG_TYPE,
   bank_go: MONEY_LEG_TYPE,
@@ -88,10 +82,7 @@ export function removeEntries(
   ]);
 }
 
-/**
- * Marks an account as edited, so that it is sent to the cloud again. The leg of a payment or an expense doesn't: it is
- * sent as a part of that record, and moves the balance in the cloud too.
- */
+/** Marks an account as edited. A payment's or expense's leg doesn't: it moves the balance in the cloud itself. */
 export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 

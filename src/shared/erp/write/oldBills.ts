@@ -4,8 +4,7 @@ import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/docu
 import { partyLedgerDelta } from '../../rules/balances';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { OF_OLD_BILL } from '../codes';
-import { PURCHASES, SALES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { buildAdjustStock } from './adjustments';
 import { settlementOf } from './settlement';
 import { baseQtysOf } from './stock';
@@ -18,10 +17,7 @@ interface Counted {
 
 type Bill = Pick<LedgerTxnRow, 'docKey' | 'items'> & { partyId: number | null };
 
-/**
- * Gives back what such a bill moves, in the same write, so that nothing can come between the two. The bill's own row says
- * what that was. An edit keeps to it, and a deletion takes it back.
- */
+/** Gives back in the same write what such a bill moves. Its row says what that was, for an edit or a deletion. */
 export async function keepFigures(
   exec: ErpExecutor,
   { before: source, after }: { before?: LedgerSource; after?: LedgerDraft },
@@ -73,9 +69,8 @@ async function storedBill(
     [pk],
   );
   if (!marked) return undefined;
-  const [bill] =
-    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
-  return bill && { bill, counted: JSON.parse(marked.counted) as Counted };
+  const { posted } = await readStored(exec, { table, pk });
+  return posted && { bill: posted, counted: JSON.parse(marked.counted) as Counted };
 }
 
 /** What the lines of a stored bill moved. */

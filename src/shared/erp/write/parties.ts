@@ -38,10 +38,7 @@ const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
 const buildPartyInsert = (form: PartyForm): SqlStatement =>
   insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) });
 
-/**
- * The first day (YYYY-MM-DD) on which the books know a party: its opening balance, which has no date of its own, counts
- * from then on. Empty if the party has this opening balance already.
- */
+/** The day (YYYY-MM-DD) from which a new opening balance counts, which has no date. Empty if it is the old one. */
 async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number): Promise<string> {
   const [party] = await exec.query<{ saved: string; traded: string | null }>(
     `SELECT last_updated AS saved, (SELECT min(date) FROM (
@@ -80,10 +77,7 @@ export const keepTypedPhone = ({ partyId, partyPhone }: LedgerDraft): SqlStateme
 
 type AddressParts = Pick<Row<'companies'>, 'address' | 'city' | 'state' | 'postal_code' | 'country'>;
 
-/**
- * The columns that make an address read back as it was typed. People edit one text, in which the stored city, state,
- * postal code and country follow the address line: these stay for as long as the text ends with them.
- */
+/** The columns of a typed address. The stored city, state, postal code and country stay while it ends with them. */
 async function addressColumns(exec: ErpExecutor, id: number, typed: string): Promise<Partial<AddressParts>> {
   const [stored] = await exec.query<AddressParts>(
     'SELECT address, city, state, postal_code, country FROM companies WHERE id = ?',

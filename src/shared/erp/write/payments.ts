@@ -4,8 +4,7 @@ import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { SHARES, encodeChequeStatus, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
-import { PAYMENTS } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { deleteRecord } from './deletions';
 import { paymentsOfEdited } from './editedPayments';
 import { moneyLegStatements, reverseMoneyLegs } from './moneyBook';
@@ -22,10 +21,7 @@ interface PaymentFrom {
   cheque?: string | null;
 }
 
-/**
- * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out.
- */
+/** Stores a payment with its money entry. An edited one stays in its row, as its number is on vouchers. */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
@@ -53,7 +49,7 @@ export async function buildPayment(
     ];
   }
   const { pk, said } = edited;
-  const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
+  const { posted: stored } = await readStored(exec, edited);
   if (!stored || (said !== undefined && said !== stored.__src.said)) throw new Error(DOCUMENT_GONE);
   const entries = await entriesOf(exec, 'deposits', pk);
   const { payments } = paymentsOfEdited(draft, stored, [
@@ -102,10 +98,7 @@ function nameForAll(name: string): SqlStatement[] {
   ];
 }
 
-/**
- * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
- * names the shares that an edited payment returns in the same write.
- */
+/** The columns of a payment. One to a supplier is spread over unpaid purchases, oldest first, `givenBack` included. */
 async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
   const values = {
     date: displayDateToDb(draft.date),
@@ -128,10 +121,7 @@ async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly
   };
 }
 
-/**
- * Removes a payment in or out, with its money entry, and gives back what it had set against purchases. The cheque that it was
- * made with is open again.
- */
+/** Removes a payment with its money entry and its shares in purchases. Its cheque is open again. */
 export async function buildPaymentDelete(
   exec: ErpExecutor,
   { pk }: LedgerSource,

@@ -1,14 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -17,10 +15,7 @@ import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from 
 import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
 interface PurchasePayments extends PaidWith {
-  /**
-   * The part paid by payments to the supplier, and the purchases that each of those payments is set against from now
-   * on.
-   */
+  /** The part paid by payments to the supplier, and what each of those is set against from now on. */
   allocated: number;
   allocations: { depositId: number; shares: PurchaseAllocation[] }[];
 }
@@ -53,24 +48,18 @@ export async function buildPurchaseInsert(
     made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
-  const products = await productsOfLines(exec, draft.items, edited);
   const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
+  const columns = await columnsOfLines(exec, draft.items, baseQtys, edited);
   const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,
-      ...products[i],
+      ...columns[i],
       net_unit_cost: line.price,
       unit_cost: line.price,
-      quantity: line.qty,
       warehouse_id: DEFAULT_WAREHOUSE_ID,
-      subtotal: costOf(line.qty, line.price),
       date,
       status: 'received',
-      product_unit_id: line.unitId || null,
-      unit_quantity: line.qty,
-      ...soldColumns(line),
       ...taxColumns(line),
-      base_quantity: baseQtys[i],
     }),
   );
   const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };
@@ -91,12 +80,8 @@ export async function buildPurchaseDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
-    pk,
-  ]);
-  const isReturn = str(purchase?.status).toLowerCase() === PURCHASE_STATUS.return;
   return [
-    ...(await undoStockMoves(exec, { table: 'purchases', pk }, isReturn ? -1 : 1)),
+    ...(await undoStockMoves(exec, { table: 'purchases', pk })),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
     ...(await deleteRecord(exec, 'purchase', pk, createdBy)),
@@ -109,10 +94,7 @@ export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => (
   allocations: [],
 });
 
-/**
- * An edited purchase is stored as a new row. Until that has its id, this one stands for it in the notes of the payments
- * to its supplier.
- */
+/** Stands for an edited purchase in the notes of payments to its supplier, until its new row has an id. */
 const THIS_PURCHASE = 0;
 
 /** How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room. */

@@ -1,14 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { costOf } from '../../rules/amounts';
 import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
-import { QUOTES } from '../read/documents';
-import { read } from '../read/reading';
+import { readStored } from '../read/storedDocument';
 import { deleteRecord } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
 
@@ -40,7 +38,8 @@ export async function buildQuoteUpdate(
   partyName: string,
 ): Promise<SqlStatement[]> {
   const { pk, said } = edited;
-  if (said !== undefined && said !== (await whatQuoteSays(exec, pk))) throw new Error(DOCUMENT_GONE);
+  const { offered } = await readStored(exec, edited);
+  if (said !== undefined && said !== offered?.__src.said) throw new Error(DOCUMENT_GONE);
   const baseQtys = await baseQtysOf(exec, draft.items, edited);
   const stored = await exec.query<QuotedLine>(
     `SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price, base_quantity AS baseQty
@@ -56,11 +55,6 @@ export async function buildQuoteUpdate(
     clearQuote(pk),
     ...(await linesOf(exec, draft, pk, baseQtys, edited)),
   ];
-}
-
-async function whatQuoteSays(exec: ErpExecutor, pk: number): Promise<string | undefined> {
-  const { quotes } = await read(exec, QUOTES, [pk]);
-  return quotes[0]?.__src.said;
 }
 
 type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'> & { baseQty?: number | null };
@@ -110,19 +104,13 @@ async function linesOf(
   baseQtys: readonly number[],
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const products = await productsOfLines(exec, items, edited);
+  const columns = await columnsOfLines(exec, items, baseQtys, edited);
   return items.map((line, i) =>
     insertRow('quote_items', {
       quote_id: quoteId,
-      ...products[i],
+      ...columns[i],
       net_unit_price: line.price,
       unit_price: line.price,
-      quantity: line.qty,
-      subtotal: costOf(line.qty, line.price),
-      product_unit_id: line.unitId || null,
-      unit_quantity: line.qty,
-      ...soldColumns(line),
-      base_quantity: baseQtys[i],
     }),
   );
 }

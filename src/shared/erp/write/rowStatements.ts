@@ -1,10 +1,7 @@
 import type { SqlParams, SqlStatement, SqlValue } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
 
-/**
- * A value that the database works out while it writes the row, such as the id of a row written just before. It is a
- * class so that nothing that arrives as data, in a write's fields, can pass for one.
- */
+/** A value that the database works out while it writes the row. It is a class, so that no data can pass for one. */
 export class Computed {
   constructor(
     readonly sql: string,

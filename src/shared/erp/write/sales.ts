@@ -1,14 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
-import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, originOf, productsOfLines, soldColumns, taxColumns, type MadeFrom } from './documentRows';
+import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
 import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
@@ -24,10 +22,7 @@ type TaxAuthorityReport = Pick<
   | 'tax_authority_tax'
 >;
 
-/**
- * The report of a stored sale, which an edit keeps: the authority knows the sale by it. None when there is nothing to
- * report.
- */
+/** The report of a stored sale, by which the authority knows it. An edit keeps it. */
 export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<TaxAuthorityReport | undefined> {
   const [report] = await exec.query<TaxAuthorityReport>(
     `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error, tax_authority_total, tax_authority_tax
@@ -81,10 +76,10 @@ export async function buildSaleInsert(
     made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
-  const products = await productsOfLines(exec, draft.items, edited);
   const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
+  const columns = await columnsOfLines(exec, draft.items, baseQtys, edited);
   const lines = draft.items.map((line, i) =>
-    insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line), base_quantity: baseQtys[i] }),
+    insertRow('sale_items', { sale_id: saleId, ...columns[i], ...saleLine(line) }),
   );
   const stock = performa ? [] : await moveStockOfLines(exec, draft, baseQtys, isReturn ? 1 : -1);
   const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
@@ -101,14 +96,9 @@ export async function buildSaleInsert(
 const saleLine = (line: LedgerLine) => ({
   net_unit_price: line.price,
   unit_price: line.price,
-  quantity: line.qty,
   morning: 0,
   evening: 0,
   afternoon: 0,
-  subtotal: costOf(line.qty, line.price),
-  product_unit_id: line.unitId || null,
-  unit_quantity: line.qty,
-  ...soldColumns(line),
   batch_no: line.batchNo || null,
   serial_no: line.serialNo || null,
   expiry_date: line.expDate || null,
@@ -125,14 +115,8 @@ export async function buildSaleDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
-    pk,
-  ]);
-  const status = str(sale?.sale_status).toLowerCase();
-  const isProforma = status === SALE_STATUS.proforma;
-  const isReturn = status === SALE_STATUS.return;
   return [
-    ...(isProforma ? [] : await undoStockMoves(exec, { table: 'sales', pk }, isReturn ? 1 : -1)),
+    ...(await undoStockMoves(exec, { table: 'sales', pk })),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
     ...(await deleteRecord(exec, 'sale', pk, createdBy)),

@@ -63,10 +63,7 @@ export function isAccountedFor(draft: LedgerDraft, isOffered: boolean): boolean 
   return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
 }
 
-/**
- * The payment that is made when a document is saved, if any. An unpaid document for which a bank account was chosen gets
- * a payment of 0, as only the money entry of a payment can name that account.
- */
+/** The payment that is made when a document is saved. One of 0 keeps the bank account that an unpaid one names. */
 export function newPayments({ docKey, type, ref }: LedgerDraft, { paid, method, account }: Settlement): Payment[] {
   if (paid <= 0 && !(goesThroughBank(method) && account !== null)) return [];
   const signedPrice = MONEY_SIGN[docKey] * paid;

@@ -5,10 +5,7 @@ import { unitFactor } from '../../rules/units';
 import { unitsForSale, type SoldInUnits } from '../../rules/unitsForSale';
 import { conversionsOfShop } from './stock';
 
-/**
- * Lets new lines say what they move: a page could sell "1 Pkt" and take four off the stock. A number of packets that its
- * item has no unit for, such as a carton that was corrected while the bill was open, is called packets.
- */
+/** Lets new lines say what they move: a page could sell "1 Pkt" and take four. What no unit fits is called packets. */
 export async function calledByWhatTheyMove(exec: ErpExecutor, lines: readonly LedgerLine[]): Promise<LedgerLine[]> {
   const [items, units, conversions] = await Promise.all([
     exec.query<SoldInUnits & { id: number }>(

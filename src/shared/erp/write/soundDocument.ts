@@ -3,10 +3,7 @@ import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
 
-/**
- * Whether a new document is one that can be entered: its total is that of its lines, discounts and taxes are what their
- * percentages give, its money is somewhere, and it moves stock and balances. Anything may come in with an import.
- */
+/** Whether a new document adds up, moves stock and balances, and has its money somewhere. Imports need not. */
 export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): boolean {
   const { draft, converts } = op;
   const isOffer = op.kind === 'postNonLedgerDoc';

@@ -4,15 +4,12 @@ import type { UnitConversionRow } from '../../records/items';
 import { num } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
-import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import { DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../codes';
 
 /** What is added to the stock of each item, by its id. */
 export type StockChanges = ReadonlyMap<number, number>;
 
-/**
- * Books changes of stock, which stop at the `lowest` of an item if that is given. Thousands of items take as many statements
- * as one, because a sale may be waiting for them.
- */
+/** Books changes of stock, which stop at an item's `lowest`. A sale may wait, so it takes two statements for all. */
 export function moveStock(changes: StockChanges, lowest?: (itemId: number) => number): SqlStatement[] {
   const changed = JSON.stringify([...changes].map(([itemId, change]) => [itemId, change, lowest?.(itemId)]));
   return [
@@ -34,10 +31,9 @@ export function moveStock(changes: StockChanges, lowest?: (itemId: number) => nu
 }
 
 /**
- * Moves the stock of a document's lines. Unless the shop allows negative stock, no item falls below zero. One that was
- * below zero before the write may stay there: lifting it to zero would invent stock. The lines of one item are booked
- * as a single change for the same reason, since an edit takes the old document back first and can leave stock below
- * zero. `baseQtys` are the lines' quantities in base units.
+ * Moves the stock of a document's lines, by their quantities in base units. Unless the shop allows negative stock, no
+ * item falls below zero. One that was below zero may stay there, as lifting it to zero would invent stock. So an item's
+ * lines are one change: an edit takes the old document back first, which can lead below zero.
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
@@ -80,23 +76,21 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
-/**
- * Takes back the stock that a document's stored lines moved, even when that leads below zero. The record keeps both moves with
- * their times. By them a till that hears of it later tells what was in a count of the stock.
- */
+/** Takes back what a document's lines moved. Its record keeps both moves, for tills that have counted the stock. */
 export async function undoStockMoves(
   exec: ErpExecutor,
   { table, pk }: { table: 'sales' | 'purchases'; pk: number },
-  sign: 1 | -1,
 ): Promise<SqlStatement[]> {
-  const lines = await exec.query<CountedLine & { name: string; createdAt: string }>(
+  const lines = await exec.query<CountedLine & { sign: number; name: string; createdAt: string }>(
     `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId, createdAt,
+        (SELECT ${STOCK_SIGN[table]} FROM ${table} WHERE id = ?) AS sign,
         (SELECT uid FROM records WHERE record_table = 'products' AND key = product_id) AS name
-      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ?`,
-    [pk],
+      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ? AND sign <> 0`,
+    [pk, pk],
   );
+  if (lines.length === 0) return [];
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
-  const added = baseQtys.map((baseQty) => sign * baseQty);
+  const added = lines.map(({ sign }, i) => sign * (baseQtys[i] ?? 0));
   const moves = JSON.stringify(lines.map(({ name, createdAt }, i) => [name, added[i], Date.parse(createdAt) * 1000]));
   return [
     ...lines.map(({ itemId }, i) => ({
@@ -119,19 +113,15 @@ export async function undoStockMoves(
 /** A quantity of an item, counted in the line's unit, or in the item's base unit if it has none. */
 export type CountedLine = Pick<LedgerLine, 'itemId' | 'qty'> & { unitId: number | null };
 
-/**
- * Reads a stored line as a `CountedLine`: what it moved when it was stored. Lines of earlier versions don't say that, and
- * are converted with the units as they are now.
- */
+/** Reads a stored line as a `CountedLine`: what it moved, or in earlier versions its quantity and unit. */
 export const STORED_COUNT = {
   qty: 'coalesce(base_quantity, quantity)',
   unitId: 'iif(base_quantity IS NULL, product_unit_id, NULL)',
 } as const;
 
 /**
- * What each line of a document moves, in base units. `before` is the stored document that is edited or converted. Its lines
- * keep the size that their unit had when they were stored, however that was corrected since: a carton of 24 that was sold
- * as one and should have been two is 24 more, and two cartons of 12 that were offered are sold as 24 pieces.
+ * What each line of a document moves, in base units. Lines of the stored document `before` keep the size that their
+ * unit had then, however that was corrected since: two cartons of 12 that were offered are sold as 24 pieces.
  */
 export async function baseQtysOf(
   exec: ErpExecutor,

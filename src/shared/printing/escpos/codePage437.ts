@@ -29,10 +29,7 @@ const isPrintable = (char: string): boolean => BYTES.has(char) || /^[ -~]$/.test
 export const isBeyondCodePage437 = (text: string): boolean =>
   Array.from(tidy(text)).some((char) => !isPrintable(char) && !/\p{Cc}/u.test(char));
 
-/**
- * The text as the printer can show it, one character for each column. What code page 437 lacks becomes "?", control
- * characters too, so that no text can act as a printer command. Invisible marks are removed.
- */
+/** The text as the printer can show it, a character for each column. Anything else, commands too, becomes "?". */
 export const printable = (text: string): string =>
   Array.from(tidy(text), (char) => (isPrintable(char) ? char : '?')).join('');
 

@@ -11,10 +11,7 @@ export interface DrawnText {
   italic: boolean;
 }
 
-/**
- * Draws each text in a picture of its own, which is as wide as its column. A text that is too long goes on in the next
- * line, and each line is `DRAWN_LINE_HEIGHT` high.
- */
+/** Draws each text as wide as its column, in lines of `DRAWN_LINE_HEIGHT` if it is too long for one. */
 export type DrawTexts = (texts: readonly DrawnText[]) => Promise<Picture[]>;
 
 /** The height of a character, and of the pictures that can stand beside characters on one line. */

@@ -51,10 +51,7 @@ interface UndrawnLine {
   italic: boolean;
 }
 
-/**
- * Writes ESC/POS, the language of receipt printers, in lines of `columns` characters. Text that the printer has no
- * letters for is sent as pictures, which take far longer, so they stand only where that text does.
- */
+/** Writes ESC/POS in lines of `columns` characters. Only text without letters in the printer is sent as pictures. */
 export class EscPosEncoder {
   private readonly parts: (readonly number[] | UndrawnLine | PlacedPicture)[] = [];
   private bold = false;
@@ -63,10 +60,7 @@ export class EscPosEncoder {
 
   constructor(readonly columns: number) {}
 
-  /**
-   * Resets the printer, as an earlier job may have changed its settings, and selects single-byte characters in the
-   * normal font.
-   */
+  /** Resets the printer, as an earlier job may have changed its settings. */
   initialize(): void {
     this.parts.push([ESC, 0x40, 0x1c, 0x2e, ESC, 0x4d, 0]);
   }

@@ -106,10 +106,7 @@ function appendTaxProof(receipt: ReceiptPaper, { taxAuthorityType, taxQrDataUrl,
 /** A line breaks between two details, which stand three spaces apart, and not between a label and its figure. */
 const wholeDetails = (meta: string): string => meta.replace(/(?<=^\S+|   \S+) (?! )/g, '\u00A0');
 
-/**
- * Splits a line between a text and an amount. An amount that is wider than its column takes room from the text, because
- * an amount that is broken over two lines reads like a smaller one.
- */
+/** A wide amount takes room from the text: broken over two lines it would read like a smaller one. */
 function textAndAmount(columns: number, left: string, right: string): Cell[] {
   const longest = Math.max(...right.split(' ').map((word) => word.length));
   const width = Math.min(longest > RIGHT_COL_WIDTH ? longest + 1 : RIGHT_COL_WIDTH, columns - RIGHT_COL_WIDTH);

@@ -8,10 +8,7 @@ export const codesInBody = ({ code, box_barcode, product_barcodes }: Body): Item
   altBarcodes: Array.isArray(product_barcodes) ? (product_barcodes as Body[]).map((one) => str(one.product_code)) : [],
 });
 
-/**
- * Whether a code stands for a piece of both, or for a box of both. A carton that has its own item isn't the bottle whose
- * box carries that code.
- */
+/** Whether a code stands for a piece of both or a box of both. A carton's own item isn't the bottle in it. */
 export const shareCode = (one: ItemCodes, other: ItemCodes): boolean =>
   haveCommon({ ...one, boxBarcode: '' }, { ...other, boxBarcode: '' }) ||
   haveCommon({ boxBarcode: one.boxBarcode }, { boxBarcode: other.boxBarcode });

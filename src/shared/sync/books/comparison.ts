@@ -8,10 +8,7 @@ import type { SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';
 import { keepTaxReport } from './taxReports';
 
-/**
- * In `app_kv`: the name of the shared books that have to follow these. It stands until all of them have been compared, over any
- * number of starts.
- */
+/** In `app_kv`: the name of the shared books that have to follow these, until all of them have been compared. */
 export const COMPARES = 'sync.compares';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -23,10 +20,7 @@ export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
   return due !== null && due === (await linkedCloudBooks(exec));
 }
 
-/**
- * Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. What others have done since
- * the restore arrives as always.
- */
+/** Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body, came = 0 } = record;
   const [now, wentBack] = [Date.now() * 1000, num(await noted(exec, WENT_BACK))];

@@ -40,10 +40,7 @@ const movesIn = (news: 'theirs' | 'own'): string => `(
 /** Whoever has heard of a record knows what it moved first. One that was never corrected has no later moves. */
 const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
 
-/**
- * Runs when records have been taken in. Whoever comes second has both the count and what the count didn't know of, and takes
- * that out of what the count has found missing.
- */
+/** Corrects what a count has found missing by what it didn't know of. Whichever till comes second has both. */
 export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Promise<void> {
   const theirs = JSON.stringify(heard);
   const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';

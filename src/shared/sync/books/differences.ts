@@ -1,5 +1,4 @@
-// What the user has to know once the books of two tills have become one: how an item differs from what this till had of it,
-// until somebody has read it.
+// How items differ from what this till had of them before its books and another's became one, until it is read.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
@@ -27,10 +26,7 @@ const CODES = `(SELECT json_group_array(lower(held)) FROM (SELECT code AS held U
   UNION ALL SELECT product_code FROM product_barcodes WHERE product_id = products.id) WHERE held <> '')`;
 const AS_JSON = `json_array(json_array(${Object.values(FIGURES).join(', ')}), json(${CODES}))`;
 
-/**
- * Keeps an item as it is, before it changes without anybody's doing. Its stock also changes by what the other till has sold,
- * and is told only where that till's count takes the place of this one's.
- */
+/** Keeps an item as it is before it changes unasked. Its stock is told only where another till's count holds. */
 export const noteBefore = (item: number, { isRecounted = false } = {}): SqlStatement => ({
   sql: `INSERT OR IGNORE INTO app_kv (key, value)
     SELECT '${BEFORE}' || id, ${isRecounted ? AS_JSON : `json_replace(${AS_JSON}, '$[0][${STOCK}]', NULL)`} FROM products WHERE id = ?`,
@@ -86,10 +82,7 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
     ]);
 }
 
-/**
- * Of two changes of one bill, payment or expense only the later one holds. Somebody may have taken or given money by the other.
- * Answers whether the user reads of it.
- */
+/** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const told = Math.abs(known.told);
   if (told === 0 || theirs.version <= told || known.version === theirs.version) return false;

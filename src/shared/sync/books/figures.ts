@@ -1,7 +1,6 @@
-// Figures that follow from the records, so that no till has to send them: an item's stock, an account's balance, and what is
-// paid of a bill. Only where they begin travels with the record itself.
+// Stock, balances and what is paid of a bill follow from the records. Only where they begin travels with those.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../../erp/codes';
 import { SHARES } from '../../erp/notes';
 import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
@@ -24,14 +23,13 @@ const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
   sales: {
     lines: 'sale_items',
     of: 'sale_id',
-    added: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
-      * coalesce(line.base_quantity, line.quantity)`,
+    added: `${STOCK_SIGN.sales} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   purchases: {
     lines: 'purchase_items',
     of: 'purchase_id',
-    added: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
+    added: `${STOCK_SIGN.purchases} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   adjustments: {
@@ -55,10 +53,7 @@ export const movementsOf = (item: string): string =>
 /** SQL for what all documents have added to the stock of one item. */
 const addedToItem = (item: string): string => `(SELECT total(added) FROM ${movementsOf(item)})`;
 
-/**
- * What an item's new documents and adjustments have moved, in parts. Another service hasn't heard of it. `walk` tells which of
- * two tables is walked through: all lines of the item, or all new documents.
- */
+/** What an item's unsent documents have moved, in parts. `walk` tells which of two tables is walked through. */
 export async function unsentMovements(exec: ErpExecutor, item: number, walk: 'lines' | 'documents'): Promise<number[]> {
   const selects = (Object.entries(MOVEMENTS) as [SyncedTable, Movement][]).map(([table, { lines, of, added }]) => {
     const [from, to] = walk === 'lines' ? [`${lines} AS line`, table] : [table, `${lines} AS line`];
@@ -169,10 +164,7 @@ export function reckonLoan(account: number): SqlStatement {
   return { sql: `${sql} AND a_type = '${A_TYPE_LOAN}'`, params };
 }
 
-/**
- * Gives items without a purchase price that of a bill, and takes back a price whose bill is gone. One till may have deleted it
- * while another has bought the item again.
- */
+/** Gives items without a purchase price that of a bill, and takes back a price whose bill is gone. */
 export async function priceFromBills(exec: ErpExecutor): Promise<void> {
   const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
     WHERE line.product_id = products.id AND ${paidForOne('line')} > 0 AND ${isOfBill('line')}`;
@@ -184,10 +176,7 @@ export async function priceFromBills(exec: ErpExecutor): Promise<void> {
   if (priced.length > 0) await exec.writeTx(await setPrices(exec, new Map(priced.map(({ id, paid }) => [id, paid]))));
 }
 
-/**
- * Notes on lines of earlier versions what they moved, before they are first shared: another till may count in other units by
- * the time it reads them.
- */
+/** Notes on lines of earlier versions what they moved, before a till reads them that counts in other units. */
 export async function settleCounts(exec: ErpExecutor): Promise<void> {
   for (const table of ['sale_items', 'purchase_items'] as const) {
     const lines = await exec.query<CountedLine & { id: number }>(

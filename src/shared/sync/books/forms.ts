@@ -1,5 +1,4 @@
-// What one record consists of: a row with the rows that belong to it, in which other records are named. A new column of these
-// tables is shared without another word.
+// What one record consists of: a row with those that belong to it. New columns of these tables are shared as well.
 import type { TableName } from '../../db/rows';
 import { TABLES } from '../../db/tables';
 import type { Table } from '../../db/tables/table';

@@ -45,10 +45,7 @@ const WENT_BACK_TO = 'sync.wentBackTo';
 /** SQL for the versions in which restores of any till have removed records. */
 const RESTORES = "SELECT version FROM replaced.records WHERE uid >= 'restore.' AND uid < 'restore/'";
 
-/**
- * SQL for records of the backup that an earlier restore has removed from the present books or put back, and nobody has touched
- * since.
- */
+/** SQL for records of the backup that an earlier restore has removed or put back, and nobody has touched since. */
 export const UNDONE_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
   WHERE (theirs.version = theirs.restored OR theirs.gone AND theirs.version IN (${RESTORES})) AND iif(theirs.gone, NOT own.gone,
     own.version > (SELECT CAST(value AS INTEGER) FROM replaced.app_kv WHERE key = '${WENT_BACK_TO}'))`;

@@ -1,5 +1,4 @@
-// Another till may delete a customer to whom this one has just sold on credit, or an account into which it has just been
-// paid. Who has used a record since keeps it: the debt and the money would have no name.
+// Another till may delete whom this one has just sold on credit. Who has used a record since keeps it.
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { keyOf } from '../sharing';
 import { placesNaming, type RecordTable } from './forms';

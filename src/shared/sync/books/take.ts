@@ -142,10 +142,7 @@ async function store(
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
-/**
- * A corrected sale or purchase stands in a new row, whichever till corrected it. So whoever still has the former one open is
- * told, and doesn't save it over the correction.
- */
+/** A corrected bill stands in a new row. Whoever has the former one open is told, and doesn't save over it. */
 function moveBill(table: RecordTable, from: number, to: number): SqlStatement[] {
   /** The payments to the supplier say by its key what went to a purchase. */
   const shares = {

@@ -1,5 +1,4 @@
-// The tax authority mustn't hear of a sale twice, whatever becomes of the shop's books. So a restore notes what the replaced
-// ones say of it, also for a backup that is restored later.
+// The tax authority mustn't hear of a sale twice. So a restore notes what the replaced books say of it.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { note } from '../../db/noted';
 import { TAX_COLUMNS } from '../onlyHere';

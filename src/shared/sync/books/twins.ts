@@ -1,5 +1,4 @@
-// Two tills that were used alone may each have made the same thing. What the service has first stands, and gains what only
-// the second till had noted of it.
+// Tills that were used alone may have made the same thing. The service's stands, and gains what the other noted.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { num, str } from '../../records/values';

@@ -20,10 +20,7 @@ export const rowsOf = (list: unknown): CloudRow[] => (Array.isArray(list) ? list
 /** Columns that a pull never writes: the till's own, and its decisions. */
 const NEVER_PULLED = new Set<string>([...OWN_COLUMNS, ...TAX_COLUMNS]);
 
-/**
- * The fields of a row that are columns of the table, without the key. A null is left out where the column refuses it, so
- * that the stored value or the default holds.
- */
+/** The fields of a row that are columns of the table, without the key, and nulls only where the column takes them. */
 export function valuesOf(table: TableName, row: CloudRow): Values {
   const values: Values = {};
   for (const [column, type] of pulledColumns(table)) {
@@ -41,10 +38,7 @@ const textUpTo =
     return typeof field === 'number' || field === null ? field : undefined;
   };
 
-/**
- * What a column of each type takes of a field. Undefined for what can't be meant for it: an object, a word as a price, a
- * text that would make every list slow.
- */
+/** What a column of each type takes of a field. Undefined for an object, a word as a price, or an endless text. */
 const TAKEN_BY: Partial<Record<string, (field: unknown) => SqlValue | undefined>> = {
   TEXT: (field) => {
     const value = textUpTo(50_000)(field);

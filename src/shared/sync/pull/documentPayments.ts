@@ -27,10 +27,7 @@ export async function isPaymentDeleted(exec: ErpExecutor, document: CloudRow): P
   return false;
 }
 
-/**
- * A payment that was sent inside its sale gets its cloud id here also while the sale is left alone. A cheque that has been
- * settled since is sent under it. They come in the order in which they were sent.
- */
+/** Gives a sale's payments their cloud ids, in the order in which they were sent, also while it is left alone. */
 export async function linkPayments(exec: ErpExecutor, sale: number, row: CloudRow): Promise<SqlStatement[]> {
   const own = await storedRows(exec, 'payments', 'sale_id = ?', sale);
   const theirs = withIds(rowsOf(row.payments));

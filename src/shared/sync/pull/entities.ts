@@ -80,10 +80,7 @@ export const PAYMENTS_OUT: PullEntityConfig = {
   cursorFields: undefined,
 };
 
-/**
- * The lists of single rows, each after those that its rows name. Categories stand twice, for one that is listed before
- * its parent.
- */
+/** The lists of single rows, each after those that it names. Categories stand twice, as a parent may come later. */
 export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   {
     table: 'companies',

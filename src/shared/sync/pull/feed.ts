@@ -43,10 +43,7 @@ export async function runFeed(run: SyncRun): Promise<number> {
   return applied;
 }
 
-/**
- * Deletes the record that an entry of the feed names, with all that belongs to it. This is not reported back to the
- * cloud, and marks no other row as edited.
- */
+/** Deletes the record that an entry of the feed names. The cloud isn't told, and no other row marked as edited. */
 async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRow): Promise<boolean> {
   const type = APPLIED_TYPES.find((known) => known === cloudId(entry.type));
   if (type === undefined) {
@@ -80,10 +77,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   return true;
 }
 
-/**
- * The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
- * cursors they are pulled again.
- */
+/** Has stock and balances pulled again: those here may be newer than the deletion, which would count twice. */
 async function pullTotalsAgain(run: SyncRun): Promise<void> {
   for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
 }

@@ -1,5 +1,4 @@
-// A sale that another till edits arrives as the deletion of the old one and as a new one of the same number. What the tax
-// authority has answered to it is known only here, and waits in `app_kv` in between.
+// Another till's edit of a sale arrives as a deletion and a new sale. Meanwhile its tax report waits in `app_kv`.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
 import { note, noted } from '../../db/noted';

@@ -62,10 +62,7 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
 
 const PAIR = 'big_unit_id = ? AND small_unit_id = ?';
 
-/**
- * The till that sent a picture keeps its own file name for it. `synced_image` says that the cloud has this picture, so
- * no later edit sends it again.
- */
+/** The till that sent a picture keeps its own file name. `synced_image` says that the cloud has this picture. */
 function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Values {
   const pulled = str(row.image);
   const ownImage = str(own?.image);
@@ -85,10 +82,7 @@ export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: A
   ];
 }
 
-/**
- * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion
- * nor changes one that is unsent.
- */
+/** Stores how many of another unit one pulled unit is, once all units are here. Unsent conversions stay. */
 export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
   if (str(row.operator).trim() !== '*') return;
   const big = await localIdOf(exec, 'units', id);

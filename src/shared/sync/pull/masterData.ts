@@ -4,10 +4,7 @@ import { PULL_ENTITIES } from './entities';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { names } from './references';
 
-/**
- * The lists that a build without a host pulls. It gets no documents and no entries, so an item's stock and an account's
- * balance are stored as the cloud has them, until the device changes them itself.
- */
+/** The lists that a build without a host pulls. It gets no documents, so stock and balances come from the cloud. */
 const MASTER_DATA: Readonly<Record<string, Partial<PullEntityConfig>>> = {
   companies: {},
   categories: {},

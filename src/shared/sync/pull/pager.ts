@@ -28,10 +28,7 @@ export interface CloudList {
   lines?: { rowFailed(row: ListedRow): string; failed: string; notBuilt: string };
 }
 
-/**
- * What became of a pulled row. The cursor passes only rows that are `taken`. A `skipped` row was not stored and comes
- * again in the next cycle. So does a `provisional` one, which was stored with something missing.
- */
+/** The cursor passes only `taken` rows. A `skipped` one wasn't stored, and a `provisional` one lacks something. */
 export type Taking = 'taken' | 'provisional' | 'skipped';
 
 export interface ListedRow {
@@ -49,10 +46,7 @@ interface Pass {
   take(rows: readonly ListedRow[], takeRow: TakeRow): Promise<void>;
 }
 
-/**
- * Runs one pass and answers how many rows it stored. When the pass has reached its end, the cursor moves up to the
- * oldest row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
- */
+/** Runs one pass and answers how many rows it stored. The cursor then moves up to the oldest row not taken. */
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
   const { cursorFields, lines, table, name = table } = list;
   const since = cursorFields ? run.getCursor(name) : null;

@@ -25,10 +25,7 @@ import { sharesIn } from './shares';
 
 const TXN_PULL_DETAIL_CHUNK = 50;
 
-/**
- * Stores the documents of one list that have changed, and answers how many they were. Stock is not touched: it is
- * pulled with the items.
- */
+/** Stores the changed documents of one list, and answers how many. Stock is pulled with the items. */
 export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<number> =>
   pullList(run, { ...list, totalPagesPath: ['total_pages'] }, async (pass) => {
     const ids = new Set<number>();
@@ -52,9 +49,7 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
     }
   });
 
-/**
- * Stores a document whole or not at all. One that is here is changed in place, and keeps what the cloud doesn't carry.
- */
+/** Stores a document whole or not at all. One that is here keeps what the cloud doesn't carry. */
 async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: ListedRow): Promise<Taking> {
   const { exec } = intake;
   const { table, paid } = list;
@@ -146,10 +141,7 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
   return lines;
 }
 
-/**
- * Lines have no cloud ids. Each pulled line is written over the first stored line of the same item, so that columns
- * stay which the cloud lacks.
- */
+/** Writes each pulled line over the first stored one of its item, so that columns stay which the cloud lacks. */
 async function putLines(
   { exec }: Intake,
   { itemsTable, itemsFk, lineDefaults, keptInLines }: DocumentList,
@@ -169,10 +161,7 @@ async function putLines(
   return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];
 }
 
-/**
- * What a line sold and what it moves of the stock are known for the item, quantity and unit that it had. A service or an earlier till that
- * doesn't say it may have changed these, and the line is then counted anew.
- */
+/** A line keeps what it sold and moves only with the item, quantity and unit that it had, or is counted anew. */
 function withoutOldCount({ values }: StoredRow, line: Values): Values {
   const isOther = ['product_id', 'quantity', 'product_unit_id'].some(
     (column) => num(line[column] ?? values[column]) !== num(values[column]),

@@ -90,10 +90,7 @@ export const sentByEarlierVersion = async (
 ): Promise<StoredRow | undefined> =>
   (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
 
-/**
- * Gives a new row of this till the id of the pulled record that agrees with it. The push goes first, so the row was sent
- * and its answer lost, or the cloud has refused a second one. From now on it is due as an edit, or as removed.
- */
+/** Gives an unanswered new row the id of the pulled record that agrees with it. From now on it is due as an edit. */
 export async function linkUnanswered(
   exec: ErpExecutor,
   { table, knownBy = [], sendsNoEdits }: Pick<PullEntityConfig, 'table' | 'knownBy' | 'sendsNoEdits'>,
@@ -109,10 +106,7 @@ export async function linkUnanswered(
   return same !== undefined;
 }
 
-/**
- * While another row here still has the record's code or name, a suffix is added to it. So two items that swapped their
- * codes can both be stored, one after the other, and none is missing that another till gave the code of one from here.
- */
+/** Adds a suffix to a code or name while another row here still has it: two items may have swapped theirs. */
 async function keyMeanwhile(
   intake: Intake,
   { table, naturalKey }: PullEntityConfig,

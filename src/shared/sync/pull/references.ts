@@ -8,10 +8,7 @@ import type { CloudRow, Values } from './cloudRows';
 export interface Intake {
   run: SyncRun;
   exec: ErpExecutor;
-  /**
-   * Set when something has to be stored otherwise than the cloud has it, for example without a row that isn't here yet.
-   * The row is then pulled again.
-   */
+  /** Set when something is stored otherwise than the cloud has it, so that the row is pulled again. */
   provisional: boolean;
 }
 

@@ -20,15 +20,13 @@ export async function upsertPulledProductStock(intake: Intake, productId: number
     productId,
     DEFAULT_WAREHOUSE_ID,
   );
-  // A deletion waits to be sent. The cloud's total still counts the deleted document, and what it had moved is no
-  // longer known here, so the stock stays as it is.
+  // The cloud's total still has a document whose deletion waits. What that moved is unknown, so the stock stays.
   if (stored && (await isAnyDeletionWaiting(exec, [DELETED.sale, DELETED.purchase]))) {
     intake.provisional = true;
     return;
   }
   const moved = await unsentMovements(exec, productId, 'documents');
-  // One of these documents may be in the cloud's total already, if only its answer was lost. So the item is pulled
-  // again.
+  // The cloud's total may have these already, if only an answer was lost. So the item is pulled again.
   if (moved.length > 0) intake.provisional = true;
   const inCloud = rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity));
   const quantity = [...inCloud, ...moved].reduce((total, qty) => total + qty, 0);

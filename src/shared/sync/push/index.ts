@@ -39,10 +39,7 @@ async function checkTasks(tasks: readonly PushTask[], exec: ErpExecutor, run: Sy
   return due;
 }
 
-/**
- * How many rows are pending: new ones, edits and deletions. It fails rather than count too few, since the books may be
- * emptied when it answers 0.
- */
+/** How many rows are pending. It fails rather than count too few, since the books may be emptied at 0. */
 export async function countPending(exec: ErpExecutor, tasks: readonly PushTask[] = PUSH_TASKS): Promise<number> {
   let pending = 0;
   for (const task of tasks) pending += await countDue(task, exec);

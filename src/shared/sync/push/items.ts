@@ -35,10 +35,7 @@ export const ITEMS = [
   }),
 ];
 
-/**
- * Every column of an item is sent, also a new one. If the protocol doesn't have it, leave it out here, and name it in
- * `onlyHere.ts`.
- */
+/** Every column of an item is sent. One that the protocol lacks is left out here, and named in `onlyHere.ts`. */
 async function buildProductPushRec(item: Item, { refs }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');

@@ -23,10 +23,7 @@ export const OF_NO_DOCUMENT = '+sale_id IS NULL AND +purchase_id IS NULL';
 const PAYMENT_TASK = { table: 'payments', noun: 'payment' } as const;
 const skipping = (what: string) => notBuilt('POST /api/sync/payments-bulk', what);
 
-/**
- * A payment of a document names that one only, and its party. The number and status of its cheque follow in an update,
- * where the service doesn't take them with the payment.
- */
+/** A payment of a document names that one only, and its party. Its cheque may follow in an update. */
 export type DocumentPayment<Named extends 'sale_id' | 'purchase_id' | 'customer_id' | 'supplier_id'> = BookFields<
   'payments',
   'id' | 'cheque_no' | 'note' | Exclude<'sale_id' | 'purchase_id' | 'customer_id' | 'supplier_id', Named>
@@ -80,8 +77,7 @@ export const PAYMENTS = [
         ...(await bankDetailOf(payment, building)),
       }) satisfies DocumentPayment<'sale_id' | 'customer_id'>,
   }),
-  // Sends the status of a document's cheque when it was settled. The cheque can't be replaced by a new payment, since
-  // only this request carries a status.
+  // Sends the status of a document's settled cheque, which no other request carries.
   updates({
     ...PAYMENT_TASK,
     name: 'Payment Updates',
@@ -106,10 +102,7 @@ function idOf({ id, remote_id }: Payment): number {
   return remote_id;
 }
 
-/**
- * The money leg: the entry by which a payment or deposit moved an account's balance. Null when it moved none. Throws
- * `Waiting` for an account that was never sent.
- */
+/** The entry by which a payment moved an account, or null. Throws `Waiting` for an account that was never sent. */
 async function legOf({ exec, refs }: Building, owner: 'payments' | 'deposits', id: number) {
   const [leg] = await exec.query<Row<'bank_go'>>(
     `SELECT * FROM bank_go WHERE item_id = ? AND ${LEG_OF[owner]} ORDER BY id`,
@@ -160,10 +153,7 @@ export const DEPOSITS = creates({
   },
 });
 
-/**
- * The note of a payment to a supplier says which bills it paid, here by their cloud ids. An amount for a bill that was
- * deleted is set against none.
- */
+/** The note of a payment to a supplier, with the cloud's ids of the bills that it paid. */
 async function noteOf({ note }: Row<'deposits'>, { refs }: Building): Promise<string | null> {
   const shares = decodePurchaseAllocations(note);
   if (shares.length === 0) return note;

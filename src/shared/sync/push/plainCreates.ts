@@ -1,5 +1,4 @@
-// New master data as a build without a host sends it: a row at a time, whole, to the plain route of its list. Edits,
-// deletions and documents stay on the device.
+// New master data of a build without a host: whole rows, one at a time. All else stays on the device.
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
@@ -36,10 +35,7 @@ function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], c
   };
 }
 
-/**
- * These builds never send deletions. A new record with the code or name of a deleted one therefore takes that one's
- * cloud id, and counts as its edit.
- */
+/** These builds send no deletions. So a new record with a deleted one's code or name counts as its edit. */
 async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promise<boolean> {
   const row = await dueRow(exec, table, isNew(table), key);
   const deletion = row && (await unsentDeletionOf(exec, table, row));

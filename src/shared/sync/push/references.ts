@@ -10,10 +10,7 @@ export class Waiting extends Error {}
 export class References {
   constructor(private readonly exec: ErpExecutor) {}
 
-  /**
-   * The cloud's id of the row that a column names. 0 and null stay as they are, and a row that was deleted becomes
-   * null. Throws `Waiting` for a row that was never sent, which the log then calls by the last argument.
-   */
+  /** The cloud's id of the row that a column names, null for a deleted one. Throws `Waiting` for one never sent. */
   async of<C extends string>(
     table: SyncedTable,
     row: Record<C, number | null>,
@@ -27,8 +24,7 @@ export class References {
       [localId],
     );
     if (!parent) return null;
-    // An earlier version marked a row as sent even if the answer held no id. No id will come for such a row, so nothing
-    // waits for it.
+    // An earlier version marked rows as sent without an id. None will come, so nothing waits for it.
     if (parent.remote_id === null && parent.sync === 0) throw new Waiting(`${called} ${localId} has no remote_id yet`);
     return parent.remote_id;
   }

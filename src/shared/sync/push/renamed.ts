@@ -11,8 +11,7 @@ export const takeRenamed =
     const renamed = nth(answer.renamed_reference_nos, 0);
     if (typeof renamed !== 'string' || renamed === '') return [];
     run.log.info(`sync: ${logAs} row ${id} reference_no collided server-side, renamed to ${renamed}`);
-    // If another document here has that number, this one keeps its own. It must get its cloud id all the same, or it
-    // would be sent again in every cycle.
+    // If another document here has that number, this one keeps its own. It gets its cloud id all the same.
     const sql = `UPDATE OR IGNORE ${table} SET reference_no = ? WHERE id = ? AND reference_no = ?`;
     // The other till's sale with it is yet to be pulled. The next sale mustn't take it again.
     const taken = table === 'sales' ? noteSaleNumber(SALE_NUMBERS_ELSEWHERE, reference_no) : [];

@@ -1,7 +1,6 @@
-// Some changes have no update in the protocol: a settled cheque, an edited payment in or out, a quotation's lines.
-// Such a row is replaced, as an edited sale is: the cloud's copy is deleted, and the row is sent as a new one. These
-// tasks only prepare that and send nothing. They run after the deletion feed, so that a record which another till has
-// deleted is not created again.
+// Some changes have no update in the protocol: a settled cheque, an edited payment, a quotation's lines. Such a row is
+// deleted in the cloud and sent as a new one. These tasks only prepare that, after the deletion feed, so that no record
+// comes back that another till has deleted.
 import { reportDeleted } from '../linkCreate';
 import type { SyncedTable } from '../sharing';
 import { isEdited } from '../unsent';

@@ -29,10 +29,7 @@ interface Texts {
 export interface RowTask extends Due, Texts {
   /** One request for a page, not one for each row. */
   wholePage?: boolean;
-  /**
-   * Builds the request for a row, in a turn of the books' queue. Null when there is nothing to send, or the row is no
-   * longer due. Throws `Waiting` when another row has to be sent first.
-   */
+  /** Builds a row's request in a turn, null when there is none. Throws `Waiting` when another row has to go first. */
   pack(key: number, exec: ErpExecutor, run: SyncRun): Promise<RowRequest | null>;
 }
 
@@ -88,10 +85,7 @@ interface CreateSpec<T extends SyncedTable> extends Spec<T> {
   wholePage?: boolean;
   /** Goes up under a `client_uid`. By that the cloud knows a create that is repeated because its answer was lost. */
   isNamed?: true;
-  /**
-   * A create doesn't carry all fields that can be edited, so a row that was edited before it was sent goes once more,
-   * as an update.
-   */
+  /** A create lacks some fields, so a row that was edited before it was sent goes once more, as an update. */
   editFollows?: true;
   /** Finds the new cloud id in answers that don't have it in `inserted_ids`. */
   idIn?: (answer: Answer, position: number) => unknown;
@@ -226,9 +220,7 @@ export const keyColumnOf = (table: TableName): string => `${table}.rowid`;
 
 export const succeeded = (answer: Answer): boolean => answer.success === true;
 
-/**
- * The error for the one record that was sent, if the answer has one. An answer marked as a success can have one too.
- */
+/** The error for the one record that was sent. An answer marked as a success can have one too. */
 export const failedChunkOf = ({ failedChunks }: Answer): Answer | undefined =>
   Array.isArray(failedChunks) ? failedChunks.filter(isPlainObject).find(({ index }) => index === 0) : undefined;
 

@@ -13,9 +13,8 @@ import { STAFF_TASKS } from './staff';
 import type { PushTask } from './task';
 
 /**
- * All that is pushed, in its order. Parents go before the rows that name them. What frees a number, code or name in the
- * cloud goes before what may take it: deletions first of all, and the edits of brands, items and quotations before
- * the new ones.
+ * All that is pushed, in its order: parents before the rows that name them, and what frees a number, code or name in
+ * the cloud before what may take it.
  */
 export const PUSH_TASKS: readonly PushTask[] = [
   ...REPLACEMENTS,

@@ -3,7 +3,7 @@ import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '../../records
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { CUSTOMER, draftOf, openTestShop } from '../write/testShop';
 import type { ErpWriteOp } from '../writeOp';
-import { readKindOfStored } from './documentKind';
+import { readStored } from './storedDocument';
 
 const draft = draftOf('sale-invoices');
 const writes: [DocKey, ErpWriteOp][] = [
@@ -22,6 +22,7 @@ it.each(writes)('tells a stored %s by its key', async (docKey, op) => {
   await shop.write(op);
   const { table } = DOC_KINDS[docKey];
   const pk = shop.number(`SELECT max(id) FROM ${table}`);
-  expect(await readKindOfStored(shop.exec, { table, pk })).toBe(docKey);
-  expect(await readKindOfStored(shop.exec, { table, pk: pk + 1 })).toBeUndefined();
+  const { posted, offered } = await readStored(shop.exec, { table, pk });
+  expect([posted?.docKey, offered?.docKey]).toContain(docKey);
+  expect(await readStored(shop.exec, { table, pk: pk + 1 })).toEqual({});
 });
