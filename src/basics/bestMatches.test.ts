@@ -34,8 +34,9 @@ it.each([
 
 it('finds the size that was typed before those in which its letter only begins a word', () => {
   const shirts = ['M', 'S', 'XL'].map((size) => `Men's Shirt ${size}`);
-  const best = (typed: string) => bestMatches(shirts, typed, (name) => name)[0];
-  expect(['men m', "men's s", 'shirt xl'].map(best)).toEqual(shirts);
+  const drops = ['200', '30'].map((strength) => `Belladonna ${strength} 30 ml`);
+  const best = (typed: string) => bestMatches([...shirts, ...drops], typed, (name) => name)[0];
+  expect(['men m', "men's s", 'shirt xl', 'bella 200', 'bella 30'].map(best)).toEqual([...shirts, ...drops]);
 });
 
 it('finds all with a blank text', () => expect(bestMatches(PARTIES, ' ', ({ name }) => name)).toBe(PARTIES));
