@@ -48,7 +48,7 @@ export function bestMatches<Row>(
     const isFound = match !== MATCH.none;
     if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
     const at = isFound ? lastWordAt(text, sought) : 0;
-    found.push({ row, match, at: at < 0 ? text.length : at });
+    found.push({ row, match, at: at < 0 ? Number.MAX_SAFE_INTEGER : at });
   }
   return found.sort((a, b) => b.match - a.match || a.at - b.at).map(({ row }) => row);
 }

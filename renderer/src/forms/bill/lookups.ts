@@ -171,8 +171,9 @@ export function whyLeftOut(
   const found = itemsMatching(text);
   const [only] = found;
   if (!only) return undefined;
-  const items = found.filter((item) => closeness(item) >= closeness(only));
-  if (items.some((item) => isOffered(item, isSale))) return undefined;
+  const least = closeness(only);
+  if (found.some((item) => isOffered(item, isSale) && closeness(item) >= least)) return undefined;
+  const items = found.filter((item) => closeness(item) >= least);
   const isOne = items.length === 1;
   const subject = isOne ? `${listedName(only)} is` : `All ${items.length} items with "${text.trim()}" are`;
   if (!isSale)
