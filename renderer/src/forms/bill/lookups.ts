@@ -117,12 +117,14 @@ export const soldQtyProblem = (text: string): string | undefined =>
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
-  if (itemsMatching(text).length > 0) return undefined;
   const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
-  const [named] = name ? itemsMatching(name) : [];
+  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim());
+  // Each search goes through all items, and this is asked at each key.
+  if ((!name && !isFigure) || itemsMatching(text).length > 0) return undefined;
+  if (isFigure) return soldQtyProblem(typedFigure(text, '×'));
+  const [named] = itemsMatching(name);
   // Behind something that comes in sizes it is a new one.
-  if (named && !named.size) return `Nothing is called "${text}". For ${qty} of it, type ${qty} ${name}`;
-  return /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) ? soldQtyProblem(typedFigure(text, '×')) : undefined;
+  return named && !named.size ? `Nothing is called "${text}". For ${qty} of it, type ${qty} ${name}` : undefined;
 }
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
