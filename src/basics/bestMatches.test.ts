@@ -33,9 +33,17 @@ it.each([
 );
 
 it('finds the size that was typed before those in which its letter only begins a word', () => {
-  const shirts = ['M', 'S', 'XL'].map((size) => `Men's Shirt ${size}`);
-  const best = (typed: string) => bestMatches(shirts, typed, (name) => name)[0];
-  expect(['men m', "men's s", 'shirt xl'].map(best)).toEqual(shirts);
+  const best: Record<string, string> = {
+    'men m': "Men's Shirt M",
+    "men's s": "Men's Shirt S",
+    'shirt xl': "Men's Shirt XL",
+    'men white m': "Men's White Shirt M",
+    'men white s': "Men's White Long Shirt S",
+    'bella 200': 'Belladonna 200 30 ml',
+    'bella 30': 'Belladonna 30 30 ml',
+  };
+  const names = Object.values(best);
+  for (const [typed, name] of Object.entries(best)) expect(bestMatches(names, typed, (one) => one)[0]).toBe(name);
 });
 
 it('finds all with a blank text', () => expect(bestMatches(PARTIES, ' ', ({ name }) => name)).toBe(PARTIES));

@@ -12,10 +12,22 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
   return hasWord(text, typed) ? MATCH.word : MATCH.inside;
 }
 
+/** Where the last typed word stands in a text as a whole one; -1 if it doesn't. */
+const lastWordAt = (text: string, typed: string): number =>
+  ` ${text} `.indexOf(` ${typed.slice(typed.lastIndexOf(' ') + 1)} `);
+
+/**
+ * How closely a text has what was typed, from 0 to 2: as it stands, and with its last word as a whole one. Both are
+ * `comparable`.
+ */
+export const closenessOf = (text: string, typed: string): number =>
+  Number(text.includes(typed)) + Number(lastWordAt(text, typed) >= 0);
+
 /**
  * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
  * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first in which the last
- * word is a whole one: "men s" means "Men's Shirt S". The others keep their order. A blank text finds all.
+ * word is a whole one, and the sooner it stands there: "men s" means "Men's Shirt S", and "bella 30" "Belladonna 30, 30 ml"
+ * before "Belladonna 200, 30 ml". The others keep their order. A blank text finds all.
  */
 export function bestMatches<Row>(
   rows: readonly Row[],
@@ -26,14 +38,14 @@ export function bestMatches<Row>(
   const sought = comparable(typed.trim());
   if (!sought) return rows;
   const hasWords = wordsFinder(sought);
-  const lastWord = ` ${sought.slice(sought.lastIndexOf(' ') + 1)} `;
-  const found: Row[][] = [];
-  const add = (place: number, row: Row): void => void (found[place] ??= []).push(row);
+  const found: { row: Row; match: number; at: number }[] = [];
   for (const row of rows) {
     const text = comparable(textOf(row));
     const match = matchOf(text, sought, hasWords);
-    if (match !== MATCH.none) add(2 * (MATCH.whole - match) + Number(!` ${text} `.includes(lastWord)), row);
-    else if (othersOf && comparable(othersOf(row)).includes(sought)) add(2 * MATCH.whole, row);
+    const isFound = match !== MATCH.none;
+    if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
+    const at = isFound ? lastWordAt(text, sought) : 0;
+    found.push({ row, match, at: at < 0 ? Number.MAX_SAFE_INTEGER : at });
   }
-  return found.flat();
+  return found.sort((a, b) => b.match - a.match || a.at - b.at).map(({ row }) => row);
 }

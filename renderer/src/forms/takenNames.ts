@@ -4,10 +4,11 @@ import {
   ITEM_BRANDS,
   ITEM_CATEGORIES,
   UNITS,
-  getItemsByName,
+  getItemsByText,
   getPartiesByName,
   normLower,
 } from '#data/books';
+import { nameWithSize } from '#shared/records/items';
 
 /** What only its name tells apart, so that no two can have the same. */
 const LISTS = {
@@ -27,8 +28,9 @@ export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: numbe
 
 /** Asks before an item or party gets the name of another: two may be called Ali, but mostly one was overlooked. */
 export function secondOfName(kind: 'item' | 'party', typed: string, ownId?: number): string | undefined {
-  const known = (kind === 'item' ? getItemsByName : getPartiesByName)(typed).find(({ id }) => id !== ownId);
+  const known = (kind === 'item' ? getItemsByText : getPartiesByName)(typed).find(({ id }) => id !== ownId);
   if (!known) return undefined;
-  const sign = 'phone' in known ? normalizeLocalPhoneForOutput(known.phone) : known.itemCode;
-  return `${known.name}${sign && ` (${sign})`} is there already. Save again if this is another one`;
+  const [name, sign] =
+    'phone' in known ? [known.name, normalizeLocalPhoneForOutput(known.phone)] : [nameWithSize(known), known.itemCode];
+  return `${name}${sign && ` (${sign})`} is there already. Save again if this is another one`;
 }

@@ -235,7 +235,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.addWhenFree(() => {
         if (typedQty(text)) return takeFigure(text);
         const find = (): ItemRow | undefined => itemFor(text);
-        const leftOut = find() ? undefined : whyLeftOut(text, kind);
+        const leftOut = whyLeftOut(text, kind);
         if (leftOut) {
           change(withNothingFound);
           return services.notify({ ...leftOut, intent: 'warning' });

@@ -1,6 +1,6 @@
-import { bestMatches } from '#basics/bestMatches';
+import { bestMatches, closenessOf } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
-import { hasWord } from '#basics/textSearch';
+import { hasWord, wordsFinder } from '#basics/textSearch';
 import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
@@ -123,10 +123,14 @@ export const soldQtyProblem = (text: string): string | undefined =>
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
-  if (itemsMatching(text).length > 0) return undefined;
   const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
-  if (name && itemsMatching(name).length > 0) return `Nothing is called "${text}". To sell ${qty}, type ${qty} ${name}`;
-  return /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim()) ? soldQtyProblem(typedFigure(text, '×')) : undefined;
+  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim());
+  // Each search goes through all items, and this is asked at each key.
+  if ((!name && !isFigure) || itemsMatching(text).length > 0) return undefined;
+  if (isFigure) return soldQtyProblem(typedFigure(text, '×'));
+  const [named] = itemsMatching(name);
+  // Behind something that comes in sizes it is a new one.
+  return named && !named.size ? `Nothing is called "${text}". For ${qty} of it, type ${qty} ${name}` : undefined;
 }
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
@@ -162,17 +166,22 @@ export function matchedItems(text: string, { isSale }: { isSale: boolean }): rea
 }
 
 /**
- * What to tell of a text that only items have which `matchedItems` leaves out. A second item of that name is the last
- * thing that the shop needs.
+ * What to tell of a text that fits none as closely as what `matchedItems` leaves out. Whoever asks for a size or a strength
+ * that is sold out wants no other one, and a second item of that name is the last thing that the shop needs.
  */
 export function whyLeftOut(
   text: string,
   { isSale, isInvoice }: Pick<BillKind, 'isSale' | 'isInvoice'>,
 ): { title: string; body: string } | undefined {
-  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '') return undefined;
-  const items = itemsMatching(text).filter((item) => !isOffered(item, isSale));
-  const [only] = items;
+  const sought = comparable(text.trim());
+  if (!getSettings().txnEntry.smartBarcodeSearch || sought === '' || itemsNamed(text).length > 0) return undefined;
+  const closeness = (item: ItemRow): number => closenessOf(comparable(listedName(item)), sought);
+  const found = itemsMatching(text);
+  const [only] = found;
   if (!only) return undefined;
+  const least = closeness(only);
+  if (found.some((item) => isOffered(item, isSale) && closeness(item) >= least)) return undefined;
+  const items = found.filter((item) => closeness(item) >= least);
   const isOne = items.length === 1;
   const subject = isOne ? `${listedName(only)} is` : `All ${items.length} items with "${text.trim()}" are`;
   if (!isSale)
@@ -203,10 +212,19 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
 
-/** Whether some item's name or code has a figure and the words after it, as "7 up" stands in "7up" and in "Diet 7-Up". */
+/**
+ * Whether some item's name or code has a figure and the words after it, as "7 up" stands in "7up" and in "Diet 7-Up". Before
+ * what comes in that size the figure is the size: "8 sandal" is one sandal.
+ */
 export function isInName(text: string): boolean {
-  const sought = joined(text.trim());
-  return ITEMS.some((item) => hasWord(joined(`${listedName(item)}\n${codeTextOf(item)}`), sought));
+  const typed = text.trim();
+  const sought = joined(typed);
+  const hasWords = wordsFinder(comparable(typed));
+  return ITEMS.some((item) => {
+    const name = listedName(item);
+    const isSize = !!item.size && typed.startsWith(`${item.size} `);
+    return hasWord(joined(`${name}\n${codeTextOf(item)}`), sought) || (isSize && hasWords(comparable(name)));
+  });
 }
 
 const joined = (text: string): string => comparable(text).replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');

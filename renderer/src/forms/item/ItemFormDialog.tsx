@@ -216,11 +216,10 @@ function ItemForm(props: ItemFormDialogProps) {
 
 /** What Save asks about, unless the last one did: the name of another item, and a stock that counts in another unit. */
 function newDoubts(form: ItemFormState, doubts: readonly FormProblem[]): FormProblem[] {
-  const { name, opened } = form;
-  const listed = nameWithSize(form);
+  const { opened } = form;
   // The next size of a shirt has its name.
-  const isNextSize = listed !== name && getItemsByText(listed).length === 0;
-  const second = name === opened?.name || isNextSize ? undefined : secondOfName('item', name, opened?.id);
+  const name = nameWithSize(form);
+  const second = opened && name === nameWithSize(opened) ? undefined : secondOfName('item', name, opened?.id);
   const asked = [
     { field: 'name', message: second },
     { field: 'unitId', message: stockInOtherUnit(form) },

@@ -100,7 +100,7 @@ function SearchBox({ searchRef, mayAddItems, camera }: SearchBoxProps & { camera
         const code = typed.trim();
         const items = matchedItems(typed, entry.kind);
         const found: ItemOption[] = items.map(itemOption);
-        const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
+        const leftOut = whyLeftOut(typed, entry.kind);
         const { draft } = entry.getState();
         const figure = wordsOf(typed, draft);
         const told = figure || (qtyProblem(typed, draft) ?? leftOut?.title);

@@ -521,7 +521,7 @@ describe('rows', () => {
     }
     setSearch('soa 3');
     enterSearch();
-    expect(till.fault()).toContain('To sell 3, type 3 soa');
+    expect(till.fault()).toContain('For 3 of it, type 3 soa');
     setSearch('0');
     enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');
@@ -551,6 +551,41 @@ describe('rows', () => {
       expect(till.rows()).toEqual([`1 Box ${name} 20`, '2 Piece Soap 10', '3 Piece Eggs 5', `2 Box ${name} 20`]);
     },
   );
+
+  it('take a figure beside something that comes in sizes for the size', async () => {
+    const till = await openTill(({ db }) => {
+      for (const [id, size] of [
+        [SOAP, '7'],
+        [TEA, '8'],
+      ])
+        db.exec(`UPDATE products SET name = 'Ladies Sandal', size = '${size}' WHERE id = ${id}`);
+    });
+    const { setSearch, enterSearch, getState } = till.checkout;
+    for (const text of ['8 sandal', '3 sandal 7', '8 eggs', 'sandal 9']) {
+      for (const typed of text) setSearch(getState().search + typed);
+      enterSearch();
+    }
+    expect(till.rows()).toEqual(['1 Box Ladies Sandal 20', '3 Piece Ladies Sandal 10', '8 Piece Eggs 5']);
+    expect(getState().newItemFor).toEqual({ pendingName: 'sandal 9' });
+  });
+
+  it.each([
+    ["Men's Shirt S", "Men's Shirt M", ['men s', 'shirt s']],
+    ['Belladonna 30 Drops 30 ml', 'Belladonna 200 Drops 30 ml', ['belladonna 30']],
+  ])('sell nothing else for %s, which is sold out', async (gone, other, texts) => {
+    const till = await openTill(({ db }) => {
+      const rename = db.prepare('UPDATE products SET name = ? WHERE id = ?');
+      rename.run(other, SOAP);
+      rename.run(gone, TEA);
+      db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${TEA}`);
+    });
+    for (const text of [...texts, other.slice(0, 9)]) {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+    }
+    const refused = texts.map(() => expect.stringContaining(`${gone} is out of stock`) as string);
+    expect(till.titles()).toEqual([...refused, `Item added: ${other}`]);
+  });
 
   it('adds the phone whose serial number is scanned, once', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
