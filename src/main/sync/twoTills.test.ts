@@ -693,6 +693,18 @@ it("keeps an account's new name when the other till corrects what was paid into 
     expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1000 }]);
 });
 
+it('keeps what one till has corrected of an account when the other gives it a new name', async () => {
+  await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
+  await untilQuiet(front, back);
+  const change = async (till: TestTill, changes: { name?: string; opening?: number }) =>
+    till.write({ kind: 'updateBankAccount', id: (await till.books()).bankAccounts[0]?.id ?? 0, changes });
+  await change(front, { opening: 1500 });
+  await change(back, { name: 'Meezan Mall Road' });
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1500 }]);
+});
+
 describe('an item code that passes from one item to another', () => {
   const add = (till: TestTill, name: string, itemCode: string) =>
     till.write({ kind: 'createItem', form: { name, itemCode, stock: 9 } });

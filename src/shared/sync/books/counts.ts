@@ -7,10 +7,11 @@ import { IS_DUE, type SharedRecord } from './pack';
 /** SQL for when a date was, as versions say it. */
 const timeOf = (date: string): string => `CAST(unixepoch(${date}, 'subsec') * 1000 AS INTEGER) * 1000`;
 
-const COUNTS = `(SELECT line.id, adjustment_id, product_id AS item, uid, told,
-    ${timeOf('adjustments.date')} + coalesce((SELECT ahead FROM theirs WHERE theirs.uid = records.uid AND heard = 0), 0) AS at
+const COUNTS = `(SELECT line.id, adjustment_id, product_id AS item, records.uid, records.told,
+    ${timeOf('adjustments.date')} + coalesce(theirs.ahead, 0) AS at
   FROM adjustment_items AS line JOIN adjustments ON adjustments.id = adjustment_id
-  JOIN records ON record_table = 'adjustments' AND key = adjustments.id WHERE is_count = 1)`;
+  JOIN records ON records.record_table = 'adjustments' AND records.key = adjustments.id
+  LEFT JOIN theirs ON theirs.uid = records.uid AND heard = 0 WHERE is_count = 1)`;
 
 interface Heard {
   uid: string;
