@@ -84,6 +84,18 @@ it.each(['who has paid', 'who has deleted'])(
   },
 );
 
+it('keeps a category that somebody has used when it is deleted on the till that never heard of its arrival', async () => {
+  await back.write({ kind: 'createExpenseCategory', name: 'Rent' });
+  await back.sync(downAfterSending());
+  await front.sync();
+  const categoryOf = async (till: TestTill) => (await till.books()).expenseCategories[0]?.id ?? 0;
+  const rent = { date: '10/03/2025', ref: 'EXP-1', item: 'March', paymentMethod: 'cash', total: 1000 } as const;
+  await front.write({ kind: 'createExpense', form: { ...rent, categoryId: await categoryOf(front) } });
+  await back.write({ kind: 'deleteExpenseCategory', id: await categoryOf(back) });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect((await shown(till)).expenses).toMatchObject([{ category: 'Rent' }]);
+});
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
