@@ -79,6 +79,7 @@ const LATER_COLUMNS = [
   ['tickets', 'is_read', 'INTEGER NOT NULL DEFAULT 0'],
   ['entries', 'came', 'INTEGER NOT NULL DEFAULT 0'],
   ['entries', 'former', 'TEXT'],
+  ['entries', 'sent', 'INTEGER NOT NULL DEFAULT 0'],
   ['identity', 'port', 'INTEGER'],
 ] as const;
 

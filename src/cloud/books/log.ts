@@ -28,6 +28,8 @@ export const LOG_SCHEMA = `
     came INTEGER NOT NULL DEFAULT 0,
     -- Of a corrected or deleted bill, so that another till tells what was done before it counted the stock.
     former TEXT,
+    -- When it was sent, by the clock of its till.
+    sent INTEGER NOT NULL DEFAULT 0,
     UNIQUE (shop, uid)
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
@@ -115,7 +117,7 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
 
 type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null; came: number };
 const ENTRY =
-  'place, uid, kind AS "table", version, body, came, former, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
+  'place, uid, kind AS "table", version, body, came, former, sent, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
 
 const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRecord => ({
   ...entry,
@@ -161,14 +163,14 @@ function add({ store, shop, body, now }: CloudCall): { success: true; mark?: str
       'SELECT version, body FROM entries WHERE shop = ? AND uid = ?',
     );
     const put = store.prepare(
-      'INSERT OR REPLACE INTO entries (shop, uid, kind, version, body, came, former) VALUES (?, ?, ?, ?, ?, ?, ?)',
+      'INSERT OR REPLACE INTO entries (shop, uid, kind, version, body, came, former, sent) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
     );
+    const [came, sent] = [Math.floor(now) * 1000, num(body.sent)];
     let last: number | bigint = place;
     for (const { uid, table, version, body: said, former = null } of records) {
       const before = known.get(shop, uid);
       if (before && before.version >= version) continue;
-      const came = Math.floor(now) * 1000;
-      last = put.run(shop, uid, table, version, said && JSON.stringify(said), came, former).lastInsertRowid;
+      last = put.run(shop, uid, table, version, said && JSON.stringify(said), came, former, sent).lastInsertRowid;
       tally(store, shop, table, before?.body ? JSON.parse(before.body) : null, said);
     }
     return { success: true, mark: markAt(store, shop, Number(last)) };

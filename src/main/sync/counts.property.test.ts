@@ -2,7 +2,10 @@ import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ItemRow } from '#shared/records/items';
+import { num } from '#shared/records/values';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { isPlainObject } from '#shared/settings/merge';
+import type { SharedRecord } from '#shared/sync/books/pack';
 import { documentOf, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -92,5 +95,44 @@ it.each(['the till that counted', 'the other till'])(
     await post(back, 'sale-invoices', { ref: 'B-100', total: 200 }, await documentOf(back, 100));
     await untilQuiet(...(first === 'the other till' ? [back, front] : [front, back]));
     for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(32);
+  },
+);
+
+it.each([
+  [5, 'counted'],
+  [5, 'sold'],
+  [-5, 'counted'],
+  [-5, 'sold'],
+])(
+  'knows what was sold before a count on a till whose clock is %i hours off, if who has %s syncs first',
+  async (hours, first) => {
+    const [front, back] = await openTwoTills(service);
+    const off = hours * 3_600_000_000;
+    const syncBack = () =>
+      back.sync(async ({ method, body }, deliver) => {
+        if (method === 'POST' && isPlainObject(body)) body.sent = num(body.sent) + off;
+        const answer = await deliver();
+        if (isPlainObject(answer) && Array.isArray(answer.records))
+          for (const record of answer.records as SharedRecord[]) record.age = num(record.age) - off;
+        return answer;
+      });
+    /** By the clock of that till. */
+    const sellAtBack = async (ref: string, total: number) => {
+      await post(back, 'sale-invoices', { ref, total });
+      back.db.exec(`UPDATE sale_items SET createdAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '${hours} hours')
+      WHERE sale_id = (SELECT max(id) FROM sales)`);
+      await new Promise((done) => setTimeout(done, 2));
+    };
+    await sellAtBack('B-1', 400);
+    const [soap] = (await front.books()).items;
+    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -4, isCount: true });
+    await new Promise((done) => setTimeout(done, 2));
+    await sellAtBack('B-2', 100);
+    if (first === 'counted') await front.sync();
+    for (let round = 0; round < 2; round++) {
+      await syncBack();
+      await front.sync();
+    }
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(45);
   },
 );

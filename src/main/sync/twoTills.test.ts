@@ -84,6 +84,18 @@ it.each(['who has paid', 'who has deleted'])(
   },
 );
 
+it('keeps a category that somebody has used when it is deleted on the till that never heard of its arrival', async () => {
+  await back.write({ kind: 'createExpenseCategory', name: 'Rent' });
+  await back.sync(downAfterSending());
+  await front.sync();
+  const categoryOf = async (till: TestTill) => (await till.books()).expenseCategories[0]?.id ?? 0;
+  const rent = { date: '10/03/2025', ref: 'EXP-1', item: 'March', paymentMethod: 'cash', total: 1000 } as const;
+  await front.write({ kind: 'createExpense', form: { ...rent, categoryId: await categoryOf(front) } });
+  await back.write({ kind: 'deleteExpenseCategory', id: await categoryOf(back) });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect((await shown(till)).expenses).toMatchObject([{ category: 'Rent' }]);
+});
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
@@ -691,6 +703,18 @@ it("keeps an account's new name when the other till corrects what was paid into 
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1000 }]);
+});
+
+it('keeps what one till has corrected of an account when the other gives it a new name', async () => {
+  await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
+  await untilQuiet(front, back);
+  const change = async (till: TestTill, changes: { name?: string; opening?: number }) =>
+    till.write({ kind: 'updateBankAccount', id: (await till.books()).bankAccounts[0]?.id ?? 0, changes });
+  await change(front, { opening: 1500 });
+  await change(back, { name: 'Meezan Mall Road' });
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1500 }]);
 });
 
 describe('an item code that passes from one item to another', () => {

@@ -16,6 +16,7 @@ import {
   isBoxScan,
   isInName,
   isOfSeveral,
+  isSought,
   itemsNamed,
   matchedItems,
   meaningsBeforeMoney,
@@ -278,7 +279,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         });
       }
       const find = (): ItemRow | undefined => findExactItemMatch(code);
-      if (typedQty(search)) {
+      // Whoever was looking for the item by its name has found it.
+      if (typedQty(search) || isSought(find(), search)) {
         change((draft) => draft, { search: '' });
         dialogs.addWhenFree(() => takeFigure(search));
       }

@@ -129,7 +129,7 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
     return due;
   });
   if (records.length === 0) return null;
-  const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records } });
+  const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records, sent: Date.now() * 1000 } });
   // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
   if (!isPlainObject(answer) || typeof answer.mark !== 'string') return after;
   const mark = answer.mark;

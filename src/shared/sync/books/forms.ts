@@ -24,7 +24,7 @@ export interface Part extends Form {
 interface RecordForm extends Form {
   /** Where a table also holds parts of other records. */
   only?: string;
-  /** Two tills' edits of such a record both hold where they changed other fields. These only make sense together. */
+  /** Two tills' edits of a record that others name both hold where they changed other fields. These only make sense together. */
   together?: readonly (readonly string[])[];
 }
 

@@ -1,4 +1,4 @@
-// Two tills may edit one item or party before they hear of each other. Both edits hold where they changed other fields, and
+// Two tills may edit one item, party or account before they hear of each other. Both edits hold where they changed other fields, and
 // the later one where they changed the same.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
@@ -24,7 +24,7 @@ export const toldBodyOf = ({ base }: Known): Body | null => (base ? (JSON.parse(
 /** Runs before records are sent. */
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
   records.flatMap(({ uid, table, version, body }) =>
-    FORM[table].together && body
+    isNamed(table) && body
       ? [
           {
             sql: "UPDATE records SET base = json_set(base, '$.sent', json(?)) WHERE uid = ? AND base IS NOT NULL",
@@ -36,9 +36,9 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
 
 /** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
-  const { together, parts = {} } = FORM[known.record_table];
+  const { together = [], parts = {} } = FORM[known.record_table];
   const last = Math.abs(known.told);
-  if (!together || !known.base || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  if (!known.base || !theirs.body || known.version === last || theirs.version <= last) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   const { body } = theirs;
@@ -101,7 +101,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from', 'literal', 'restored'];
+const NO_FIELDS = ['counted', 'from', 'literal', 'rates', 'restored'];
 
 const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);

@@ -27,6 +27,8 @@ export interface SharedRecord {
   age?: number;
   /** When that was, by the clock of the till that has the answer. */
   came?: number;
+  /** When its till sent it, by its own clock. */
+  sent?: number;
 }
 
 /** A record as its till has noted it. */

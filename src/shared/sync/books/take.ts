@@ -94,7 +94,7 @@ async function recognise(exec: ErpExecutor, earlier: string, { uid, table, versi
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({
-  sql: 'UPDATE records SET told = ?, base = iif(gone, base, ?) WHERE uid = ?',
+  sql: 'UPDATE records SET told = ?, base = coalesce(?, iif(gone, base, NULL)) WHERE uid = ?',
   params: [record.version, baseOf(record), record.uid],
 });
 

@@ -431,6 +431,16 @@ describe('rows', () => {
     ]);
   });
 
+  it('end a search by name with the scan of the item that was sought, and of no other', async () => {
+    const { checkout } = await openTill();
+    const left = ['so', 'te', 'tea'].map((text) => {
+      checkout.setSearch(text);
+      checkout.applyBarcode('soap');
+      return checkout.getState().search;
+    });
+    expect(left).toEqual(['', 'te', 'tea']);
+  });
+
   /** Each text is entered, or scanned if it stands in brackets. Behind an arrow stands what it is asked to mean. */
   it.each([
     ['2, tea, 3 → 3 of the next item, soap, 4, eggs', '2 Box Tea 20, 3 Piece Soap 10, 4 Piece Eggs 5'],
