@@ -196,6 +196,13 @@ export function whyLeftOut(
   return { title: `${subject} out of stock`, body };
 }
 
+/** Whether a text was to find this item. One that names another item is for that. */
+export function isSought(item: ItemRow | undefined, text: string): boolean {
+  if (!item || text.trim() === '') return false;
+  const named = itemsNamed(text);
+  return (named.length > 0 ? named : itemsMatching(text)).includes(item);
+}
+
 /** Almost every barcode has a 4 in it. */
 const SHORTEST_PART_OF_CODE = 3;
 
