@@ -157,6 +157,12 @@ export function openWindows({
     browser = started;
     started.on('targetcreated', meet);
     started.on('targetchanged', meet);
+    // The driver reports no page that never gets an address, such as one for a link that was dropped on a window.
+    const session = await started.target().createCDPSession();
+    session.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') void closeStrays(started);
+    });
+    await session.send('Target.setDiscoverTargets', { discover: true });
     started.once('disconnected', () => {
       browser = undefined;
       const lost = [...windows];

@@ -100,12 +100,13 @@ export async function startWebServer({
   const loadingOf = (url: string): string =>
     `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
 
+  /** No page can read it, unlike the key. */
+  const markOfWindows = newKey();
   /** A cookie for the program's own windows, and for an ordinary browser in which somebody has signed in. No script can read it. */
   const markFor = (host = ''): string => {
-    const whose = host === browserHost ? bridge.shift.name : 'the windows';
     // Not the key alone, as with that `proofFor` signs whatever it is asked.
-    const mark = createHmac('sha256', `mark ${keys.get(host)}`).update(whose);
-    return `mark${host.split(':')[1]}=${mark.digest('base64url')}`;
+    const ofShift = createHmac('sha256', `mark ${keys.get(host)}`).update(bridge.shift.name);
+    return `mark${host.split(':')[1]}=${host === browserHost ? ofShift.digest('base64url') : markOfWindows}`;
   };
   const mark = (response: ServerResponse): void => {
     const cookie = markFor(response.req.headers.host);
