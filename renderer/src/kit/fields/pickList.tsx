@@ -144,10 +144,11 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else what is told or asked, else the first. */
+  /** The line to mark: the one that was picked, else what is told or asked, else the first. Without a text only a lone one. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    return sought && marksFirst ? firstMarked(all) : -1;
+    const isOnly = kind === 'choice' && all.length === 1;
+    return isOnly || (sought && marksFirst) ? firstMarked(all) : -1;
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
