@@ -41,6 +41,8 @@ it('finds the size that was typed before those in which its letter only begins a
     'men white s': "Men's White Long Shirt S",
     'bella 200': 'Belladonna 200 30 ml',
     'bella 30': 'Belladonna 30 30 ml',
+    'milk 1.5': 'Milk 1.5L',
+    'milk 1': 'Milk 1L',
   };
   const names = Object.values(best);
   for (const [typed, name] of Object.entries(best)) expect(bestMatches(names, typed, (one) => one)[0]).toBe(name);

@@ -12,9 +12,9 @@ function matchOf(text: string, typed: string, hasWords: (text: string) => boolea
   return hasWord(text, typed) ? MATCH.word : MATCH.inside;
 }
 
-/** Where the last typed word stands in a text as a whole one; -1 if it doesn't. */
+/** Where the last typed word stands in a text as a whole one, as the 1 does in "1L"; -1 if it doesn't. */
 const lastWordAt = (text: string, typed: string): number =>
-  ` ${text} `.indexOf(` ${typed.slice(typed.lastIndexOf(' ') + 1)} `);
+  ` ${text.replace(/\d(?=[^\d\s.,])/g, '$& ')} `.indexOf(` ${typed.slice(typed.lastIndexOf(' ') + 1)} `);
 
 /**
  * How closely a text has what was typed, from 0 to 2: as it stands, and with its last word as a whole one. Both are

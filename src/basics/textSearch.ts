@@ -1,23 +1,25 @@
 import { comparable } from './comparable';
 
-const IN_WORD = /[\p{L}\p{M}\p{N}]/u;
-const LETTER = /[\p{L}\p{M}]/u;
 const DIGIT = /\d/;
+const ENDS_IN_LETTER = /[\p{L}\p{M}]$/u;
+const ENDS_IN_WORD_OR_POINT = /[\p{L}\p{M}\p{N}]$|\d\.$/u;
+const GOES_ON = /^\.?\d/;
 
-/** Whether a word of a text begins with what was typed: "up" in "7up", but not the number "10" in "Class 100". */
+/** Whether a word of a text begins with what was typed: "up" in "7up", but no part of a number, as "10" in "100" or "1.10". */
 export function hasWord(text: string, typed: string): boolean {
-  const inWord = DIGIT.test(typed.charAt(0)) ? IN_WORD : LETTER;
+  const inWord = DIGIT.test(typed.charAt(0)) ? ENDS_IN_WORD_OR_POINT : ENDS_IN_LETTER;
   const endsInDigit = DIGIT.test(typed.slice(-1));
   for (let at = text.indexOf(typed); at >= 0; at = text.indexOf(typed, at + 1)) {
-    const isCut = endsInDigit && DIGIT.test(text.charAt(at + typed.length));
-    if (!isCut && !inWord.test(text.charAt(at - 1))) return true;
+    const end = at + typed.length;
+    const isCut = endsInDigit && GOES_ON.test(text.slice(end, end + 2));
+    if (!isCut && !inWord.test(text.slice(Math.max(at - 2, 0), at))) return true;
   }
   return false;
 }
 
-/** Makes a function that tells whether a text has each of several typed words, in any order. */
+/** Makes a function that tells whether a text has each of several typed words, in any order. "1kg" is two, as in "1 kg". */
 export function wordsFinder(typed: string): (text: string) => boolean {
-  const words = typed.split(/\s+/);
+  const words = typed.split(/\s+|(?<=\d)(?=\p{L})/u);
   return (text) => words.length > 1 && words.every((word) => hasWord(text, word));
 }
 

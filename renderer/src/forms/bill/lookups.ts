@@ -122,8 +122,12 @@ export const soldQtyProblem = (text: string): string | undefined =>
 /** Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". */
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
+  const [, figure, counted = ''] = /^([\d.]+) (.+)$/.exec(text.trim()) ?? [];
+  const isSize = !!figure && itemsMatching(text).some(({ size }) => size === figure);
+  if (isSize && itemsMatching(counted).some(({ size }) => !size))
+    return `Size or quantity? Type ${counted} ${figure} for size ${figure}, or ${figure}* ${counted} for ${figure} of it`;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
-  const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3})$/u.exec(text.trim()) ?? [];
+  const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(text.trim()) ?? [];
   const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim());
   // Each search goes through all items, and this is asked at each key.
   if ((!name && !isFigure) || itemsMatching(text).length > 0) return undefined;
@@ -220,21 +224,22 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
 }
 
 /**
- * Whether some item's name or code has a figure and the words after it, as "7 up" stands in "7up" and in "Diet 7-Up". Before
- * what comes in that size the figure is the size: "8 sandal" is one sandal.
+ * Whether the figure that a text begins with belongs to the name of some item with all its words. It does where the same word
+ * follows it there: "7 up" stands in "Diet 7-Up", and "5 kg sugar" means "Sugar 5kg". Before what comes in that size it is
+ * the size: "8 sandal" is one sandal.
  */
 export function isInName(text: string): boolean {
-  const typed = text.trim();
-  const sought = joined(typed);
-  const hasWords = wordsFinder(comparable(typed));
+  const typed = comparable(text.trim());
+  const [figure = '', next = ''] = typed.split(/\s+/, 2);
+  const hasWords = wordsFinder(typed);
   return ITEMS.some((item) => {
-    const name = listedName(item);
-    const isSize = !!item.size && typed.startsWith(`${item.size} `);
-    return hasWord(joined(`${name}\n${codeTextOf(item)}`), sought) || (isSize && hasWords(comparable(name)));
+    const name = comparable(listedName(item));
+    const isOfName = hasWords(name) && (item.size === figure || hasWord(joined(name), joined(`${figure} ${next}`)));
+    return isOfName || hasWord(joined(codeTextOf(item)), joined(typed));
   });
 }
 
-const joined = (text: string): string => comparable(text).replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');
+const joined = (text: string): string => text.replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');
 
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();

@@ -56,12 +56,12 @@ it('starts a product in pieces and the first category, and a service without a u
 });
 
 it.each([
-  [120, { unitId: BOX }, '120 pc in stock become 120 Box. Save again if that is right'],
-  [120, { unitId: BOX, stock: '10' }, '120 pc in stock become 10 Box. Save again if that is right'],
+  [120, { unitId: BOX }, '120 pc in stock become 120 Box at Rs 450 each. Save again if that is right'],
+  [120, { unitId: BOX, stock: '10' }, '120 pc in stock become 10 Box at Rs 450 each. Save again if that is right'],
   [120, { unitId: PC, stock: '10' }, undefined],
   [0, { unitId: BOX }, undefined],
 ])('says what becomes of a stock of %d in another base unit: %j', (stock, typed, said) => {
-  const item = testItem({ id: 9, name: 'Soap', unitId: PC, stock });
+  const item = testItem({ id: 9, name: 'Soap', unitId: PC, stock, salePrice: 450 });
   expect(stockInOtherUnit({ ...formOfItem(item), ...typed })).toBe(said);
 });
 

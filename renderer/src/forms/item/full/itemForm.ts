@@ -153,11 +153,12 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
 }
 
-/** Says what becomes of a stored stock under another base unit: it keeps its number, unless the user changes that too. */
-export function stockInOtherUnit({ unitId, stock, opened }: ItemFormState): string | undefined {
+/** Says what becomes of a stored stock under another base unit: it and its price keep their numbers, unless the user changes them. */
+export function stockInOtherUnit({ unitId, stock, salePrice, opened }: ItemFormState): string | undefined {
   if (!opened?.unitId || !opened.stock || opened.unitId === unitId) return undefined;
   const [before, after] = [opened.unitId, unitId].map(getUnitShort);
-  return `${formatNum(opened.stock)} ${before} in stock become ${formatNum(stock)} ${after}. Save again if that is right`;
+  const become = `${formatNum(stock)} ${after} at ${formatRs(salePrice)} each`;
+  return `${formatNum(opened.stock)} ${before} in stock become ${become}. Save again if that is right`;
 }
 
 /** The figures of which the user is told when another window has changed them, and how they are written. */

@@ -562,6 +562,45 @@ describe('rows', () => {
     },
   );
 
+  it.each([
+    ['Sugar 1kg, Sugar 5kg', '5 kg sugar', 'Sugar 5kg'],
+    ['Sugar 1 Kg, Sugar 5 Kg', '5kg sugar', 'Sugar 5 Kg'],
+    ['Khaadi Suit 3 Piece, Khaadi Suit 2 Piece', '2 piece khaadi', 'Khaadi Suit 2 Piece'],
+    ['Coke 500 ml, Coke 1.5 L', '1.5 l coke', 'Coke 1.5 L'],
+    ['7up 500 ml, 7up 250 ml Can', '7 up can', '7up 250 ml Can'],
+    ['Coke 500 ml, Coke 1.5 L', '2 coke', '2 Coke 500 ml'],
+    ['Coke 500 ml, Coke 1.5 L', 'coke 1l', undefined],
+  ])('tell in a shop with %s what "%s" is', async (names, text, sold) => {
+    const [first, second] = names.split(', ');
+    const till = await openTill(({ db }) => {
+      const rename = db.prepare('UPDATE products SET name = ? WHERE id = ?');
+      rename.run(first, SOAP);
+      rename.run(second, TEA);
+    });
+    const { setSearch, enterSearch, getState } = till.checkout;
+    for (const typed of text) setSearch(getState().search + typed);
+    enterSearch();
+    const [row] = getState().draft.rows;
+    const qty = row?.qty === '1' ? '' : `${row?.qty} `;
+    expect(row?.itemId ? qty + row.item : undefined).toBe(sold);
+  });
+
+  it('ask whether a figure is the size where what is called so may have none', async () => {
+    const till = await openTill(({ db }) => {
+      db.exec(`UPDATE products SET name = 'Lawn Kurti', size = '2' WHERE id = ${TEA}`);
+      db.exec(`UPDATE products SET name = 'Lawn Print' WHERE id = ${SOAP}`);
+    });
+    const { setSearch, enterSearch, getState } = till.checkout;
+    for (const text of ['2 lawn', '2* lawn', 'lawn 2', '2 kurti']) {
+      setSearch('');
+      for (const typed of text) setSearch(getState().search + typed);
+      enterSearch();
+      if (text === '2 lawn')
+        expect([till.fault(), till.rows()]).toEqual([expect.stringContaining('2* lawn for 2'), []]);
+    }
+    expect(till.rows()).toEqual(['2 Piece Lawn Print 10', '2 Box Lawn Kurti 20']);
+  });
+
   it('take a figure beside something that comes in sizes for the size', async () => {
     const till = await openTill(({ db }) => {
       for (const [id, size] of [
