@@ -211,6 +211,11 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
     `15${today.slice(2)} | Interest | CHG-1 | +Rs 100`,
     `${today} | Loan Received | LN-1 | +Rs 1,000`,
   ]);
+  await button('More').click();
+  await office.getByRole('menuitem', { name: 'Print Loan Details' }).click();
+  // The entries of one day stand in their order, so that the balance after each is right.
+  await expect.poll(() => dialog().innerText()).toMatch(/Loan Received[^]*Payment[^]*-400\.00/);
+  await finish('Cancel');
 
   await open('Cash In Hand');
   await addButton(office, 'Adjust Cash').click();

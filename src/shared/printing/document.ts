@@ -23,8 +23,8 @@ export interface PrintDoc {
   isReturn?: boolean;
   /** The shop bought, and its party sold. */
   isPurchase?: boolean;
-  /** What is owed altogether by whoever buys, or pays; below 0 it is an advance. Null if nobody knows it. */
-  currentBal?: number | null;
+  /** What is owed altogether by whoever buys, or pays; below 0 it is an advance. Missing where it is about no account. */
+  currentBal?: number;
   /** Rounds the total to whole rupees. */
   roundOff?: boolean;
   /** The total as it was charged or stored. It is printed as it stands, whatever the lines add up to. */

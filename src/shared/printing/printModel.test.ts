@@ -161,6 +161,7 @@ describe('a document ready to print', () => {
   it.each<[string, Partial<PrintDoc>, string[]]>([
     ['a sale', { currentBal: 800 }, ['Current Balance 800.00', 'You Saved 60.00']],
     ['a sale to somebody with an advance', { currentBal: -800 }, ['Advance 800.00', 'You Saved 60.00']],
+    ['a sale to nobody with an account', { currentBal: undefined }, ['You Saved 60.00']],
     ['a purchase', { isPurchase: true }, ['Current Balance 800.00']],
     ['a return', { isReturn: true }, ['Current Balance 800.00']],
     ['a payment', { isPayment: true, items: [] }, ['Balance 800.00']],

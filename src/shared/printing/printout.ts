@@ -118,9 +118,9 @@ export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc
     [doc.paidLabel ?? 'Received', money(received ?? 0), says(received) && on('pr_received')],
     [rest.label, money(rest.amount), says(rest.amount) && !doc.isPayment && on('pr_balance')],
     [
-      (currentBal ?? 0) < 0 ? 'Advance' : owedLabel,
-      money(Math.abs(currentBal ?? 0)),
-      on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && currentBal !== null,
+      currentBal < 0 ? 'Advance' : owedLabel,
+      money(Math.abs(currentBal)),
+      on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && doc.currentBal !== undefined,
     ],
     ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0 && !doc.isPurchase && !doc.isReturn],
   ];

@@ -34,8 +34,8 @@ interface Head extends Pick<
   savedAt?: Date;
   party?: string;
   phone?: string;
-  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
-  currentBal?: number | null;
+  /** What the party owes altogether. */
+  currentBal?: number;
 }
 
 /** A bill that was just saved. */
@@ -118,7 +118,7 @@ const headOf = (doc: Head, now: Date) => ({
   due: '',
   partyName: doc.party || WALK_IN,
   partyPhone: doc.phone,
-  currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
+  currentBal: doc.currentBal,
   paidLabel: doc.paidLabel,
   isPayment: doc.isPayment,
   isReturn: doc.isReturn,

@@ -5,16 +5,15 @@ import type { DocKind } from '#shared/rules/documentKinds';
 
 /**
  * What a party owes now, for its receipt; on the papers of purchases, what the shop owes it. Reading it takes all
- * of the party's documents, so it is read only if the receipt shows it. If that fails, the answer is null, and the receipt
- * is printed without it.
+ * of the party's documents, so it is read only if the receipt shows it. If that fails, the receipt is printed without it.
  */
 export async function printedBalanceOf(
   partyId: number,
   { kind, isSale }: Pick<DocKind, 'kind' | 'isSale'>,
-): Promise<number | null | undefined> {
+): Promise<number | undefined> {
   const { pr_currentBal, pr_balance } = getSettings().checks;
   if (!(kind === 'payment' ? pr_balance : pr_currentBal)) return undefined;
-  const owed = await currentBalanceOf(partyId).catch(() => null);
+  const owed = await currentBalanceOf(partyId).catch(() => undefined);
   return owed && !isSale ? -owed : owed;
 }
 

@@ -302,10 +302,10 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
   return doc;
 }
 
-/** All that an edit replaces. The status isn't part of it: an edit leaves that as it is. */
-const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: NonLedgerDocRow): string =>
+/** All that an edit replaces, and whether it was sold meanwhile. */
+const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note, status }: NonLedgerDocRow): string =>
   [
-    ...[date, partyId, total, discount, tax],
+    ...[date, partyId, total, discount, tax, status],
     ...items.flatMap(({ itemId, qty, unitId, price, soldUnit }) => [itemId, qty, unitId, price, soldUnit ?? '']),
     note,
   ].join(' ');

@@ -319,16 +319,22 @@ it('finishes a save that was cancelled, without closing what its owner has opene
   ]);
 });
 
-it('never prints an estimate as paid, also after an edit', async () => {
+it('never takes an estimate as paid, also when it is corrected to less', async () => {
   const first = open('estimate');
   first.pick(CUSTOMER);
-  first.enter(SOAP);
+  first.enter(SOAP, { qty: '2' });
   await first.save(false);
   const edit = open('estimate', DOC_CONFIG.estimate.records[0]);
+  edit.setRow(edit.keyOf(SOAP), { qty: '1' });
+  expect(edit.getState().figures.balance).toBe(100);
   await edit.save(false);
+  expect(edit.lastToast()).toBe(first.lastToast());
   const receipts = await Promise.all([...first.printed, ...edit.printed].map(receiptOf));
   const printed = receipts.map((receipt) => figuresOf(txnToDoc(receipt)));
-  expect(printed.map(({ grandTotal, received }) => [grandTotal, received])).toEqual(Array(2).fill([100, undefined]));
+  expect(printed.map(({ grandTotal, received }) => [grandTotal, received])).toEqual([
+    [200, undefined],
+    [100, undefined],
+  ]);
 });
 
 it('prints a payment with its amount, under the number that its list shows', async () => {

@@ -22,7 +22,7 @@ import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
-import { doublePayment, nothingPaid, settledOf, unpaidReturn, type Settled } from './settled';
+import { changeByBank, doublePayment, nothingPaid, settledOf, unpaidReturn, type Settled } from './settled';
 
 export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
@@ -225,7 +225,7 @@ export function createEditor(
         savedId = draft.id;
         await store.save(proceedSave);
       };
-      const question = nothingPaid(entered) ?? doublePayment(entered) ?? unpaidReturn(entered);
+      const question = nothingPaid(entered) ?? doublePayment(entered) ?? unpaidReturn(entered) ?? changeByBank(entered);
       if (question) services.ask(question, () => void save());
       else await save();
     },

@@ -428,18 +428,21 @@ it.each([...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS])(
   },
 );
 
-it('does not bring back a proforma that was sold meanwhile', async () => {
-  await store('proforma', (editor) => {
+it.each([
+  ['proforma', 'converted, changed or deleted', 0],
+  ['sale-order', 'changed or deleted since', 1],
+] as const)('neither changes nor brings back a %s that was sold meanwhile', async (docKey, reason, left) => {
+  await store(docKey, (editor) => {
     editor.pick(CUSTOMER);
     editor.enter(SOAP);
   });
-  const editor = reopen('proforma');
-  const [{ date, items, total, __src } = expect.unreachable()] = getNonLedgerDocs('proforma');
+  const editor = reopen(docKey);
+  const [{ date, items, total, __src } = expect.unreachable()] = getNonLedgerDocs(docKey);
   const draft = draftOf('sale-invoices', { date, items, total });
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft, converts: __src });
   await editor.save(false);
-  expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining('converted, changed or deleted')]);
-  expect([editor.calls.saved, DOC_CONFIG.proforma.records]).toEqual([0, []]);
+  expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining(reason)]);
+  expect([editor.calls.saved, DOC_CONFIG[docKey].records.length]).toEqual([0, left]);
 });
 
 it('saves an invoice that was deleted meanwhile as a new one', async () => {

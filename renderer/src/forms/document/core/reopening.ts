@@ -67,9 +67,9 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
 
 const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 
-/** The money that was paid with a document. An offer or an order has no balance, so it counts as paid in full. */
+/** The money that was paid with a document: none with an offer or an order, which has no balance. */
 export const receivedWith = (doc: StoredDoc): number =>
-  balanceOrNothing(isLedgerDoc(doc) ? doc.paid : doc.total - (doc.balance ?? 0));
+  balanceOrNothing(isLedgerDoc(doc) ? doc.paid : doc.total - (doc.balance ?? doc.total));
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
   const rows = doc.items.map((line, i) => ({ ...rowOf(line), storedLine: i }));

@@ -260,3 +260,22 @@ it('asks before a bill goes on credit with which a part was paid, and gives that
   expect(again.asked).toEqual([expect.stringMatching(/^Rs 400 were paid with it/)]);
   await expect.poll(books.shop.cash).toBe(0);
 });
+
+it.each([
+  ['sale-invoices', CUSTOMER, 'Payment-In'],
+  ['purchase-bills', SUPPLIER, 'Payment-Out'],
+] as const)(
+  'asks before more is transferred for %s than the bank account would show',
+  async (docKey, partyId, rest) => {
+    for (const method of ['cash', 'bank'] as const) {
+      const editor = open(docKey);
+      editor.pick(partyId);
+      editor.enter(SOAP, { qty: '1', price: '1000' });
+      editor.choosePaymentMethod(method);
+      editor.typeReceived('1500');
+      await editor.save(false);
+      const question = expect.stringMatching(`Only Rs 1,000 .* Rs 1,500, go back, enter Rs 1,000 here, .* "${rest}"`);
+      expect(editor.asked).toEqual(method === 'bank' ? [question] : []);
+    }
+  },
+);

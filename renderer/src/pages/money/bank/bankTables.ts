@@ -39,7 +39,9 @@ export const printedBankStatement = ({ id, name, accountNo, opening, balance }: 
   date: todayStr(),
   entries: [
     { name: 'Opening Balance', amount: opening },
-    ...(BANK_TXNS[id] ?? []).map((entry) => ({ date: entry.date, name: entry.type, amount: moneyDelta(entry) })),
+    ...(BANK_TXNS[id] ?? [])
+      .toReversed()
+      .map((entry) => ({ date: entry.date, name: entry.type, amount: moneyDelta(entry) })),
   ],
   total: balance,
 });

@@ -41,7 +41,7 @@ export const printedLoanStatement = ({ id, name, balance }: LoanAccountRow): Gen
   party: name,
   number: `LN-${id}`,
   date: todayStr(),
-  entries: (LOAN_TXNS[id] ?? []).map((entry) => ({
+  entries: (LOAN_TXNS[id] ?? []).toReversed().map((entry) => ({
     date: entry.date,
     name: entry.type,
     amount: loanBalanceDelta(entry),
