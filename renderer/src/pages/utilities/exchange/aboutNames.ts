@@ -60,8 +60,9 @@ export const otherNames = <T extends { id: number; name: string }>(
         // The tins of a shade may share its code.
         { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
       ];
+      // One product may have a corrected name, and another one the number of what was sold out.
       const alike =
-        list === 'parties' && !isBeginning ? byName(others) : [[isBeginning ? about : undefined, others] as const];
+        key === 'name' && !isBeginning ? byName(others) : [[isBeginning ? about : undefined, others] as const];
       return alike.map(([name, ofName]) => ({
         about: name,
         rows: ofName,

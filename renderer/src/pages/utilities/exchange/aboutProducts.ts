@@ -13,6 +13,7 @@ import {
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
+  isFarOff,
   isService,
   itemOf,
   ownUnitIn,
@@ -89,6 +90,31 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     ],
   },
   otherNames(ITEM_FINDER, () => ITEMS),
+  {
+    // A grocer writes "Lays" at 30 and at 50. The batches of a medicine have several prices, too.
+    id: 'same name',
+    doubts(rows) {
+      const priced = rows.filter((row) => figureIn(row.cells.salePrice));
+      const several = gatherBy(priced, ITEM_FINDER).filter(([first, ...others]) =>
+        others.some(
+          ({ cells }) =>
+            cells.unit === first?.cells.unit && figureIn(cells.salePrice) !== figureIn(first?.cells.salePrice),
+        ),
+      );
+      const [first = []] = several;
+      const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${textIn([row], 'salePrice')}`;
+      const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
+      const firsts = several.map(([row]) => row?.number);
+      const atFirst = ({ number }: ListRow): Cells =>
+        firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
+      const answers: Answer[] = [
+        { id: 'one', label: `one product, at ${textIn(first, 'salePrice')}`, cells: atFirst },
+        { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
+      ];
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
+      return [{ rows: several.flat(), text, answers }];
+    },
+  },
   {
     // No till sells a product without a unit.
     id: 'counted in',
@@ -245,12 +271,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: `other ${key}`,
     after: 'rate',
     doubts(rows) {
-      // Few prices change by half between two lists. A strip costs more than a tablet, and a formula gives 0 for no price.
+      // A strip costs more than a tablet, and a formula gives 0 for no price.
       const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
         const [item, price] = [itemOf(row), figureIn(row.cells[key])];
         const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
         const before = per && priceOf(item, key, per);
-        return before && price !== undefined && Math.max(price / before, before / price) > 1.5 ? [before, price] : [];
+        return before && price !== undefined && isFarOff(before, price) ? [before, price] : [];
       };
       return [false, true].map((isNone) => {
         const alike = rows.filter((row) => pricesOf(row).length > 0 && (figureIn(row.cells[key]) === 0) === isNone);
