@@ -1172,6 +1172,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'other name: green tea': 'renamed', 'other name: jaggery': 'another' },
   ],
   [
+    'a corrected name without a code',
+    [
+      '“Fan-ta” has almost the name of “Fanta” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      '“Pepsii” has almost the name of “Pepsi” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+      'update Fan-ta: called “Fanta” until now · sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      'create Soda: sells at Rs 9 a Pcs · 0 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Sale Price', 'Fan-ta,Pcs,65', 'Pepsii,Pcs,60', 'Soda,Pcs,9'),
+    { 'other name: fan-ta': 'renamed', 'other name: pepsii': 'same' },
+  ],
+  [
+    'an item of an old bill with a slip in its name',
+    [
+      '“Suger” has almost the name of “Sugar” in the books. It is? / [the same product, which keeps its name] / another product',
+      ...WITH_THESE_BILLS,
+      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+    ],
+    'sales',
+    csvOf('Date,Item,Qty,Price', '25/10/2026,Suger,2,150'),
+    { 'other name: suger': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
     'a title as its publisher writes it on a bill',
     [
       '“GREEN TEA” has the item code of “Tea” in the books. It is? / [the same product, which keeps its name] / another product',
@@ -1180,7 +1204,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Title,ISBN,Qty,Rate', '25/10/2026,GREEN TEA,Tea,2,150'),
-    { 'other name': 'same', shelf: 'change', money: 'change' },
+    { 'other name: item code': 'same', shelf: 'change', money: 'change' },
   ],
   [
     'cartons in one row and what is left beside them in another',

@@ -77,8 +77,11 @@ export function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => stri
 }
 
 /** The rows of each name. What is answered for one person says nothing of another, unless there are too many to ask about. */
-export function byName(rows: readonly ListRow[]): (readonly [name: string | undefined, readonly ListRow[]])[] {
-  const names = wordsIn(rows, (row) => textIn([row], 'name'));
+export function byName(
+  rows: readonly ListRow[],
+  key = 'name',
+): (readonly [name: string | undefined, readonly ListRow[]])[] {
+  const names = wordsIn(rows, (row) => textIn([row], key));
   return names.length > 0 ? names : [[undefined, rows]];
 }
 
