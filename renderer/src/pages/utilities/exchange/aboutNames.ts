@@ -29,7 +29,9 @@ export const otherNames = <T extends { id: number; name: string }>(
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const unknown = rows.filter((row) => textIn([row], key) && recordsIn(row).length === 0);
-    const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
+    // Old bills may write the name of an item in several ways.
+    const areBills = key === 'item';
+    const listed = new Set(areBills ? [] : rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
     const others = stored().filter(({ id }) => !listed.has(id));
     if (unknown.length === 0 || others.length === 0) return [];
     const one = list === 'parties' ? 'party' : 'product';
@@ -52,7 +54,7 @@ export const otherNames = <T extends { id: number; name: string }>(
         if (!holder || asked.has(row.number)) continue;
         // Of two new names, only one can be that of the stored record.
         if (!claims.has(holder.id)) claims.set(holder.id, name);
-        if (claims.get(holder.id) === name) names.set(row.number, holder.name);
+        if (areBills || claims.get(holder.id) === name) names.set(row.number, holder.name);
       }
       for (const number of names.keys()) asked.add(number);
       const renamed = rows.filter(({ number }) => names.has(number));
@@ -68,14 +70,14 @@ export const otherNames = <T extends { id: number; name: string }>(
         { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
       ];
       // One product may have a corrected name, and another one the number of what was sold out. A publisher's titles are alike.
-      const areAlike = about === 'beginning' || (about === finder.toldBy && key === 'item');
+      const areAlike = about === 'beginning' || (about === finder.toldBy && areBills);
       const alike = areAlike ? [[about, renamed] as const] : byName(renamed, key);
       return alike.map(([name, ofName]) => ({
         about: name,
         rows: ofName,
         text: `“${textIn(ofName, key)}” has ${about === 'name' ? 'almost ' : ''}the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
         // A bill renames nothing.
-        answers: key === 'name' ? answers : answers.slice(1),
+        answers: areBills ? answers.slice(1) : answers,
       }));
     });
   },

@@ -271,27 +271,29 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: `other ${key}`,
     after: 'rate',
     doubts(rows) {
-      // A strip costs more than a tablet, and a formula gives 0 for no price.
+      // A strip costs more than a tablet.
       const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
         const [item, price] = [itemOf(row), figureIn(row.cells[key])];
         const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
         const before = per && priceOf(item, key, per);
         return before && price !== undefined && isFarOff(before, price) ? [before, price] : [];
       };
-      return [false, true].map((isNone) => {
-        const alike = rows.filter((row) => pricesOf(row).length > 0 && (figureIn(row.cells[key]) === 0) === isNone);
-        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
-        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
-        const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-        const [pack] = alike.map(packIn);
-        const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : { [key]: '' });
-        const answers = [
-          { id: 'new', label: 'new ones' },
-          ...(pack && !isNone ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-          { id: 'leave', label: 'wrong: leave those in the books', cells: () => ({ [key]: '' }) },
-        ];
-        return { about: isNone ? 'none' : undefined, rows: alike, text, answers };
-      });
+      const farOff = rows.filter((row) => pricesOf(row).length > 0);
+      const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
+      const alike = farOff.filter((row) => !isNone(row));
+      const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+      const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+      const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
+      const [pack] = alike.map(packIn);
+      const leave = (): Cells => ({ [key]: '' });
+      const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
+      const answers = [
+        { id: 'new', label: 'new ones' },
+        ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+        { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
+      ];
+      // Lists have a 0 where there is no price.
+      return [clear(farOff.filter(isNone), leave), { rows: alike, text, answers }];
     },
   })),
   severalRows(

@@ -777,10 +777,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons of new products, one without its size, and inches in other quotes',
     [
-      '“Sugar” sells at Rs 150 in the books, and Rs 0 in the list. Such prices are? / new ones / wrong: leave those in the books',
       'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
-      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock — it has no sale price',
+      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
       'Row 3: a second unit needs its name and how many it holds',
       "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 7: a second unit needs its name and how many it holds',
@@ -1190,9 +1189,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Suger” has almost the name of “Sugar” in the books. It is? / [the same product, which keeps its name] / another product',
       ...WITH_THESE_BILLS,
       'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Kg Sugar · Rs 150 · cash',
     ],
     'sales',
-    csvOf('Date,Item,Qty,Price', '25/10/2026,Suger,2,150'),
+    csvOf('Date,Item,Qty,Price', '25/10/2026,Suger,2,150', '26/10/2026,Sugar,1,150'),
     { 'other name: suger': 'same', shelf: 'change', money: 'change' },
   ],
   [
