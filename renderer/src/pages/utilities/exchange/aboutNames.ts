@@ -34,12 +34,19 @@ export const otherNames = <T extends { id: number; name: string }>(
     const listed = new Set(areBills ? [] : rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
     const others = stored().filter(({ id }) => !listed.has(id));
     if (unknown.length === 0 || others.length === 0) return [];
+    // A list of new ones alone has variants of many in the books.
+    const hasMost = listed.size > others.length;
     const one = list === 'parties' ? 'party' : 'product';
     const asked = new Set<number>();
+    const claims = new Map<number, string>();
     const kinds: readonly Alike<T>[] = [
       [finder.toldBy, finder.marksOf, ({ cells }) => finder.marksIn(cells)],
       ['name', ({ name }) => spellingsOf(name), (row) => spellingsOf(textIn([row], key))],
-      ['beginning', ({ name }) => [normLower(name)], (row) => [normLower(textIn([row], FIRST_PART))]],
+      [
+        'beginning',
+        ({ name }) => [withPlainSizes(name)],
+        (row) => [...(hasMost ? beginningsOf(textIn([row], key)) : []), withPlainSizes(textIn([row], FIRST_PART))],
+      ],
     ];
     return kinds.flatMap(([about, marksOf, marksIn]) => {
       const holders = new Map<string, T | undefined>();
@@ -47,7 +54,6 @@ export const otherNames = <T extends { id: number; name: string }>(
       for (const record of others)
         for (const mark of new Set(marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
       const names = new Map<number, string>();
-      const claims = new Map<number, string>();
       for (const row of unknown) {
         const [holder] = marksIn(row).flatMap((mark) => holders.get(mark) ?? []);
         const name = normLower(textIn([row], key));
@@ -70,10 +76,9 @@ export const otherNames = <T extends { id: number; name: string }>(
         { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
       ];
       // One product may have a corrected name, and another one the number of what was sold out. A publisher's titles are alike.
-      const areAlike = about === 'beginning' || (about === finder.toldBy && areBills);
-      const alike = areAlike ? [[about, renamed] as const] : byName(renamed, key);
+      const alike = about === finder.toldBy && areBills ? [[undefined, renamed] as const] : byName(renamed, key);
       return alike.map(([name, ofName]) => ({
-        about: name,
+        about: name ?? about,
         rows: ofName,
         text: `“${textIn(ofName, key)}” has ${about === 'name' ? 'almost ' : ''}the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
         // A bill renames nothing.
@@ -204,16 +209,16 @@ export const NAMES_AS_STORED: Question = {
 /** Columns that say nothing of a row alone. */
 const OF_GROUPS = ['category', OF_GROUP];
 
+/** What a name begins with, the longest first. */
+function beginningsOf(name: string): string[] {
+  const words = withPlainSizes(name).split(' ');
+  return words.map((_, place) => words.slice(0, words.length - place).join(' '));
+}
+
 /** Whether the name of a record begins so. */
 function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
   let beginnings: ReadonlySet<string> | undefined;
-  const read = (): ReadonlySet<string> =>
-    new Set(
-      records.flatMap(({ name }) => {
-        const words = withPlainSizes(name).split(' ');
-        return words.map((_, place) => words.slice(0, place + 1).join(' '));
-      }),
-    );
+  const read = (): ReadonlySet<string> => new Set(records.flatMap(({ name }) => beginningsOf(name)));
   return (name) => (beginnings ??= read()).has(withPlainSizes(name));
 }
 

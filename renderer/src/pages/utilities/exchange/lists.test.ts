@@ -1184,6 +1184,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'other name: fan-ta': 'renamed', 'other name: pepsii': 'same' },
   ],
   [
+    'the whole list again, with more words in a name',
+    [
+      '“Tea Lipton” has the beginning of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      'update Tea Lipton: called “Tea” until now · sells at Rs 200 a Pcs · 20 in stock',
+      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+    ],
+    'products',
+    csvOf('Name,Sale Price', 'Tea Lipton,200', 'Fanta,60', 'Pepsi,60', 'Sugar,150'),
+    { 'other name: tea lipton': 'renamed' },
+  ],
+  [
     'an item of an old bill with a slip in its name',
     [
       '“Suger” has almost the name of “Sugar” in the books. It is? / [the same product, which keeps its name] / another product',
@@ -1307,13 +1320,15 @@ it('calls customers by the two columns of a phone', () => {
 
 it('asks about a product that the books have without its colour', () => {
   const list = csvOf('Item,Colour,Sale Price', 'Fanta,Green,60', 'Fanta,Red,60', 'Sugar,Brown,150');
-  expect(shownOf('products', list, { 'called 1': 'Colour', 'other name: beginning': 'same' })).toEqual([
+  const answers = { 'called 1': 'Colour', 'other name: fanta green': 'same', 'other name: sugar brown': 'another' };
+  expect(shownOf('products', list, answers)).toEqual([
     'Products are called? / “Fanta” / [“Fanta Green”]',
     '“Fanta Green” has the beginning of “Fanta” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+    '“Sugar Brown” has the beginning of “Sugar” in the books. It is? / the same product, with a new name / the same product, which keeps its name / [another product]',
     'Products without a unit, such as “Fanta Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
     'create Fanta Red: sells at Rs 60 a Pcs · 0 in stock',
-    'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+    'create Sugar Brown: sells at Rs 150 a Pcs · 0 in stock',
   ]);
 });
 
