@@ -39,15 +39,19 @@ export const otherNames = <T extends { id: number; name: string }>(
     const one = list === 'parties' ? 'party' : 'product';
     const asked = new Set<number>();
     const claims = new Map<number, string>();
-    const kinds: readonly Alike<T>[] = [
-      [finder.toldBy, finder.marksOf, ({ cells }) => finder.marksIn(cells)],
-      ['name', ({ name }) => spellingsOf(name), (row) => spellingsOf(textIn([row], key))],
+    // What a record of another name can have in common with a row, as it stands in both.
+    const kinds = [
+      [finder.toldBy, finder.marksOf, ({ cells }: ListRow) => finder.marksIn(cells)],
+      ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn([row], key))],
       [
         'beginning',
-        ({ name }) => [withPlainSizes(name)],
-        (row) => [...(hasMost ? beginningsOf(textIn([row], key)) : []), withPlainSizes(textIn([row], FIRST_PART))],
+        ({ name }: T) => [withPlainSizes(name)],
+        (row: ListRow) => [
+          ...(hasMost ? beginningsOf(textIn([row], key)) : []),
+          withPlainSizes(textIn([row], FIRST_PART)),
+        ],
       ],
-    ];
+    ] as const;
     return kinds.flatMap(([about, marksOf, marksIn]) => {
       const holders = new Map<string, T | undefined>();
       // A family may share a phone.
@@ -87,13 +91,6 @@ export const otherNames = <T extends { id: number; name: string }>(
     });
   },
 });
-
-/** What a record of another name has in common with a row: what that is called, and where it stands in both. */
-type Alike<T> = readonly [
-  about: string,
-  marksOf: (record: T) => readonly string[],
-  marksIn: (row: ListRow) => readonly string[],
-];
 
 /** What two names have in common that differ by a blank, a sign, or one letter of a long word. */
 function spellingsOf(name: string): string[] {

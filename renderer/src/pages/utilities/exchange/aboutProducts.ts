@@ -296,6 +296,29 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       return [clear(farOff.filter(isNone), leave), { rows: alike, text, answers }];
     },
   })),
+  {
+    // A list of phones has a row for each, with its IMEI.
+    id: 'each row',
+    after: 'same name',
+    doubts(rows, { stock }) {
+      const gathered = stock ? [] : gatherBy(rows, ITEM_FINDER);
+      // A carton may stand beside its piece.
+      const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
+        new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
+      const several = gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? [];
+      const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${ofItem.length}`]));
+      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
+      const answers = [
+        {
+          id: 'each',
+          label: `${several.length}, one for each row`,
+          cells: ({ number }: ListRow) => ({ stock: counts.get(number) }),
+        },
+        { id: 'unsaid', label: "another number, which the list doesn't say" },
+      ];
+      return [{ rows: several.length > 0 ? rows : [], text, answers }];
+    },
+  },
   severalRows(
     'stock',
     (rows) => gatherBy(rows, ITEM_FINDER),

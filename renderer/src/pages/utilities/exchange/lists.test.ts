@@ -199,6 +199,22 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'same name': 'one', 'several rows': 'together' },
   ],
   [
+    'phones that have a row each',
+    [
+      'Products are called? / [“A15”] / “A15 3567890123456”',
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [2, one for each row] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,IMEI,Cost,Sale Price',
+      ...['A15,Pcs,3567890123456,42000,46500', 'A15,Pcs,3567890123457,42500,46500'],
+      'Redmi,Pcs,8667890123456,28000,31500',
+    ),
+    { 'called 1': 'alone', 'each row': 'each' },
+  ],
+  [
     'packets that only their price tells apart',
     [
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
