@@ -201,7 +201,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'phones that have a row each',
     [
-      'Products are called? / [“A15”] / “A15 3567890123456”',
       "“A15” stands in 2 rows, and no column has a stock. In stock are? / [2, one for each row] / another number, which the list doesn't say",
       'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
       'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
@@ -212,7 +211,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['A15,Pcs,3567890123456,42000,46500', 'A15,Pcs,3567890123457,42500,46500'],
       'Redmi,Pcs,8667890123456,28000,31500',
     ),
-    { 'called 1': 'alone', 'each row': 'each' },
+    { 'each row': 'each' },
   ],
   [
     'packets that only their price tells apart',

@@ -106,5 +106,6 @@ export const groupingsOf = (rows: readonly ListRow[]): [column: string, words: s
 export function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRow, column: string): string {
   const isSize = column === 'unit' && /\p{Number}/u.test(unit) && !unitCalled(unit);
   const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
-  return isFilled(text) ? text.trim() : '';
+  // A long number is a phone's IMEI, or another code.
+  return isFilled(text) && !/\d{8}/.test(text) ? text.trim() : '';
 }
