@@ -94,21 +94,22 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // A grocer writes "Lays" at 30 and at 50. The batches of a medicine have several prices, too.
     id: 'same name',
     doubts(rows) {
-      const priced = rows.filter((row) => figureIn(row.cells.salePrice));
+      const priceIn = (row?: ListRow): string =>
+        row ? textIn([row], 'salePrice') || textIn([row], 'purchasePrice') : '';
+      const priced = rows.filter((row) => figureIn(priceIn(row)));
       const several = gatherBy(priced, ITEM_FINDER).filter(([first, ...others]) =>
         others.some(
-          ({ cells }) =>
-            cells.unit === first?.cells.unit && figureIn(cells.salePrice) !== figureIn(first?.cells.salePrice),
+          (row) => row.cells.unit === first?.cells.unit && figureIn(priceIn(row)) !== figureIn(priceIn(first)),
         ),
       );
       const [first = []] = several;
-      const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${textIn([row], 'salePrice')}`;
+      const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${priceIn(row)}`;
       const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
       const firsts = several.map(([row]) => row?.number);
       const atFirst = ({ number }: ListRow): Cells =>
         firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
       const answers: Answer[] = [
-        { id: 'one', label: `one product, at ${textIn(first, 'salePrice')}`, cells: atFirst },
+        { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
         { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
       ];
       const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
