@@ -161,18 +161,25 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   }
 });
 
-it('imports nothing for Rs 0 because its column has an unknown heading', async () => {
+it('imports no price or cost of Rs 0 because its column has an unknown heading', async () => {
   await openListPage(office, 'Utilities', 'Import Data');
   await openTab('Products');
   await chooseFile(writeList('price.csv', ['Name,Unit,Purchase,Sale', 'Salt,Pkt,40,50']));
-  const salePrice = office.getByRole('combobox', { name: 'Sale Price', exact: true });
-  await office.getByText(/^Choose the column that holds it/).waitFor();
-  expect(await office.getByRole('button', { name: 'Import 1 rows' }).isDisabled()).toBe(true);
-  await salePrice.click();
-  await office.getByRole('option', { name: 'Sale', exact: true }).click();
+  for (const [field, heading] of [
+    ['Sale Price', 'Sale'],
+    ['Purchase Price', 'Purchase'],
+  ] as const) {
+    await office
+      .getByText(/^Choose the column that holds it/)
+      .first()
+      .waitFor();
+    expect(await office.getByRole('button', { name: 'Import 1 rows' }).isDisabled()).toBe(true);
+    await office.getByRole('combobox', { name: field, exact: true }).click();
+    await office.getByRole('option', { name: heading, exact: true }).click();
+  }
   await press('Import 1 rows');
   await office.getByText('1 created · 0 updated').waitFor();
-  expect(shop.stored("SELECT id, price FROM products WHERE name = 'Salt'")).toEqual([[expect.any(Number), 50]]);
+  expect(shop.stored("SELECT price, cost FROM products WHERE name = 'Salt'")).toEqual([[50, 40]]);
   const [[id]] = shop.stored("SELECT id FROM products WHERE name = 'Salt'") as [[number]];
   await shop.write({ kind: 'deleteItem', id });
 

@@ -28,27 +28,46 @@ export const otherNames = <T extends { id: number; name: string }>(
   id: 'other name',
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
-    const listed = new Set(rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
-    const holders = new Map<string, T | undefined>();
-    // A family may share a phone.
-    for (const record of stored())
-      for (const mark of new Set(finder.marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
+    const unknown = rows.filter((row) => textIn([row], key) && recordsIn(row).length === 0);
+    // Old bills may write the name of an item in several ways.
+    const areBills = key === 'item';
+    const listed = new Set(areBills ? [] : rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
+    const others = stored().filter(({ id }) => !listed.has(id));
+    if (unknown.length === 0 || others.length === 0) return [];
+    // A list of new ones alone has variants of many in the books.
+    const hasMost = listed.size > others.length;
     const one = list === 'parties' ? 'party' : 'product';
-    return [finder.toldBy, 'beginning'].flatMap((about) => {
-      const isBeginning = about === 'beginning';
+    const asked = new Set<number>();
+    const claims = new Map<number, string>();
+    // What a record of another name can have in common with a row, as it stands in both.
+    const kinds = [
+      [finder.toldBy, finder.marksOf, ({ cells }: ListRow) => finder.marksIn(cells)],
+      ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn([row], key))],
+      [
+        'beginning',
+        ({ name }: T) => [withPlainSizes(name)],
+        (row: ListRow) => [
+          ...(hasMost ? beginningsOf(textIn([row], key)) : []),
+          withPlainSizes(textIn([row], FIRST_PART)),
+        ],
+      ],
+    ] as const;
+    return kinds.flatMap(([about, marksOf, marksIn]) => {
+      const holders = new Map<string, T | undefined>();
+      // A family may share a phone.
+      for (const record of others)
+        for (const mark of new Set(marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
       const names = new Map<number, string>();
-      const claims = new Map<number, string>();
-      for (const row of rows) {
+      for (const row of unknown) {
+        const [holder] = marksIn(row).flatMap((mark) => holders.get(mark) ?? []);
         const name = normLower(textIn([row], key));
-        const [holder] = isBeginning
-          ? finder.named(textIn([row], FIRST_PART))
-          : finder.marksIn(row.cells).flatMap((mark) => holders.get(mark) ?? []);
-        if (!holder || !name || listed.has(holder.id) || recordsIn(row).length > 0) continue;
+        if (!holder || asked.has(row.number)) continue;
         // Of two new names, only one can be that of the stored record.
         if (!claims.has(holder.id)) claims.set(holder.id, name);
-        if (claims.get(holder.id) === name) names.set(row.number, holder.name);
+        if (areBills || claims.get(holder.id) === name) names.set(row.number, holder.name);
       }
-      const others = rows.filter(({ number }) => names.has(number));
+      for (const number of names.keys()) asked.add(number);
+      const renamed = rows.filter(({ number }) => names.has(number));
       const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
       const answers = [
         {
@@ -58,20 +77,36 @@ export const otherNames = <T extends { id: number; name: string }>(
         },
         { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
         // The tins of a shade may share its code.
-        { id: 'another', label: `another ${one}`, cells: () => ({ itemCode: '' }) },
+        { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
       ];
-      const alike =
-        list === 'parties' && !isBeginning ? byName(others) : [[isBeginning ? about : undefined, others] as const];
+      // One product may have a corrected name, and another one the number of what was sold out. A publisher's titles are alike.
+      const alike = about === finder.toldBy && areBills ? [[undefined, renamed] as const] : byName(renamed, key);
       return alike.map(([name, ofName]) => ({
-        about: name,
+        about: name ?? about,
         rows: ofName,
-        text: `“${textIn(ofName, key)}” has the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
+        text: `“${textIn(ofName, key)}” has ${about === 'name' ? 'almost ' : ''}the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
         // A bill renames nothing.
-        answers: key === 'name' ? answers : answers.slice(1),
+        answers: areBills ? answers.slice(1) : answers,
       }));
     });
   },
 });
+
+/** What two names have in common that differ by a blank, a sign, or one letter of a long word. */
+function spellingsOf(name: string): string[] {
+  // "1.5" is no 15.
+  const words = withPlainSizes(name).split(/(?<!\p{Number})[^\p{L}\p{N}]+|[^\p{L}\p{N}]+(?!\p{Number})/u);
+  const whole = words.join('');
+  const spellings = [whole];
+  let end = 0;
+  for (const word of words) {
+    const start = end;
+    end += word.length;
+    if (/^\p{Letter}{4,}$/u.test(word))
+      for (let at = start; at < end; at++) spellings.push(whole.slice(0, at) + whole.slice(at + 1));
+  }
+  return spellings;
+}
 
 /**
  * A list may have a name in several columns, such as "Silk", "White" and "4 Ltr", and the next one the grey tin alone. So it
@@ -171,16 +206,16 @@ export const NAMES_AS_STORED: Question = {
 /** Columns that say nothing of a row alone. */
 const OF_GROUPS = ['category', OF_GROUP];
 
+/** What a name begins with, the longest first. */
+function beginningsOf(name: string): string[] {
+  const words = withPlainSizes(name).split(' ');
+  return words.map((_, place) => words.slice(0, words.length - place).join(' '));
+}
+
 /** Whether the name of a record begins so. */
 function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
   let beginnings: ReadonlySet<string> | undefined;
-  const read = (): ReadonlySet<string> =>
-    new Set(
-      records.flatMap(({ name }) => {
-        const words = withPlainSizes(name).split(' ');
-        return words.map((_, place) => words.slice(0, place + 1).join(' '));
-      }),
-    );
+  const read = (): ReadonlySet<string> => new Set(records.flatMap(({ name }) => beginningsOf(name)));
   return (name) => (beginnings ??= read()).has(withPlainSizes(name));
 }
 

@@ -13,6 +13,7 @@ import {
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
+  isFarOff,
   isService,
   itemOf,
   ownUnitIn,
@@ -89,6 +90,32 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     ],
   },
   otherNames(ITEM_FINDER, () => ITEMS),
+  {
+    // A grocer writes "Lays" at 30 and at 50. The batches of a medicine have several prices, too.
+    id: 'same name',
+    doubts(rows) {
+      const priceIn = (row?: ListRow): string =>
+        row ? textIn([row], 'salePrice') || textIn([row], 'purchasePrice') : '';
+      const priced = rows.filter((row) => figureIn(priceIn(row)));
+      const several = gatherBy(priced, ITEM_FINDER).filter(([first, ...others]) =>
+        others.some(
+          (row) => row.cells.unit === first?.cells.unit && figureIn(priceIn(row)) !== figureIn(priceIn(first)),
+        ),
+      );
+      const [first = []] = several;
+      const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${priceIn(row)}`;
+      const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
+      const firsts = several.map(([row]) => row?.number);
+      const atFirst = ({ number }: ListRow): Cells =>
+        firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
+      const answers: Answer[] = [
+        { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
+        { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
+      ];
+      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
+      return [{ rows: several.flat(), text, answers }];
+    },
+  },
   {
     // No till sells a product without a unit.
     id: 'counted in',
@@ -245,29 +272,54 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: `other ${key}`,
     after: 'rate',
     doubts(rows) {
-      // Few prices change by half between two lists. A strip costs more than a tablet, and a formula gives 0 for no price.
+      // A strip costs more than a tablet.
       const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
         const [item, price] = [itemOf(row), figureIn(row.cells[key])];
         const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
         const before = per && priceOf(item, key, per);
-        return before && price !== undefined && Math.max(price / before, before / price) > 1.5 ? [before, price] : [];
+        return before && price !== undefined && isFarOff(before, price) ? [before, price] : [];
       };
-      return [false, true].map((isNone) => {
-        const alike = rows.filter((row) => pricesOf(row).length > 0 && (figureIn(row.cells[key]) === 0) === isNone);
-        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
-        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
-        const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-        const [pack] = alike.map(packIn);
-        const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : { [key]: '' });
-        const answers = [
-          { id: 'new', label: 'new ones' },
-          ...(pack && !isNone ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-          { id: 'leave', label: 'wrong: leave those in the books', cells: () => ({ [key]: '' }) },
-        ];
-        return { about: isNone ? 'none' : undefined, rows: alike, text, answers };
-      });
+      const farOff = rows.filter((row) => pricesOf(row).length > 0);
+      const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
+      const alike = farOff.filter((row) => !isNone(row));
+      const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+      const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+      const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
+      const [pack] = alike.map(packIn);
+      const leave = (): Cells => ({ [key]: '' });
+      const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
+      const answers = [
+        { id: 'new', label: 'new ones' },
+        ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+        { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
+      ];
+      // Lists have a 0 where there is no price.
+      return [clear(farOff.filter(isNone), leave), { rows: alike, text, answers }];
     },
   })),
+  {
+    // A list of phones has a row for each, with its IMEI.
+    id: 'each row',
+    after: 'same name',
+    doubts(rows, { stock }) {
+      const gathered = stock ? [] : gatherBy(rows, ITEM_FINDER);
+      // A carton may stand beside its piece.
+      const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
+        new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
+      const several = gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? [];
+      const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${ofItem.length}`]));
+      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
+      const answers = [
+        {
+          id: 'each',
+          label: `${several.length}, one for each row`,
+          cells: ({ number }: ListRow) => ({ stock: counts.get(number) }),
+        },
+        { id: 'unsaid', label: "another number, which the list doesn't say" },
+      ];
+      return [{ rows: several.length > 0 ? rows : [], text, answers }];
+    },
+  },
   severalRows(
     'stock',
     (rows) => gatherBy(rows, ITEM_FINDER),

@@ -23,10 +23,10 @@ export interface ImportColumn {
   label: string;
   required?: true;
   /**
-   * Without it, everything would sell for nothing, or nobody owe anything. So where a list has it under an unknown heading,
-   * the user says which one that is, or that none has it.
+   * Without it, everything would sell or cost nothing, or nobody owe anything. So where a heading without a field has such a
+   * word, the user says which one it is, or that none is.
    */
-  isAsked?: true;
+  askedBy?: RegExp;
   /** Fields from which this one follows, so that a list needs only one of them. */
   orElse?: readonly string[];
   /**

@@ -117,10 +117,10 @@ describe('products', () => {
     expect(item('چینی باہر')).toMatchObject({ name: 'چینی باہر', salePrice: 160 });
   });
 
-  it('stay as they are when a list comes again, with what it had left out', async () => {
+  it('stay as they are when a list comes again that has two prices for one', async () => {
     const list = [HEAD, 'Milk,Pcs,Rs 100,,,,', 'Milk,Pcs,Rs 120,,,,'];
-    expect(await imported('products', list)).toMatchObject({ created: 1, skipped: 1 });
-    expect(await imported('products', list)).toMatchObject({ updated: 0, skipped: 1 });
+    expect(await imported('products', list, { 'same name': 'one' })).toMatchObject({ created: 1 });
+    expect(await imported('products', list, { 'same name': 'one' })).toMatchObject({ updated: 0 });
     expect(item('milk').salePrice).toBe(100);
   });
 
@@ -177,7 +177,7 @@ it.each([
   await write({ kind: 'createItem', form: { name: 'Tea', unitId: PIECE, itemCode: '9789690102352', stock: 4 } });
   await write({ kind: 'createParty', form: { name: 'City School', phone: '03001112223', openingBalance: 5000 } });
   const before = [ITEMS.length, PARTIES.length];
-  const answers = { 'other name': answer, 'other name: city grammar school': answer };
+  const answers = { 'other name: green tea': answer, 'other name: city grammar school': answer };
   const items = await imported('products', [HEAD, 'Green Tea,Piece,990,,4,9789690102352,'], answers);
   const parties = await imported(
     'parties',

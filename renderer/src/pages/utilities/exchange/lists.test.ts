@@ -172,10 +172,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'names twice',
     [
       '“Milk” stands in several rows, with 50 and 70. It has? / 120, all together / 70, the last of them',
-      'create Milk: sells at Rs 100 a Pcs · 50 in stock',
+      'create Milk: sells at Rs 100 a Pcs · 50 in stock — its rows have several prices or figures, and the first ones count',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 3: a row above has another price or figure for “Milk”, which counts. If this is something else, give it its own name',
       'Row 6: “Kurkure” in another row has 111 too. If several share it, choose no column for such codes',
     ],
     'products',
@@ -189,15 +188,42 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
-    'two prices',
+    'the batches of a medicine at two prices',
     [
+      '“Augmentin” stands in 2 rows, with several prices. These are? / [one product, at 300] / “Augmentin 300”, “Augmentin 330”',
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
-      'Row 3: a row above has another price or figure for “Augmentin”, which counts. If this is something else, give it its own name',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
-    { 'several rows': 'together' },
+    { 'same name': 'one', 'several rows': 'together' },
+  ],
+  [
+    'phones that have a row each',
+    [
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [2, one for each row] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,IMEI,Cost,Sale Price',
+      ...['A15,Pcs,3567890123456,42000,46500', 'A15,Pcs,3567890123457,42500,46500'],
+      'Redmi,Pcs,8667890123456,28000,31500',
+    ),
+    { 'each row': 'each' },
+  ],
+  [
+    'packets that only their price tells apart',
+    [
+      '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
+      'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
+      'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
+      'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
+    ],
+    'products',
+    csvOf(HEAD, 'Lays,Pcs,30,,24,', 'Lays,Pcs,50,,40,', 'Lays,Pcs,100,,12,'),
+    { 'same name': 'each' },
   ],
   [
     'not clear',
@@ -272,7 +298,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Asif: owes Rs 70',
       'keep Asif: owes nothing · Phone: 0300',
       'keep Rana: owes nothing · Phone: 03001111111',
-      'Row 4: a row above has another price or figure for “Ali”, which counts. If this is something else, give it its own name',
       'Row 7: 2 in the books are called “Rana”. Add a column with their phone number',
     ],
     'parties',
@@ -745,6 +770,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'tins of one paint, and a piece beside its carton',
     [
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
+      '“Enamel 4 Ltr” stands in 2 rows, with several prices. These are? / [one product, at 3400] / “Enamel 4 Ltr 3400”, “Enamel 4 Ltr 3500”',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock · code W-1',
       'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 in stock · code P-1',
@@ -761,15 +787,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { 'called 1': 'unit' },
+    { 'called 1': 'unit', 'same name': 'one' },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',
     [
-      '“Sugar” sells at Rs 150 in the books, and Rs 0 in the list. Such prices are? / new ones / wrong: leave those in the books',
       'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
-      'update Sugar: sells at Rs 0 a Kg (before: Rs 150 a Kg) · 50 in stock',
+      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
       'Row 3: a second unit needs its name and how many it holds',
       "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 7: a second unit needs its name and how many it holds',
@@ -823,8 +848,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
       'Purchase Price 2640, Stock 40 of “Registers” count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
-      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it sells for less than it costs',
-      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it sells for less than it costs',
+      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it has no sale price',
+      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it has no sale price',
     ],
     'products',
     csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
@@ -1149,14 +1174,54 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
   ],
   [
-    'a corrected title',
+    'a corrected title, and a new product with the code of one that was sold out',
     [
       '“Green Tea” has the item code of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      '“Jaggery” has the item code of “Sugar” in the books. It is? / the same product, with a new name / the same product, which keeps its name / [another product]',
       'update Green Tea: called “Tea” until now · sells at Rs 210 a Pcs (before: Rs 200 a Pcs) · 20 in stock · code Tea',
+      'create Jaggery: sells at Rs 300 a Kg · 8 in stock',
     ],
     'products',
-    csvOf(HEAD, 'Green Tea,Pcs,210,,20,Tea'),
-    { 'other name': 'renamed' },
+    csvOf('Item,Unit,Sale Price,Stock,Code', 'Green Tea,Pcs,210,20,Tea', 'Jaggery,Kg,300,8,Sugar'),
+    { 'other name: green tea': 'renamed', 'other name: jaggery': 'another' },
+  ],
+  [
+    'a corrected name without a code',
+    [
+      '“Fan-ta” has almost the name of “Fanta” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      '“Pepsii” has almost the name of “Pepsi” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+      'update Fan-ta: called “Fanta” until now · sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      'create Soda: sells at Rs 9 a Pcs · 0 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Sale Price', 'Fan-ta,Pcs,65', 'Pepsii,Pcs,60', 'Soda,Pcs,9'),
+    { 'other name: fan-ta': 'renamed', 'other name: pepsii': 'same' },
+  ],
+  [
+    'the whole list again, with more words in a name',
+    [
+      '“Tea Lipton” has the beginning of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
+      'update Tea Lipton: called “Tea” until now · sells at Rs 200 a Pcs · 20 in stock',
+      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+    ],
+    'products',
+    csvOf('Name,Sale Price', 'Tea Lipton,200', 'Fanta,60', 'Pepsi,60', 'Sugar,150'),
+    { 'other name: tea lipton': 'renamed' },
+  ],
+  [
+    'an item of an old bill with a slip in its name',
+    [
+      '“Suger” has almost the name of “Sugar” in the books. It is? / [the same product, which keeps its name] / another product',
+      ...WITH_THESE_BILLS,
+      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Kg Sugar · Rs 150 · cash',
+    ],
+    'sales',
+    csvOf('Date,Item,Qty,Price', '25/10/2026,Suger,2,150', '26/10/2026,Sugar,1,150'),
+    { 'other name: suger': 'same', shelf: 'change', money: 'change' },
   ],
   [
     'a title as its publisher writes it on a bill',
@@ -1167,7 +1232,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Title,ISBN,Qty,Rate', '25/10/2026,GREEN TEA,Tea,2,150'),
-    { 'other name': 'same', shelf: 'change', money: 'change' },
+    { 'other name: item code': 'same', shelf: 'change', money: 'change' },
   ],
   [
     'cartons in one row and what is left beside them in another',
@@ -1270,13 +1335,15 @@ it('calls customers by the two columns of a phone', () => {
 
 it('asks about a product that the books have without its colour', () => {
   const list = csvOf('Item,Colour,Sale Price', 'Fanta,Green,60', 'Fanta,Red,60', 'Sugar,Brown,150');
-  expect(shownOf('products', list, { 'called 1': 'Colour', 'other name: beginning': 'same' })).toEqual([
+  const answers = { 'called 1': 'Colour', 'other name: fanta green': 'same', 'other name: sugar brown': 'another' };
+  expect(shownOf('products', list, answers)).toEqual([
     'Products are called? / “Fanta” / [“Fanta Green”]',
     '“Fanta Green” has the beginning of “Fanta” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
+    '“Sugar Brown” has the beginning of “Sugar” in the books. It is? / the same product, with a new name / the same product, which keeps its name / [another product]',
     'Products without a unit, such as “Fanta Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
     'create Fanta Red: sells at Rs 60 a Pcs · 0 in stock',
-    'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+    'create Sugar Brown: sells at Rs 150 a Pcs · 0 in stock',
   ]);
 });
 

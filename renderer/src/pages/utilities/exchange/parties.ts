@@ -40,7 +40,7 @@ export const PARTY_LIST: ImportExportDomain = {
     { ...typed('name'), required: true },
     typed('phone'),
     { key: 'type', label: 'Type (Customer/Supplier)', alsoCalled: 'Party Type, Customer/Supplier' },
-    { ...typed('openingBalance'), isAsked: true, orElse: ['debit', 'credit'] },
+    { ...typed('openingBalance'), askedBy: /./, orElse: ['debit', 'credit'] },
     {
       key: 'debit',
       label: 'Owes the Shop (Dr)',

@@ -86,13 +86,14 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'salePrice',
     label: 'Sale Price',
-    isAsked: true,
+    askedBy: /./,
     namesUnit: 'price',
     alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
+    askedBy: /purchase|cost|buy|khar[ei]+d|خرید/i,
     namesUnit: 'price',
     alsoCalled:
       'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
@@ -149,7 +150,7 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
-    const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, item, unit));
+    const { said, leftOut, odd } = saidBy(rows, (row) => fieldsIn(row, item, unit));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
     const taken = takenCode(form, item);
@@ -193,11 +194,14 @@ export const PRODUCTS: ImportExportDomain = {
       write: item
         ? { kind: 'updateItem', ...itemEditOf(item, changes) }
         : { kind: 'createItem', form: { ...changes, name } },
-      odd:
-        whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])) ??
-        ((after.salePrice ?? 0) < (after.purchasePrice ?? 0)
-          ? 'it sells for less than it costs'
-          : (after.stock ?? 0) < 0 && 'its stock is below zero'),
+      odd: [
+        whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
+        !after.salePrice && 'it has no sale price',
+        (after.salePrice ?? 0) < (after.purchasePrice ?? 0) && 'it sells for less than it costs',
+        item && isFarOff(item.salePrice, after.salePrice) && 'its price is far from the one before',
+        (after.stock ?? 0) < 0 && 'its stock is below zero',
+        odd,
+      ].find(Boolean),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),
@@ -306,6 +310,10 @@ const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const
 /** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
 export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOfItem): number =>
   (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
+
+/** Few prices change by half between two lists. */
+export const isFarOff = (before: number, price = 0): boolean =>
+  before > 0 && Math.max(price / before, before / price) > 1.5;
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
 function changesIn(

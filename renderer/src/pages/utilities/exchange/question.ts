@@ -77,8 +77,11 @@ export function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => stri
 }
 
 /** The rows of each name. What is answered for one person says nothing of another, unless there are too many to ask about. */
-export function byName(rows: readonly ListRow[]): (readonly [name: string | undefined, readonly ListRow[]])[] {
-  const names = wordsIn(rows, (row) => textIn([row], 'name'));
+export function byName(
+  rows: readonly ListRow[],
+  key = 'name',
+): (readonly [name: string | undefined, readonly ListRow[]])[] {
+  const names = wordsIn(rows, (row) => textIn([row], key));
   return names.length > 0 ? names : [[undefined, rows]];
 }
 
@@ -103,5 +106,6 @@ export const groupingsOf = (rows: readonly ListRow[]): [column: string, words: s
 export function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRow, column: string): string {
   const isSize = column === 'unit' && /\p{Number}/u.test(unit) && !unitCalled(unit);
   const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
-  return isFilled(text) ? text.trim() : '';
+  // A long number is a phone's IMEI, or another code.
+  return isFilled(text) && !/\d{8}/.test(text) ? text.trim() : '';
 }

@@ -86,12 +86,13 @@ export const tell = (facts: Facts, before?: Facts): string =>
     })
     .join(' · ');
 
-/** What rows about one record say together, and those that are left out, as they can't be read or say another figure. */
+/** What rows about one record say together, and those that can't be read. Where figures differ, the first ones count. */
 export function saidBy<Said extends object>(
   rows: readonly ListRow[],
   read: (row: ListRow) => Said,
-): { said: Said; leftOut: LeftOut[] } {
+): { said: Said; leftOut: LeftOut[]; odd: string | false } {
   let said: Said | undefined;
+  let areOther = false;
   const leftOut: LeftOut[] = [];
   for (const row of rows)
     try {
@@ -100,10 +101,7 @@ export function saidBy<Said extends object>(
         typeof figure === 'number' &&
         figure !== 0 &&
         Object.entries(next).some(([key, one]) => key === field && one && one !== figure);
-      if (Object.entries(said ?? {}).some(isOther))
-        throw new Refusal(
-          `a row above has another price or figure for “${row.cells.name?.trim()}”, which counts. If this is something else, give it its own name`,
-        );
+      areOther ||= Object.entries(said ?? {}).some(isOther);
       // Beside the stock in another row, the 0 of a batch that is sold says nothing.
       said = { ...next, ...Object.fromEntries(Object.entries(said ?? {}).filter(([, one]) => one)) };
     } catch (error) {
@@ -111,5 +109,5 @@ export function saidBy<Said extends object>(
       leftOut.push({ row: row.number, why: error.message });
     }
   if (!said) throw new Refusal(leftOut[0]?.why, leftOut);
-  return { said, leftOut };
+  return { said, leftOut, odd: areOther && 'its rows have several prices or figures, and the first ones count' };
 }

@@ -92,9 +92,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
 
   const count = table.rows.length;
   const leftOut = table.headers.filter((header) => !Object.values(mapping).includes(header));
-  const isMissing = ({ key, required, isAsked, orElse = [] }: ImportColumn): boolean =>
+  const isMissing = ({ key, required, askedBy, orElse = [] }: ImportColumn): boolean =>
     count > 0 &&
-    (required || (!!isAsked && leftOut.length > 0 && mapping[key] !== NOT_MAPPED)) &&
+    (required || (mapping[key] !== NOT_MAPPED && leftOut.some((header) => askedBy?.test(header)))) &&
     ![key, ...orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
   const open = plan.questions.find(({ answer }) => answer === undefined);
@@ -129,7 +129,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
               validationState={isMissing(column) ? 'warning' : 'none'}
               validationMessage={
                 isMissing(column)
-                  ? `Choose the column that holds it, or ${column.isAsked ? `“${NOT_MAPPED}” if none does` : 'add one to the file'}`
+                  ? `Choose the column that holds it, or ${column.askedBy ? `“${NOT_MAPPED}” if none does` : 'add one to the file'}`
                   : undefined
               }
             >
