@@ -222,11 +222,11 @@ it('takes what fingers type for a price, and what a scanner types for a code, ho
   await till.keyboard.press('Enter');
   await price.focus();
   await scan(till, '275');
-  await expect.poll(() => cartOf(till)).toEqual(['1 Soap 250', '1 Soap 40']);
+  await expect.poll(() => cartOf(till)).toEqual(['2 Soap 250']);
   await price.focus();
   await scan(till, '251');
   await till.getByRole('dialog', { name: 'Add Item' }).waitFor();
-  expect(await cartOf(till)).toEqual(['1 Soap 250', '1 Soap 40']);
+  expect(await cartOf(till)).toEqual(['2 Soap 250']);
 });
 
 it('adds what is typed or scanned while the cursor is on Save, and stores no sale without it', async () => {

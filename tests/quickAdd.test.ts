@@ -103,8 +103,9 @@ it('keeps a new bank account in its form at the till until the books take it', a
   const till = await openTill();
   await till.getByLabel('Payment Method').click();
   await till.getByRole('option', { name: 'Bank' }).click();
-  await till.getByRole('combobox', { name: 'Bank Selection' }).click();
-  await till.getByRole('option', { name: '+ Add Bank Account' }).click();
+  await till.getByRole('combobox', { name: 'Bank Selection' }).press('Enter');
+  await till.getByRole('option', { name: '+ Add Bank Account', selected: true }).waitFor();
+  await till.keyboard.press('Enter');
   const form = till.getByRole('dialog', { name: 'Add Bank Account' });
   await form.getByLabel('Account Display Name').fill('Meezan');
   await form.getByLabel('Opening Balance').fill('500');

@@ -63,7 +63,7 @@ export function Dropdown<Value extends string>(props: DropdownProps<Value>) {
     {
       value: typed,
       onType: setTyped,
-      pickedKey: typed ? undefined : value,
+      pickedKey: typed || !value ? undefined : value,
       options: (sought) => {
         const found = matching(sought);
         const lost = `"${sought}" isn't in this list. Choose a line, or press Esc.`;
