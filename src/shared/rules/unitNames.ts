@@ -88,6 +88,15 @@ const COUNTS = ['piece', 'pair', 'dozen'];
 /** Whether a shop also counts and prices the single ones in a unit, as it does those of a box, a carton or a dozen. */
 export const isOfSeveral = (name: string): boolean => knownUnit(name)?.kind === 'of several';
 
+/** How many pieces are in a pack that is called after them, as medicines come in 10's, 20x10 and 6 Tabs, but no syrup in 60ml. */
+export function piecesIn(name: string): number | undefined {
+  const { sizes, counted = '' } =
+    /^(?<sizes>\d+(\s*x\s*\d+)*)\s*['’]?(?<counted>\p{Letter}*)\.?$/iu.exec(name.trim())?.groups ?? {};
+  return sizes && !isMeasure(counted)
+    ? sizes.split(/x/i).reduce((pieces, size) => pieces * Number(size), 1)
+    : undefined;
+}
+
 /** Whether two names are ways to write one unit, such as "Pcs." and "piece". */
 export function areSpellings(name: string, other: string): boolean {
   const unit = knownUnit(name);

@@ -221,5 +221,5 @@ function beginningsIn(records: readonly { name: string }[]): (name: string) => b
 
 const nameKeyIn = (list: string): 'item' | 'name' => (list === 'products' || list === 'parties' ? 'name' : 'item');
 
-/** What is no part of a unit: the 1 of "1 Dozen", and figures alone. */
-export const NO_UNIT = /^([1۱]\s*(?=\P{Number}+$)|\P{Letter}+$)/u;
+/** What is no part of a unit: the 1 of "1 Dozen", figures alone, and the 1's of a syrup. */
+export const NO_UNIT = /^([1۱]\s*(['’]?s$|(?=\P{Number}+$))|\P{Letter}+$)/iu;

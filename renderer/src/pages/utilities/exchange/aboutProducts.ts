@@ -1,7 +1,7 @@
 // What a list of products can mean in two ways.
 import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
-import { areSpellings, isBigger, isOfSeveral, isSameForAllItems } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
 import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
@@ -188,40 +188,47 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const packIn = (row: ListRow): string => {
         const { name = '', unit = '', stock, secondUnit } = row.cells;
         const item = itemOf(row);
+        // What a medical store means by its 10's, it means by its 20's.
+        const pack = isOfSeveral(unit) ? unit : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
         // A list with a column for second units says which one is which.
-        if (!isFilled(name) || !isOfSeveral(unit) || secondUnit !== undefined) return '';
-        if (!item) return unit;
-        const isAsked = figureIn(stock) || given[`${PACKS}: ${unit.trim().toLowerCase()}`];
-        return isAsked && unitIn(unit, item)?.size !== 1 ? unit : '';
+        if (!isFilled(name) || !pack || secondUnit !== undefined) return '';
+        if (!item) return pack;
+        const isAsked = figureIn(stock) || given[`${PACKS}: ${pack.trim().toLowerCase()}`];
+        return isAsked && unitIn(unit, item)?.size !== 1 ? pack : '';
       };
       // A box holds something else than a dozen.
-      return wordsIn(rows, packIn, Infinity).flatMap(([unit, inPacks]) => {
+      return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
         const figures = FIGURES.flatMap(({ key, label }) => {
           const figure = textIn(inPacks, key);
           return isFilled(figure) ? `${label} ${figure}` : [];
         });
-        const sizeOf = (row?: ListRow): number | undefined => row && sizeIn(unit, itemOf(row), ownIn(row));
+        const sizeOf = (row: ListRow): number | undefined =>
+          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row)) ??
+          (isSameUnit(ownIn(row), 'piece') ? piecesIn(textIn([row], 'unit')) : undefined);
         const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
+          const unit = textIn([row], 'unit');
           const [price, size, per] = [figureIn(row.cells[key]), sizeOf(row), row.cells[inUnitKey(key)] ?? unit];
-          if (price === undefined || !size || !areSpellings(per, unit)) return { [inUnitKey(key)]: per };
+          if (price === undefined || !size || (per !== unit && !areSpellings(per, unit)))
+            return { [inUnitKey(key)]: per };
           return { [key]: `${withoutDust(price / size)}`, [inUnitKey(key)]: ownIn(row) };
         };
         const priced = (row: ListRow): Cells => ({
           unit: ownIn(row),
-          ...(!itemOf(row) && { secondUnit: unit, secondSize: `${sizeOf(row) ?? ''}` }),
+          ...(!itemOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row) ?? ''}` }),
           ...priceIn(row, 'salePrice'),
           ...priceIn(row, 'purchasePrice'),
         });
         const [own = piece] = inPacks.map(ownIn);
+        const unit = textIn(inPacks, 'unit');
         const answers = [
           { id: 'pack', label: unit },
           { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
-          ...(sizeOf(inPacks[0])
+          ...(inPacks.slice(0, 1).some(sizeOf)
             ? [{ id: 'prices', label: `${own}, with the prices of a ${unit}`, cells: priced }]
             : []),
         ];
         const text = `${figures.join(', ')} of “${textIn(inPacks, 'name')}” count in`;
-        return figures.length > 0 ? [{ about: unit, rows: inPacks, text, answers }] : [];
+        return figures.length > 0 ? [{ about, rows: inPacks, text, answers }] : [];
       });
     },
   },

@@ -844,6 +844,24 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'packs of: dozen': 'prices', 'packs of: box': 'pack' },
   ],
   [
+    'prices of packs that are called after what is in them, beside a stock in tablets',
+    [
+      "Products are called? / [“Panadol”, by the 200's] / “Panadol 200's”",
+      'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      "Sale Price 660, Purchase Price 560, Stock 1040 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
+      "create Panadol: sells at Rs 3.3 a Pcs · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
+      'create Risek: sells at Rs 35 a Pcs · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
+      'create Brufen: sells at Rs 112 a Pcs · costs Rs 95 · 20 in stock',
+      'create Hydryllin: sells at Rs 95 a 120ml · costs Rs 80 · 12 in stock',
+    ],
+    'products',
+    csvOf(
+      'Product Name,Packing,TP,MRP,Stock',
+      ...["Panadol,200's,560,660,1040", 'Risek,2x7,420,490,126', "Brufen,1's,95,112,20", 'Hydryllin,120ml,80,95,12'],
+    ),
+    { 'called 1': 'alone', "packs of: 10's": 'prices' },
+  ],
+  [
     'a stock summary whose figures name their units',
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
@@ -1484,4 +1502,15 @@ it('knows from “Strips per Box” what holds the strips', () => {
   expect(shownOf('products', stock, { rate: 'sale' }, columns).at(-1)).toBe(
     'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 in stock · 1 Box = 60 Strip',
   );
+});
+
+it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’s', async () => {
+  const stock = csvOf('Medicine,Packing,TP,MRP,Stock', 'Panadol,10x10,280,330,250', "Brufen,1's,95,112,20");
+  await importFile('products', stock, { 'called 1': 'alone', "packs of: 10's": 'prices' });
+  const bill = csvOf(
+    'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
+    ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],
+  );
+  await importFile('purchases', bill, { 'payment: nothing': 'credit' });
+  expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });

@@ -15,7 +15,7 @@ import {
 } from '#data/books';
 import { figureIn, isFilled } from './cells';
 import { Refusal, type Cells } from './domain';
-import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
@@ -57,10 +57,13 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   return known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : known;
 }
 
-/** How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen. */
+/**
+ * How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen, or of a
+ * syrup that comes in 1's.
+ */
 const sizeForAll = (name: string, unit: string): number | undefined =>
   (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
-  (areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined);
+  (isSameUnit(unit, 'piece') ? (areSpellings(name, 'dozen') ? 12 : piecesIn(name) === 1 ? 1 : undefined) : undefined);
 
 /** The unit that a row names. A new item is counted in `own`. Without a size, the row is refused. */
 export function unitOf(item: ItemRow | undefined, unit: string, own: string, listed: Cells): UnitOfItem {
