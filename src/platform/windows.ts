@@ -102,7 +102,8 @@ export function openWindows({
   };
   let browser: Browser | undefined;
   let expected: { place: string; arrived: (target: Target) => void } | undefined;
-  let isOpening = false;
+  /** The window that is being opened: the address at which it begins, and its page as soon as that is there. */
+  let opening: { place?: string; id?: string } | undefined;
   const queue = new SerialQueue();
 
   const meet = (target: Target): void => {
@@ -128,7 +129,7 @@ export function openWindows({
       while (looksLeft-- > 0) {
         const { targetInfos } = await session.send('Target.getTargets');
         const strays = targetInfos.filter(isStray);
-        if (strays.length > 0 || isOpening) looksLeft = LOOKS_FOR_STRAYS;
+        if (strays.length > 0 || opening) looksLeft = LOOKS_FOR_STRAYS;
         // One that has closed by itself must not keep the others open.
         const closing = strays.map(({ targetId }) => session.send('Target.closeTarget', { targetId }));
         await Promise.allSettled(closing);
@@ -145,8 +146,8 @@ export function openWindows({
     if (isInspector(url)) return !mayInspect;
     if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
     // The address of a new page may come a moment after the page. One that stays empty is closed in the end.
-    if (isEmpty(url)) return looksLeft === 0 && !isOpening;
-    return openerId !== undefined || originOf(url) !== origin || !isOpening;
+    if (isEmpty(url)) return looksLeft === 0 && !opening;
+    return openerId !== undefined || (url !== opening?.place && targetId !== opening?.id);
   };
 
   const start = async (args: string[]): Promise<void> => {
@@ -178,6 +179,7 @@ export function openWindows({
   const showPage = async (options: WindowOptions): Promise<Target> => {
     // Nobody can open a window at the same address, which would pass for the program's own.
     const place = `${origin}${emptyPage}#${randomUUID()}`;
+    opening = { place };
     const arrival = new Promise<Target>((arrived) => (expected = { place, arrived }));
     const args = argumentsFor(place, options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
@@ -202,6 +204,8 @@ export function openWindows({
       target.browser().once('disconnected', () => done());
     });
     const session = await target.createCDPSession();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    opening = { ...opening, id: targetInfo.targetId };
     await keepInside(session, origin, onLink);
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
@@ -222,8 +226,8 @@ export function openWindows({
     /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
     open: (url: string, options: WindowOptions = {}) =>
       queue.run(async () => {
-        isOpening = true;
-        return openNext(url, options).finally(() => (isOpening = false));
+        opening = {};
+        return openNext(url, options).finally(() => (opening = undefined));
       }),
     /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
     onAllClosed: (listener: () => void): void => void allClosed.add(listener),

@@ -6,7 +6,9 @@ import { PAGE_KEY } from '#bridge/pageKey';
 /** Gives a browser the key and leads it on to `path`. No address holds the key, so neither does the history. */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
   // Where the browser stores nothing, the next page says so.
-  const script = `try { localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}) } finally { location.replace(${quoted(path)}) }`;
+  const store = `localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)})`;
+  // A full storage would keep out every window.
+  const script = `try { ${store} } catch { localStorage.clear(); ${store} } finally { location.replace(${quoted(path)}) }`;
   const hash = createHash('sha256').update(script).digest('base64');
   response.setHeader('content-security-policy', `default-src 'none'; script-src 'sha256-${hash}'`);
   show(response, 200, `${headFor(theme)}<script>${script}</script>`);
