@@ -204,6 +204,18 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Cola', 1],
     },
   ],
+  // What a customer had paid of their bill was forgotten when they took something else instead.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['takes the money first', 'Cola', 1],
+        ['takes the last one away', 'Cola', 1],
+        ['scans', 'Saffron', 4],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
 ];
 
 let shop: Shop;

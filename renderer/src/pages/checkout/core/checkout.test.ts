@@ -509,6 +509,12 @@ describe('rows', () => {
     till.checkout.typeReceived('500');
     till.checkout.applyBarcode('soap');
     expect(till.checkout.getState().draft.received).toBe('500');
+    // A customer who is known may owe the rest of what they take instead.
+    till.checkout.pickParty(getPartyById(CUSTOMER)!);
+    till.checkout.typeReceived('5');
+    till.checkout.removeMarkedRow();
+    till.checkout.applyBarcode('tea');
+    expect([till.rows(), till.checkout.getState().draft.received]).toEqual([['1 Box Tea 20'], '5']);
   });
 
   it('refuse a figure for the item before it where there is none, and one that was left in the search box', async () => {

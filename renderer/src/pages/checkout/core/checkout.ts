@@ -265,9 +265,12 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
   // The rows get the prices when they are read, because the store follows the books. If that fails, Save tells the
   // user.
   if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
-  // Money that was typed while the bill was empty was for the customer before.
+  // Money that was typed while the bill was empty was for the customer before, unless this one is named already.
   const isBegun = previous?.rows.every(({ row }) => row.itemId === null) && hasItems(next);
-  return withReceived(isBegun ? { ...next, receivedTouched: false } : next, figuresOf(next, previous));
+  return withReceived(
+    isBegun && next.partyId === null ? { ...next, receivedTouched: false } : next,
+    figuresOf(next, previous),
+  );
 }
 
 /** Until the party's documents have been read, the rows have the items' own prices. */
