@@ -207,7 +207,9 @@ describe.skipIf(!canShow)('windows', () => {
     await windows.close();
   }, 60_000);
 
-  test('open also when the computer was renamed after a power cut', async () => {
+  test('open also when the computer was renamed after a power cut, and has no room for temporary files', async () => {
+    vi.stubEnv('TMPDIR', '/dev/null');
+    onTestFinished(() => void vi.unstubAllEnvs());
     await (await windows.open(`${origin}/enter`)).close();
     await vi.waitFor(() => expect(browserProcesses('profile')).toBe(''), 10_000);
     symlinkSync('old-name-123', join(folder, 'profile', 'SingletonLock'));

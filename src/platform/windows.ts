@@ -77,6 +77,9 @@ export function openWindows({
   mayInspect = false,
 }: Options) {
   const profile = folderForBrowser(executablePath, profileFolder);
+  // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
+  // socket in there has 107 letters at most.
+  const environment = profile.length < 60 ? { ...process.env, TMPDIR: profile } : process.env;
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
@@ -154,7 +157,7 @@ export function openWindows({
     const preferences = join(profile, 'Default', 'Preferences');
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
     await removeForeignLock(profile);
-    const started = await launchOnceFree(executablePath, args);
+    const started = await launchOnceFree(executablePath, args, environment);
     browser = started;
     started.on('targetcreated', meet);
     started.on('targetchanged', meet);
@@ -183,7 +186,7 @@ export function openWindows({
     const arrival = new Promise<Target>((arrived) => (expected = { place, arrived }));
     const args = argumentsFor(place, options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
-    const command = browser && spawn(executablePath, args, { stdio: 'ignore' });
+    const command = browser && spawn(executablePath, args, { stdio: 'ignore', env: environment });
     try {
       if (!command) await start(args);
       return await Promise.race([arrival, failure(browser, command)]);
@@ -249,12 +252,12 @@ async function removeForeignLock(profile: string): Promise<void> {
 }
 
 /** The browser of a program that ended just now may still hold the profile for a moment. */
-async function launchOnceFree(browserPath: string, browserArgs: string[]): Promise<Browser> {
+async function launchOnceFree(browserPath: string, browserArgs: string[], env: typeof process.env): Promise<Browser> {
   // People save downloads and PDFs with it.
   const [executablePath, args] = withUsualRights(browserPath, browserArgs);
   for (let attempt = 1; ; attempt++) {
     try {
-      return await launch({ ...STEERED, executablePath, args, defaultViewport: null, waitForInitialPage: false });
+      return await launch({ ...STEERED, executablePath, args, env, defaultViewport: null, waitForInitialPage: false });
     } catch (error) {
       if (attempt === 4) throw new Error("The browser that shows the windows doesn't start.", { cause: error });
       await sleep(attempt * 400);
