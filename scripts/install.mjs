@@ -4,6 +4,9 @@ import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
+// Node would take code from the system's folder for temporary files, where any user of the computer can leave it.
+process.env.NODE_DISABLE_COMPILE_CACHE = '1';
+
 export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
 /** Runs a program in the project folder. When it fails, this process says so, if it was told how, and ends. */

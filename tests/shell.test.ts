@@ -100,3 +100,14 @@ it('shows a tip only to a pointer that rests, and not again after a click', asyn
   await staysAway();
   await page.close();
 });
+
+it('stays when a link or a file is dropped on it', async () => {
+  const page = await openWindow(1366);
+  const isKeptOut = await page.evaluate(() =>
+    ['dragover', 'drop'].map(
+      (type) => !document.body.dispatchEvent(new DragEvent(type, { cancelable: true, bubbles: true })),
+    ),
+  );
+  expect(isKeptOut).toEqual([true, true]);
+  await page.close();
+});

@@ -11,7 +11,7 @@ import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, folderForBrowser, quietArguments } from './browser';
-import { withUsualRights, writeJsonFile } from './files';
+import { withUsualRights, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -79,7 +79,11 @@ export function openWindows({
   const profile = folderForBrowser(executablePath, profileFolder);
   // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
   // socket in there has 107 letters at most.
-  const environment = profile.length < 60 ? { ...process.env, TMPDIR: profile } : process.env;
+  const environment = {
+    ...process.env,
+    ...(profile.length < 60 && { TMPDIR: profile }),
+    XDG_CONFIG_DIRS: `${profile}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
+  };
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
@@ -156,6 +160,8 @@ export function openWindows({
   const start = async (args: string[]): Promise<void> => {
     const preferences = join(profile, 'Default', 'Preferences');
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
+    // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
+    await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;

@@ -9,6 +9,8 @@ const SHOWN_AFTER_MS = 5000;
 
 /** Draws the first screen once the session and the settings are there. Otherwise the sign-in would flash up. */
 export async function openScreens(): Promise<void> {
+  // The browser would open a dropped file in place of the program, and a link in a window with an address bar.
+  for (const type of ['dragover', 'drop']) addEventListener(type, (event) => event.preventDefault());
   const [{ App }] = await Promise.all([import('./App'), startAccount(), ensureInit()]);
   const root = document.getElementById('root');
   if (root) createRoot(root).render(<App />);
