@@ -94,6 +94,23 @@ describe.skipIf(!hasCups || !findProgram('pdftoppm') || !findProgram('zbarimg'))
 
 const texts = (): Promise<string> => preview().innerText();
 
+it('makes labels for the item whose code is scanned into the box', async () => {
+  const { changes } = await shop.write({
+    kind: 'createItem',
+    form: { name: 'Apple Juice', salePrice: 90, stock: 5, itemCode: '96385074' },
+  });
+  const box = settings().getByRole('combobox', { name: 'Item' });
+  for (const [code, name] of [
+    ['96385074', 'Apple Juice'],
+    [EAN, 'Basmati'],
+  ] as const) {
+    await box.fill(code);
+    await box.press('Enter');
+    await expect.poll(texts).toContain(name);
+  }
+  await shop.write({ kind: 'deleteItem', id: changes.items?.put?.[0]?.id ?? 0 });
+});
+
 it('ticks the box whose text was pressed', async () => {
   await settings().getByText('Show price', { exact: true }).click();
   await expect.poll(texts).not.toContain('Rs 1,250');

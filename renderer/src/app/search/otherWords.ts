@@ -4,12 +4,13 @@ import type { NavKey } from '#data/navigation/nav';
 export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
   'party-details':
-    'customers clients suppliers vendors contacts khata udhar udhaar debts credit owed owes opening balances گاہک کھاتہ ادھار',
+    'customers clients suppliers vendors contacts khata hisaab udhar udhaar debts credit owed owes opening balances گاہک کھاتہ ادھار',
   items:
-    'products goods articles stock inventory prices lists services wholesale dozens units categories brands waste wastage spoiled expired',
+    'products goods articles stock inventory prices lists services wholesale dozens units categories brands waste wastage spoiled expired takes counts adjust damaged sku',
   'sale-invoices': 'bills receipts sales sold reprint بل رسید',
   estimate: 'quotes offers',
-  'payment-in': 'received take money collect',
+  'delivery-challan': 'notes',
+  'payment-in': 'received take money collect customers',
   'sale-return': 'refunds returned exchanges',
   tavo: 'pos checkout till counter selling',
   'purchase-bills': 'buying bought supplier invoices',
@@ -17,15 +18,20 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   expenses: 'rent salary salaries wages costs bills kharcha خرچہ کرایہ تنخواہ',
   'purchase-return': 'returned goods suppliers',
   'profile-manager': 'shop name address phone logo company business card',
-  'cash-in-hand': 'drawer cashbook close the day count',
+  'cash-in-hand': 'drawer cashbook close the day count petty',
   reports: 'profits figures totals accounts statements day ends books',
   'sync-share':
     'staff users cashiers salesmen employees workers roles permissions passwords logins second tills devices',
+  'bank-accounts': 'deposits withdrawals transfers wallets easypaisa jazzcash',
   'backup-computer': 'usb stick copy save',
+  'backup-drive': 'google cloud online',
+  'restore-backup': 'recover lost bring back',
   'import-data': 'excel csv spreadsheets upload lists',
   'export-data': 'excel csv spreadsheets download lists',
   'barcode-gen': 'labels stickers tags',
   'update-bulk': 'change prices raise all',
+  'verify-data': 'check errors mistakes wrong balances',
+  'close-year': 'year ends books accounts lock',
   tickets: 'help contact problems complaints',
   settings: 'options preferences configuration',
 };

@@ -113,6 +113,14 @@ describe('everything', () => {
     ['price list', 'Items'],
     ['wastage', 'Items'],
     ['new sale', 'Sale Invoices'],
+    ['stock take', 'Items'],
+    ['customer payment', 'Payment-In'],
+    ['delivery note', 'Delivery Challan'],
+    ['deposit', 'Bank Accounts'],
+    ['google drive', 'Backup To Drive'],
+    ['year end', 'Close Financial Year'],
+    ['strn', 'TIN on Sale'],
+    ['return policy', 'Print Terms and Conditions'],
     ['change password', 'Sync & Share'],
     ['urdu', 'Language'],
     ['invoice number', 'Document Number Format'],
@@ -178,8 +186,9 @@ describe('everything', () => {
       sub: 'Sale Invoice · Rs 900',
       intent: { type: 'doc', docKey: 'sale-invoices', ref: 'INV-7' },
     });
-    fill({ items: [item(2, 'Cotton Suit')] });
+    fill({ items: [{ ...item(2, 'Cotton Suit'), itemCode: 'PK-0042' }] });
     expect([found('lawn'), found('cotton')]).toEqual([[], ['70 Items: Cotton Suit']]);
+    expect(found('pk-0042'), 'a scanned code').toEqual(['100 Items: Cotton Suit']);
   });
 
   it('keeps the best of many, equal ones in the order of the alphabet', () => {

@@ -44,7 +44,7 @@ const OTHERS: Partial<Record<SettingsCategoryKey, readonly LabelAndKeywords[]>> 
   ],
   transaction: [
     ['Allow Negative Stock', 'sell zero quantity without out of stock'],
-    ['Document Number Format', 'invoice bill prefix start digits series'],
+    ['Document Number Format', 'invoice bill prefix start digits series numbering'],
   ],
   item: [
     ['What do you sell?', 'products services both'],
@@ -88,6 +88,7 @@ const OTHERS: Partial<Record<SettingsCategoryKey, readonly LabelAndKeywords[]>> 
     ['Number of copies', 'duplicate twice'],
     ['Company Name', 'business shop title'],
     ['Company Logo', 'business image picture'],
+    ['TIN on Sale', 'own ntn strn gst tax number registration'],
     ['Change Transaction Names >', 'rename document title'],
     ['Amount in Words', 'words indian international'],
     ['Print Signature Text', 'authorised signatory'],

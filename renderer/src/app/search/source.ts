@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import { subscribe } from '#data/books';
 import type { NavIntent } from '#data/navigation/intent';
 import { findLabel, type NavKey } from '#data/navigation/nav';
@@ -104,7 +105,7 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
           };
           const countText = (textPlace: number, score: number): void =>
             count(Math.floor(textPlace / texts.length), score - (textsLess[textPlace % texts.length] ?? 0));
-          for (const text of new Set([query, kind.sought?.(query) ?? query]))
+          for (const text of new Set([query, comparable(kind.sought?.(query) ?? query)]))
             block.texts.find(text, countText, needed + Math.min(...textsLess));
           if (block.namings)
             findNames(block.namings, needed + namesLess, (place, score) => count(place, score - namesLess));

@@ -33,7 +33,11 @@ export function listedName(item: ItemRow): string {
 }
 
 /** An item in a list to choose from. */
-export const itemChoice = (item: ItemRow) => ({ value: String(item.id), label: listedName(item) });
+export const itemChoice = (item: ItemRow) => ({
+  value: String(item.id),
+  label: listedName(item),
+  others: codesOfItem(item).join(' '),
+});
 
 /**
  * The items that a text names exactly, in any letter case: by one of their codes, their name, or that with its size. One

@@ -8,11 +8,16 @@ import { PickBox } from './PickBox';
 export interface Choice {
   value: string;
   label: string;
+  /** By what it is found besides, such as the codes of an item. */
+  others?: string;
 }
 
 /** An option as its value and label, which are the same for a text alone. */
 export const optOf = <Value extends string>(option: Value | { value: Value; label: string }) =>
   typeof option === 'string' ? { value: option, label: option } : option;
+
+const textOf = ({ text }: { text: string }): string => text;
+const othersOf = ({ others }: { others: string }): string => others;
 
 interface ChoiceBoxProps {
   /** The same list while nothing changed. */
@@ -29,9 +34,12 @@ interface ChoiceBoxProps {
  */
 export function ChoiceBox({ choices, value, onChange, ...field }: ChoiceBoxProps) {
   const [typed, setTyped] = useState<string>();
-  const lines = useMemo(() => choices.map(({ value: key, label }) => ({ key, text: label })), [choices]);
+  const lines = useMemo(
+    () => choices.map(({ value: key, label: text, others = '' }) => ({ key, text, others })),
+    [choices],
+  );
   const isTyping = typed !== undefined;
-  const options = useCallback((text: string) => bestMatches(lines, text, (line) => line.text), [lines]);
+  const options = useCallback((text: string) => bestMatches(lines, text, textOf, othersOf), [lines]);
   const choose = (key: string): void => {
     setTyped(undefined);
     onChange(key);

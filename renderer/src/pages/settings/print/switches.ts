@@ -54,7 +54,7 @@ export const TOTALS: readonly Check[] = [
 
 export const ABOVE_SIGNATURE: readonly Check[] = [
   { key: 'pr_fDescr', label: 'Print Description', words: 'note remarks' },
-  { key: 'pr_fTerms', label: 'Print Terms and Conditions', words: 'policy footer' },
+  { key: 'pr_fTerms', label: 'Print Terms and Conditions', words: 'receipt footer return exchange policy thank you' },
   { key: 'pr_fReceived', label: 'Print Received by details', words: 'receiver name' },
   { key: 'pr_fDelivered', label: 'Print Delivered by details', words: 'driver name' },
 ];
