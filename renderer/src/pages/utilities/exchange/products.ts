@@ -87,13 +87,15 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     key: 'salePrice',
     label: 'Sale Price',
     askedBy: /./,
+    couldBe: /^(sale|retail|trade|price|mrp|قیمت|ریٹ)$/,
     namesUnit: 'price',
     alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
-    askedBy: /purchase|cost|buy|khar[ei]+d|خرید/i,
+    askedBy: /purchase|cost|buy|trade|khar[ei]+d|خرید/i,
+    couldBe: /^(cost|purchase|price trade|tp)$/,
     namesUnit: 'price',
     alsoCalled:
       'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',

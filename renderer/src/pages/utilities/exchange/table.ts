@@ -135,7 +135,14 @@ export function matchColumns(
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
+    const couldBe = (header = ''): boolean => !!column.couldBe?.test(wordsOf(header));
+    const isOther = (header: string): boolean =>
+      columns.some((other) => other !== column && clearness(header, other) >= 0);
+    const isOpen =
+      clearest?.place === second?.place ||
+      (couldBe(clearest?.header) &&
+        headers.some((header) => header !== clearest?.header && couldBe(header) && !isOther(header)));
+    if (clearest && !isOpen) mapping[column.key] = clearest.header;
   }
   return mapping;
 }
