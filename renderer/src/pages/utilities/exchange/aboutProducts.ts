@@ -21,6 +21,7 @@ import {
 } from './products';
 import {
   NOTHING,
+  apart,
   clear,
   groupingsOf,
   inShort,
@@ -36,6 +37,8 @@ import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
+/** Stands behind a pack whose price is that of a piece. */
+const BY_PIECE = ' by the piece';
 
 export const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
@@ -80,40 +83,49 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   {
-    // "1 Dozen" is a Dozen, and a plain 24 no unit.
+    // "1 Dozen" is a Dozen, and a plain 24 a pack of 24.
     id: 'units',
-    doubts: (rows) => [
-      clear(
-        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
-        (row) => ({ unit: textIn([row], 'unit').replace(NO_UNIT, '') }),
-      ),
-    ],
+    doubts(rows) {
+      const unitIn = (row: ListRow): string => {
+        const unit = textIn([row], 'unit');
+        return (piecesIn(unit) ?? 1) > 1 ? `${unit}'s` : unit.replace(NO_UNIT, '');
+      };
+      return [
+        clear(
+          rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
+          (row) => ({ unit: unitIn(row) }),
+        ),
+      ];
+    },
   },
   otherNames(ITEM_FINDER, () => ITEMS),
   {
     // A grocer writes "Lays" at 30 and at 50. The batches of a medicine have several prices, too.
     id: 'same name',
     doubts(rows) {
-      const priceIn = (row?: ListRow): string =>
-        row ? textIn([row], 'salePrice') || textIn([row], 'purchasePrice') : '';
-      const priced = rows.filter((row) => figureIn(priceIn(row)));
-      const several = gatherBy(priced, ITEM_FINDER).filter(([first, ...others]) =>
-        others.some(
-          (row) => row.cells.unit === first?.cells.unit && figureIn(priceIn(row)) !== figureIn(priceIn(first)),
-        ),
+      // A phone that isn't sold yet may have a cost alone.
+      const key = rows.some((row) => figureIn(row.cells.salePrice)) ? 'salePrice' : 'purchasePrice';
+      const priceIn = (row?: ListRow): number => figureIn(row?.cells[key]) ?? 0;
+      const several = gatherBy(rows.filter(priceIn), ITEM_FINDER).filter(([first, ...others]) =>
+        others.some((row) => row.cells.unit === first?.cells.unit && priceIn(row) !== priceIn(first)),
       );
-      const [first = []] = several;
       const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${priceIn(row)}`;
-      const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
       const firsts = several.map(([row]) => row?.number);
       const atFirst = ({ number }: ListRow): Cells =>
         firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
-      const answers: Answer[] = [
-        { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
-        { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
-      ];
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
-      return [{ rows: several.flat(), text, answers }];
+      const areFarOff = ([first, ...others]: readonly ListRow[]): boolean =>
+        others.some((row) => isFarOff(priceIn(first), priceIn(row)));
+      const odd = new Set(several.filter(areFarOff).flat());
+      return apart(several.flat(), (row) => odd.has(row)).map(([about, alike]) => {
+        const [first = []] = gatherBy(alike, ITEM_FINDER);
+        const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
+        const answers: Answer[] = [
+          { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
+          { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
+        ];
+        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
+        return { about, rows: alike, text, answers };
+      });
     },
   },
   {
@@ -193,11 +205,17 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         // A list with a column for second units says which one is which.
         if (!isFilled(name) || !pack || secondUnit !== undefined) return '';
         if (!item) return pack;
-        const isAsked = figureIn(stock) || given[`${PACKS}: ${pack.trim().toLowerCase()}`];
+        const isAsked = figureIn(stock) || pack !== unit || given[`${PACKS}: ${pack.trim().toLowerCase()}`];
         return isAsked && unitIn(unit, item)?.size !== 1 ? pack : '';
       };
+      // Nobody sells so far below cost. So a dozen costs that much, and a piece sells at the price beside it.
+      const isByPiece = ({ cells }: ListRow): boolean => {
+        const [cost = 0, price = 0] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
+        return cost > price && isFarOff(price, cost);
+      };
       // A box holds something else than a dozen.
-      return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
+      const groups = wordsIn(rows, (row) => packIn(row) && packIn(row) + (isByPiece(row) ? BY_PIECE : ''), Infinity);
+      return groups.flatMap(([about, inPacks]) => {
         const figures = FIGURES.flatMap(({ key, label }) => {
           const figure = textIn(inPacks, key);
           return isFilled(figure) ? `${label} ${figure}` : [];
@@ -214,12 +232,23 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         };
         const priced = (row: ListRow): Cells => ({
           unit: ownIn(row),
-          ...(!itemOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row) ?? ''}` }),
-          ...priceIn(row, 'salePrice'),
+          ...(!itemOf(row) && sizeOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row)}` }),
+          ...(!isByPiece(row) && priceIn(row, 'salePrice')),
           ...priceIn(row, 'purchasePrice'),
         });
         const [own = piece] = inPacks.map(ownIn);
         const unit = textIn(inPacks, 'unit');
+        if (inPacks.some(isByPiece)) {
+          const text = `“${textIn(inPacks, 'name')}” costs ${textIn(inPacks, 'purchasePrice')} a ${unit} and sells at ${textIn(inPacks, 'salePrice')} a ${own}. Its stock of ${textIn(inPacks, 'stock')} counts in`;
+          const inStock = (row: ListRow): Cells => ({ ...priced(row), [inUnitKey('stock')]: textIn([row], 'unit') });
+          const answers = [
+            { id: 'piece', label: own, cells: priced },
+            { id: 'pack', label: unit, cells: inStock },
+          ];
+          return [
+            { about, rows: inPacks, text, answers: figureIn(inPacks[0]?.cells.stock) ? answers : answers.slice(0, 1) },
+          ];
+        }
         const answers = [
           { id: 'pack', label: unit },
           { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
@@ -288,20 +317,30 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       };
       const farOff = rows.filter((row) => pricesOf(row).length > 0);
       const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
-      const alike = farOff.filter((row) => !isNone(row));
-      const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
-      const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
       const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-      const [pack] = alike.map(packIn);
       const leave = (): Cells => ({ [key]: '' });
       const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
-      const answers = [
-        { id: 'new', label: 'new ones' },
-        ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-        { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
-      ];
+      // Many prices rise by half in a year. One that is three times as high is a carton's, or mistyped.
+      const isOdd = (row: ListRow): boolean => {
+        const [before, price] = pricesOf(row);
+        return before !== undefined && isFarOff(before, price, 3);
+      };
+      const asked = apart(
+        farOff.filter((row) => !isNone(row)),
+        isOdd,
+      ).map(([about, alike]) => {
+        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+        const [pack] = alike.map(packIn);
+        const answers = [
+          { id: 'new', label: 'new ones' },
+          ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+          { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
+        ];
+        return { about, rows: alike, text, answers };
+      });
       // Lists have a 0 where there is no price.
-      return [clear(farOff.filter(isNone), leave), { rows: alike, text, answers }];
+      return [clear(farOff.filter(isNone), leave), ...asked];
     },
   })),
   {

@@ -240,7 +240,9 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set('rs pkr rupees pcs pc piece per the of new current available موجودہ'.split(' '));
+const IDLE_WORDS = new Set(
+  'rs pkr rupees pcs pc piece tablets tabs per the of new current available موجودہ'.split(' '),
+);
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mapping): ListRow[] {
