@@ -1,6 +1,7 @@
 // What a list of products can mean in two ways.
 import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
 import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -37,8 +38,6 @@ import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
-/** Stands behind a pack whose price is that of a piece. */
-const BY_PIECE = ' by the piece';
 
 export const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
@@ -197,31 +196,30 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows, _mapping, _list, given) {
       const piece = unitCalled('Pcs')?.short ?? 'Pcs';
       const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
-      const packIn = (row: ListRow): string => {
-        const { name = '', unit = '', stock, secondUnit } = row.cells;
-        const item = itemOf(row);
-        // What a medical store means by its 10's, it means by its 20's.
-        const pack = isOfSeveral(unit) ? unit : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
-        // A list with a column for second units says which one is which.
-        if (!isFilled(name) || !pack || secondUnit !== undefined) return '';
-        if (!item) return pack;
-        const isAsked = figureIn(stock) || pack !== unit || given[`${PACKS}: ${pack.trim().toLowerCase()}`];
-        return isAsked && unitIn(unit, item)?.size !== 1 ? pack : '';
-      };
       // Nobody sells so far below cost. So a dozen costs that much, and a piece sells at the price beside it.
       const isByPiece = ({ cells }: ListRow): boolean => {
         const [cost = 0, price = 0] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
         return cost > price && isFarOff(price, cost);
       };
+      const packIn = (row: ListRow): string => {
+        const { name = '', unit = '', stock, secondUnit } = row.cells;
+        const item = itemOf(row);
+        // What a medical store means by its 10's, it means by its 20's.
+        const pack = isOfSeveral(unit) ? unit.trim() : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
+        // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
+        if (!isFilled(name) || !pack || (secondUnit !== undefined && !areSpellings(secondUnit, unit))) return '';
+        const about = pack + (isByPiece(row) ? ' by the piece' : '');
+        const isAsked = about !== unit.trim() || figureIn(stock) || given[`${PACKS}: ${pack.toLowerCase()}`];
+        return !item || (isAsked && unitIn(unit, item)?.size !== 1) ? about : '';
+      };
       // A box holds something else than a dozen.
-      const groups = wordsIn(rows, (row) => packIn(row) && packIn(row) + (isByPiece(row) ? BY_PIECE : ''), Infinity);
-      return groups.flatMap(([about, inPacks]) => {
+      return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
         const figures = FIGURES.flatMap(({ key, label }) => {
           const figure = textIn(inPacks, key);
           return isFilled(figure) ? `${label} ${figure}` : [];
         });
         const sizeOf = (row: ListRow): number | undefined =>
-          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row)) ??
+          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row), row.cells) ??
           (isSameUnit(ownIn(row), 'piece') ? piecesIn(textIn([row], 'unit')) : undefined);
         const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
           const unit = textIn([row], 'unit');
@@ -238,16 +236,17 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         });
         const [own = piece] = inPacks.map(ownIn);
         const unit = textIn(inPacks, 'unit');
+        const [cost, price, stock] = (['purchasePrice', 'salePrice', 'stock'] as const).map((key) =>
+          textIn(inPacks, key),
+        );
         if (inPacks.some(isByPiece)) {
-          const text = `“${textIn(inPacks, 'name')}” costs ${textIn(inPacks, 'purchasePrice')} a ${unit} and sells at ${textIn(inPacks, 'salePrice')} a ${own}. Its stock of ${textIn(inPacks, 'stock')} counts in`;
           const inStock = (row: ListRow): Cells => ({ ...priced(row), [inUnitKey('stock')]: textIn([row], 'unit') });
           const answers = [
             { id: 'piece', label: own, cells: priced },
-            { id: 'pack', label: unit, cells: inStock },
+            ...(figureIn(stock) ? [{ id: 'pack', label: unit, cells: inStock }] : []),
           ];
-          return [
-            { about, rows: inPacks, text, answers: figureIn(inPacks[0]?.cells.stock) ? answers : answers.slice(0, 1) },
-          ];
+          const text = `“${textIn(inPacks, 'name')}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
+          return [{ about, rows: inPacks, text, answers }];
         }
         const answers = [
           { id: 'pack', label: unit },
@@ -347,22 +346,33 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // A list of phones has a row for each, with its IMEI.
     id: 'each row',
     after: 'same name',
-    doubts(rows, { stock }) {
-      const gathered = stock ? [] : gatherBy(rows, ITEM_FINDER);
+    doubts(rows, { stock }, _list, given) {
+      const named = rows.filter((row) => isFilled(textIn([row], 'name')));
+      const gathered = stock ? [] : gatherBy(named, ITEM_FINDER);
       // A carton may stand beside its piece.
       const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
         new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
-      const several = gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? [];
-      const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${ofItem.length}`]));
-      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
-      const answers = [
-        {
-          id: 'each',
-          label: `${several.length}, one for each row`,
-          cells: ({ number }: ListRow) => ({ stock: counts.get(number) }),
-        },
-        { id: 'unsaid', label: "another number, which the list doesn't say" },
-      ];
+      const hasImei = ([row]: readonly ListRow[]): boolean =>
+        Object.values(row?.others ?? {}).some((text = '') => /^\d{15}$/.test(text));
+      const several =
+        gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? gathered.find(hasImei) ?? [];
+      // Phones that are sold stay in many lists, with a word or a date.
+      const partlyFilled = Object.keys(several[0]?.others ?? {}).filter(
+        (column) =>
+          !Object.values(given).includes(column) &&
+          new Set(named.map((row) => textBeside(row, column) !== '')).size > 1,
+      );
+      const answers: Answer[] = ['', ...partlyFilled].map((column) => {
+        const without = (ofItem: readonly ListRow[]): number => ofItem.filter((row) => !textBeside(row, column)).length;
+        const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${without(ofItem)}`]));
+        return {
+          id: column ? `without ${column}` : 'each',
+          label: `${without(several)}, one for each row${column && ` without “${column}”`}`,
+          cells: ({ number }) => ({ stock: counts.get(number) }),
+        };
+      });
+      answers.push({ id: 'unsaid', label: "another number, which the list doesn't say" });
+      const text = `“${textIn(several, 'name')}” stands in ${counted(several.length, 'row')}, and no column has a stock. In stock are`;
       return [{ rows: several.length > 0 ? rows : [], text, answers }];
     },
   },

@@ -6,6 +6,7 @@ import type { Answers } from './question';
 import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
+import type { Mapping } from './table';
 
 const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
@@ -43,7 +44,7 @@ const WITH_THESE_BILLS = [
   "Today's cash and balances? / [change with these bills] / have them already, and stay",
 ];
 
-it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers]>([
+it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers, chosen?: Mapping]>([
   [
     'headings over two lines, a group, a total',
     [
@@ -214,6 +215,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'each row': 'each' },
   ],
   [
+    'phones that are sold and still have a row',
+    [
+      "“A15” stands in 1 row, and no column has a stock. In stock are? / 1, one for each row / [0, one for each row without “Sold On”] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 0 in stock',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,IMEI,Cost,Sale Price,Sold On',
+      ...['A15,Pcs,356789012345671,42000,46500,5/12/2026', 'Redmi,Pcs,866789012345672,28000,31500,'],
+    ),
+    { 'called 1': 'alone', 'each row': 'without Sold On' },
+  ],
+  [
     'packets that only their price tells apart, and batches of a medicine',
     [
       '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
@@ -254,6 +269,24 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Brush,Dozen,120,960,3,'),
     { 'packs of: dozen': 'pack', 'packs of: dozen by the piece': 'pack' },
+  ],
+  [
+    'what is bought by the carton and sold by the piece, with the size of a carton or without',
+    [
+      '“Milk” costs 3400 a Ctn and sells at 310 a Pcs. Its stock of 6 counts in? / Pcs / [Ctn]',
+      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 in stock · 1 Ctn = 12 Pcs',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 in stock',
+      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,Cost,Sale Price,Stock,Pcs/Ctn',
+      'Milk,Ctn,3400,310,6,12',
+      'Oil,Ctn,5500,500,,',
+      'Fanta,Ctn,1300,65,,',
+    ),
+    { 'packs of: ctn by the piece': 'pack' },
+    { secondSize: 'Pcs/Ctn' },
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
@@ -1328,7 +1361,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
-])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+])('shows %s', (_name, shown, list, file, answers, chosen) =>
+  expect(shownOf(list, file, answers, chosen)).toEqual(shown),
+);
 
 it('calls products by the columns that were chosen, in the next list too', async () => {
   const head = 'Item,Flavour,Pack,Sale Price,Stock';
