@@ -82,20 +82,16 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   {
-    // "1 Dozen" is a Dozen, and a plain 24 a pack of 24.
+    // "1 Dozen" is a Dozen. A plain 24 is a pack of 24, unless that is chosen for what the second unit holds, too.
     id: 'units',
-    doubts(rows) {
-      const unitIn = (row: ListRow): string => {
-        const unit = textIn([row], 'unit');
-        return (piecesIn(unit) ?? 1) > 1 ? `${unit}'s` : unit.replace(NO_UNIT, '');
-      };
-      return [
-        clear(
-          rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
-          (row) => ({ unit: unitIn(row) }),
-        ),
-      ];
-    },
+    doubts: (rows) => [
+      clear(
+        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
+        ({ cells: { unit = '', secondSize } }) => ({
+          unit: !secondSize && (piecesIn(unit) ?? 1) > 1 ? `${unit}'s` : unit.trim().replace(NO_UNIT, ''),
+        }),
+      ),
+    ],
   },
   otherNames(ITEM_FINDER, () => ITEMS),
   {
@@ -236,16 +232,21 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         });
         const [own = piece] = inPacks.map(ownIn);
         const unit = textIn(inPacks, 'unit');
-        const [cost, price, stock] = (['purchasePrice', 'salePrice', 'stock'] as const).map((key) =>
-          textIn(inPacks, key),
-        );
         if (inPacks.some(isByPiece)) {
-          const inStock = (row: ListRow): Cells => ({ ...priced(row), [inUnitKey('stock')]: textIn([row], 'unit') });
+          // "18 pcs" says it in its cell.
+          const unsaid = inPacks.filter(({ cells }) => figureIn(cells.stock) && !cells[inUnitKey('stock')]);
+          const inStock = (row: ListRow): Cells => ({
+            ...priced(row),
+            [inUnitKey('stock')]: row.cells[inUnitKey('stock')] ?? textIn([row], 'unit'),
+          });
           const answers = [
             { id: 'piece', label: own, cells: priced },
-            ...(figureIn(stock) ? [{ id: 'pack', label: unit, cells: inStock }] : []),
+            ...(unsaid.length > 0 ? [{ id: 'pack', label: unit, cells: inStock }] : []),
           ];
-          const text = `“${textIn(inPacks, 'name')}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
+          const [name, cost, price, stock] = ['name', 'purchasePrice', 'salePrice', 'stock'].map((key) =>
+            textIn(unsaid, key),
+          );
+          const text = `“${name}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
           return [{ about, rows: inPacks, text, answers }];
         }
         const answers = [
@@ -308,11 +309,11 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'rate',
     doubts(rows) {
       // A strip costs more than a tablet.
-      const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
+      const pricesOf = (row: ListRow, times?: number): [before: number, price: number] | [] => {
         const [item, price] = [itemOf(row), figureIn(row.cells[key])];
         const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
         const before = per && priceOf(item, key, per);
-        return before && price !== undefined && isFarOff(before, price) ? [before, price] : [];
+        return before && price !== undefined && isFarOff(before, price, times) ? [before, price] : [];
       };
       const farOff = rows.filter((row) => pricesOf(row).length > 0);
       const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
@@ -320,15 +321,10 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const leave = (): Cells => ({ [key]: '' });
       const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
       // Many prices rise by half in a year. One that is three times as high is a carton's, or mistyped.
-      const isOdd = (row: ListRow): boolean => {
-        const [before, price] = pricesOf(row);
-        return before !== undefined && isFarOff(before, price, 3);
-      };
-      const asked = apart(
-        farOff.filter((row) => !isNone(row)),
-        isOdd,
-      ).map(([about, alike]) => {
-        const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
+      const isOdd = (row: ListRow): boolean => pricesOf(row, 3).length > 0;
+      const priced = farOff.filter((row) => !isNone(row));
+      const asked = apart(priced, isOdd).map(([about, alike]) => {
+        const [before, price] = alike.slice(0, 1).flatMap((row) => pricesOf(row));
         const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
         const [pack] = alike.map(packIn);
         const answers = [

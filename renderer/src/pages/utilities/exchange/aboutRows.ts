@@ -120,7 +120,8 @@ const UNITS_IN_HEADINGS: readonly Question[] = (
   doubts(rows, { [key]: heading = '' }) {
     const named = unitNamedBy(heading);
     // The pack of "Pack Price" is the 10's or 20x10 of the row.
-    const isOfRow = (row: ListRow): boolean => areSpellings(named ?? '', 'Pack') && !!piecesIn(textIn([row], 'unit'));
+    const isOfRow = (row: ListRow): boolean =>
+      unit !== 'secondUnit' && areSpellings(named ?? '', 'Pack') && !!piecesIn(textIn([row], 'unit'));
     const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit) && !isOfRow(row));
     return [clear(without, () => ({ [unit]: named }))];
   },

@@ -114,7 +114,11 @@ const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
   { key: 'mrp', label: 'MRP' },
-  { key: 'wholesalePrice', label: 'Wholesale Price', alsoCalled: 'Wholesale, تھوک قیمت, تھوک' },
+  {
+    key: 'wholesalePrice',
+    label: 'Wholesale Price',
+    alsoCalled: 'Wholesale, Whole Sale, Whole Sale Price, تھوک قیمت, تھوک',
+  },
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
