@@ -1,6 +1,7 @@
 // What a list of products can mean in two ways.
 import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
 import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -21,6 +22,7 @@ import {
 } from './products';
 import {
   NOTHING,
+  apart,
   clear,
   groupingsOf,
   inShort,
@@ -80,12 +82,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   {
-    // "1 Dozen" is a Dozen, and a plain 24 no unit.
+    // "1 Dozen" is a Dozen. A plain 24 is a pack of 24, unless that is chosen for what the second unit holds, too.
     id: 'units',
     doubts: (rows) => [
       clear(
         rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
-        (row) => ({ unit: textIn([row], 'unit').replace(NO_UNIT, '') }),
+        ({ cells: { unit = '', secondSize } }) => ({
+          unit: !secondSize && (piecesIn(unit) ?? 1) > 1 ? `${unit}'s` : unit.trim().replace(NO_UNIT, ''),
+        }),
       ),
     ],
   },
@@ -94,26 +98,29 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // A grocer writes "Lays" at 30 and at 50. The batches of a medicine have several prices, too.
     id: 'same name',
     doubts(rows) {
-      const priceIn = (row?: ListRow): string =>
-        row ? textIn([row], 'salePrice') || textIn([row], 'purchasePrice') : '';
-      const priced = rows.filter((row) => figureIn(priceIn(row)));
-      const several = gatherBy(priced, ITEM_FINDER).filter(([first, ...others]) =>
-        others.some(
-          (row) => row.cells.unit === first?.cells.unit && figureIn(priceIn(row)) !== figureIn(priceIn(first)),
-        ),
+      // A phone that isn't sold yet may have a cost alone.
+      const key = rows.some((row) => figureIn(row.cells.salePrice)) ? 'salePrice' : 'purchasePrice';
+      const priceIn = (row?: ListRow): number => figureIn(row?.cells[key]) ?? 0;
+      const several = gatherBy(rows.filter(priceIn), ITEM_FINDER).filter(([first, ...others]) =>
+        others.some((row) => row.cells.unit === first?.cells.unit && priceIn(row) !== priceIn(first)),
       );
-      const [first = []] = several;
       const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${priceIn(row)}`;
-      const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
       const firsts = several.map(([row]) => row?.number);
       const atFirst = ({ number }: ListRow): Cells =>
         firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
-      const answers: Answer[] = [
-        { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
-        { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
-      ];
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
-      return [{ rows: several.flat(), text, answers }];
+      const areFarOff = ([first, ...others]: readonly ListRow[]): boolean =>
+        others.some((row) => isFarOff(priceIn(first), priceIn(row)));
+      const odd = new Set(several.filter(areFarOff).flat());
+      return apart(several.flat(), (row) => odd.has(row)).map(([about, alike]) => {
+        const [first = []] = gatherBy(alike, ITEM_FINDER);
+        const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
+        const answers: Answer[] = [
+          { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
+          { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
+        ];
+        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
+        return { about, rows: alike, text, answers };
+      });
     },
   },
   {
@@ -185,16 +192,21 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows, _mapping, _list, given) {
       const piece = unitCalled('Pcs')?.short ?? 'Pcs';
       const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
+      // Nobody sells so far below cost. So a dozen costs that much, and a piece sells at the price beside it.
+      const isByPiece = ({ cells }: ListRow): boolean => {
+        const [cost = 0, price = 0] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
+        return cost > price && isFarOff(price, cost);
+      };
       const packIn = (row: ListRow): string => {
         const { name = '', unit = '', stock, secondUnit } = row.cells;
         const item = itemOf(row);
         // What a medical store means by its 10's, it means by its 20's.
-        const pack = isOfSeveral(unit) ? unit : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
-        // A list with a column for second units says which one is which.
-        if (!isFilled(name) || !pack || secondUnit !== undefined) return '';
-        if (!item) return pack;
-        const isAsked = figureIn(stock) || given[`${PACKS}: ${pack.trim().toLowerCase()}`];
-        return isAsked && unitIn(unit, item)?.size !== 1 ? pack : '';
+        const pack = isOfSeveral(unit) ? unit.trim() : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
+        // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
+        if (!isFilled(name) || !pack || (secondUnit !== undefined && !areSpellings(secondUnit, unit))) return '';
+        const about = pack + (isByPiece(row) ? ' by the piece' : '');
+        const isAsked = about !== unit.trim() || figureIn(stock) || given[`${PACKS}: ${pack.toLowerCase()}`];
+        return !item || (isAsked && unitIn(unit, item)?.size !== 1) ? about : '';
       };
       // A box holds something else than a dozen.
       return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
@@ -203,7 +215,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
           return isFilled(figure) ? `${label} ${figure}` : [];
         });
         const sizeOf = (row: ListRow): number | undefined =>
-          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row)) ??
+          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row), row.cells) ??
           (isSameUnit(ownIn(row), 'piece') ? piecesIn(textIn([row], 'unit')) : undefined);
         const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
           const unit = textIn([row], 'unit');
@@ -214,12 +226,29 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         };
         const priced = (row: ListRow): Cells => ({
           unit: ownIn(row),
-          ...(!itemOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row) ?? ''}` }),
-          ...priceIn(row, 'salePrice'),
+          ...(!itemOf(row) && sizeOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row)}` }),
+          ...(!isByPiece(row) && priceIn(row, 'salePrice')),
           ...priceIn(row, 'purchasePrice'),
         });
         const [own = piece] = inPacks.map(ownIn);
         const unit = textIn(inPacks, 'unit');
+        if (inPacks.some(isByPiece)) {
+          // "18 pcs" says it in its cell.
+          const unsaid = inPacks.filter(({ cells }) => figureIn(cells.stock) && !cells[inUnitKey('stock')]);
+          const inStock = (row: ListRow): Cells => ({
+            ...priced(row),
+            [inUnitKey('stock')]: row.cells[inUnitKey('stock')] ?? textIn([row], 'unit'),
+          });
+          const answers = [
+            { id: 'piece', label: own, cells: priced },
+            ...(unsaid.length > 0 ? [{ id: 'pack', label: unit, cells: inStock }] : []),
+          ];
+          const [name, cost, price, stock] = ['name', 'purchasePrice', 'salePrice', 'stock'].map((key) =>
+            textIn(unsaid, key),
+          );
+          const text = `“${name}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
+          return [{ about, rows: inPacks, text, answers }];
+        }
         const answers = [
           { id: 'pack', label: unit },
           { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
@@ -280,50 +309,66 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'rate',
     doubts(rows) {
       // A strip costs more than a tablet.
-      const pricesOf = (row: ListRow): [before: number, price: number] | [] => {
+      const pricesOf = (row: ListRow, times?: number): [before: number, price: number] | [] => {
         const [item, price] = [itemOf(row), figureIn(row.cells[key])];
         const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
         const before = per && priceOf(item, key, per);
-        return before && price !== undefined && isFarOff(before, price) ? [before, price] : [];
+        return before && price !== undefined && isFarOff(before, price, times) ? [before, price] : [];
       };
       const farOff = rows.filter((row) => pricesOf(row).length > 0);
       const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
-      const alike = farOff.filter((row) => !isNone(row));
-      const [before, price] = alike.slice(0, 1).flatMap(pricesOf);
-      const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
       const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-      const [pack] = alike.map(packIn);
       const leave = (): Cells => ({ [key]: '' });
       const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
-      const answers = [
-        { id: 'new', label: 'new ones' },
-        ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-        { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
-      ];
+      // Many prices rise by half in a year. One that is three times as high is a carton's, or mistyped.
+      const isOdd = (row: ListRow): boolean => pricesOf(row, 3).length > 0;
+      const priced = farOff.filter((row) => !isNone(row));
+      const asked = apart(priced, isOdd).map(([about, alike]) => {
+        const [before, price] = alike.slice(0, 1).flatMap((row) => pricesOf(row));
+        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
+        const [pack] = alike.map(packIn);
+        const answers = [
+          { id: 'new', label: 'new ones' },
+          ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
+          { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
+        ];
+        return { about, rows: alike, text, answers };
+      });
       // Lists have a 0 where there is no price.
-      return [clear(farOff.filter(isNone), leave), { rows: alike, text, answers }];
+      return [clear(farOff.filter(isNone), leave), ...asked];
     },
   })),
   {
     // A list of phones has a row for each, with its IMEI.
     id: 'each row',
     after: 'same name',
-    doubts(rows, { stock }) {
-      const gathered = stock ? [] : gatherBy(rows, ITEM_FINDER);
+    doubts(rows, { stock }, _list, given) {
+      const named = rows.filter((row) => isFilled(textIn([row], 'name')));
+      const gathered = stock ? [] : gatherBy(named, ITEM_FINDER);
       // A carton may stand beside its piece.
       const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
         new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
-      const several = gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? [];
-      const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${ofItem.length}`]));
-      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
-      const answers = [
-        {
-          id: 'each',
-          label: `${several.length}, one for each row`,
-          cells: ({ number }: ListRow) => ({ stock: counts.get(number) }),
-        },
-        { id: 'unsaid', label: "another number, which the list doesn't say" },
-      ];
+      const hasImei = ([row]: readonly ListRow[]): boolean =>
+        Object.values(row?.others ?? {}).some((text = '') => /^\d{15}$/.test(text));
+      const several =
+        gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? gathered.find(hasImei) ?? [];
+      // Phones that are sold stay in many lists, with a word or a date.
+      const partlyFilled = Object.keys(several[0]?.others ?? {}).filter(
+        (column) =>
+          !Object.values(given).includes(column) &&
+          new Set(named.map((row) => textBeside(row, column) !== '')).size > 1,
+      );
+      const answers: Answer[] = ['', ...partlyFilled].map((column) => {
+        const without = (ofItem: readonly ListRow[]): number => ofItem.filter((row) => !textBeside(row, column)).length;
+        const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${without(ofItem)}`]));
+        return {
+          id: column ? `without ${column}` : 'each',
+          label: `${without(several)}, one for each row${column && ` without “${column}”`}`,
+          cells: ({ number }) => ({ stock: counts.get(number) }),
+        };
+      });
+      answers.push({ id: 'unsaid', label: "another number, which the list doesn't say" });
+      const text = `“${textIn(several, 'name')}” stands in ${counted(several.length, 'row')}, and no column has a stock. In stock are`;
       return [{ rows: several.length > 0 ? rows : [], text, answers }];
     },
   },

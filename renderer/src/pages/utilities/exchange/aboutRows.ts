@@ -2,7 +2,7 @@
 import { comparable } from '#basics/comparable';
 import { getItemsByName, getPartiesByName } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
-import { areSpellings } from '#shared/rules/unitNames';
+import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { FIGURES, inUnitKey } from './products';
@@ -119,7 +119,10 @@ const UNITS_IN_HEADINGS: readonly Question[] = (
   id: `${key} for`,
   doubts(rows, { [key]: heading = '' }) {
     const named = unitNamedBy(heading);
-    const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit));
+    // The pack of "Pack Price" is the 10's or 20x10 of the row.
+    const isOfRow = (row: ListRow): boolean =>
+      unit !== 'secondUnit' && areSpellings(named ?? '', 'Pack') && !!piecesIn(textIn([row], 'unit'));
+    const without = rows.filter((row) => named && textIn([row], figure) && !textIn([row], unit) && !isOfRow(row));
     return [clear(without, () => ({ [unit]: named }))];
   },
 }));

@@ -6,6 +6,7 @@ import type { Answers } from './question';
 import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
+import type { Mapping } from './table';
 
 const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
@@ -43,7 +44,7 @@ const WITH_THESE_BILLS = [
   "Today's cash and balances? / [change with these bills] / have them already, and stay",
 ];
 
-it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers]>([
+it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers, chosen?: Mapping]>([
   [
     'headings over two lines, a group, a total',
     [
@@ -149,10 +150,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'cartons',
     [
       'Sale Price 1440, Purchase Price 1250, Stock 5 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
-      '“Pepsi” sells at Rs 1,320 in the books, and Rs 65 in the list. Such prices are? / new ones / for a Ctn / wrong: leave those in the books',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
-      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      // Nobody sells for 65 what costs 1150.
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 47.92 (before: Rs 50) · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -166,7 +167,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    { 'other salePrice': 'leave' },
+    { 'other salePrice: pepsi': 'leave' },
   ],
   [
     'names twice',
@@ -214,16 +215,101 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'each row': 'each' },
   ],
   [
-    'packets that only their price tells apart',
+    'phones that are sold and still have a row',
     [
+      "“A15” stands in 1 row, and no column has a stock. In stock are? / 1, one for each row / [0, one for each row without “Sold On”] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 0 in stock',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,IMEI,Cost,Sale Price,Sold On',
+      ...['A15,Pcs,356789012345671,42000,46500,5/12/2026', 'Redmi,Pcs,866789012345672,28000,31500,'],
+    ),
+    { 'called 1': 'alone', 'each row': 'without Sold On' },
+  ],
+  [
+    'packets that only their price tells apart, and batches of a medicine',
+    [
+      '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
+      '“Panadol” stands in several rows, with 20 and 50. It has? / [70, all together] / 50, the last of them',
       'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
       'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
       'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
+      'create Panadol: sells at Rs 4 a Pcs · 70 in stock',
     ],
     'products',
-    csvOf(HEAD, 'Lays,Pcs,30,,24,', 'Lays,Pcs,50,,40,', 'Lays,Pcs,100,,12,'),
-    { 'same name': 'each' },
+    csvOf(
+      HEAD,
+      ...['Lays,Pcs,30,,24,', 'Lays,Pcs,50,,40,', 'Lays,Pcs,100,,12,', 'Panadol,Pcs,4,,20,', 'Panadol,Pcs,4.5,,50,'],
+    ),
+    { 'same name': 'one', 'same name: lays': 'each', 'several rows': 'together' },
+  ],
+  [
+    'prices that rose, and one of a carton',
+    [
+      '“Tea” sells at Rs 200 in the books, and Rs 320 in the list. Such prices are? / [new ones] / wrong: leave those in the books',
+      '“Fanta” sells at Rs 60 in the books, and Rs 1,440 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
+      'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 in stock — its price is far from the one before',
+      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
+    { 'other salePrice': 'new', 'other salePrice: fanta': 'leave' },
+  ],
+  [
+    'what is bought by the dozen and sold by the piece',
+    [
+      'Sale Price 330, Purchase Price 300, Stock 12 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      '“Brush” costs 960 a Dozen and sells at 120 a Pcs. Its stock of 3 counts in? / Pcs / [Dozen]',
+      'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 in stock',
+      'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 in stock · 1 Dozen = 12 Pcs',
+      'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 in stock · 1 Dozen = 12 Pcs',
+    ],
+    'products',
+    csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,'),
+    { 'packs of: dozen': 'pack', 'packs of: dozen by the piece': 'pack' },
+  ],
+  [
+    'cartons beside pieces, with the size of a pack for both the unit and what it holds',
+    [
+      'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      '“Tea bags” has 2 Ctn in one column and 13 in another. In stock are? / [both together] / 13, which is the same stock in another unit',
+      'create Tea bags: sells at Rs 255 a Pcs · 109 in stock · 1 Pack = 48 Pcs',
+    ],
+    'products',
+    csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
+    { 'stock beside': 'all' },
+    { secondSize: 'Pack Size' },
+  ],
+  [
+    'what is bought by the carton and sold by the piece, with the size of a carton or without',
+    [
+      '“Milk” costs 3400 a Ctn and sells at 310 a Pcs. Its stock of 6 counts in? / Pcs / [Ctn]',
+      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 in stock · 1 Ctn = 12 Pcs',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 in stock',
+      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+    ],
+    'products',
+    csvOf(
+      'Item,Unit,Cost,Sale Price,Stock,Pcs/Ctn',
+      'Milk,Ctn,3400,310,6,12',
+      'Oil,Ctn,5500,500,,',
+      'Fanta,Ctn,1300,65,,',
+    ),
+    { 'packs of: ctn by the piece': 'pack' },
+    { secondSize: 'Pcs/Ctn' },
+  ],
+  [
+    'tablets beside the prices of a pack that is a plain figure',
+    [
+      "Sale Price 635, Purchase Price 540, Stock 450 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
+      "create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs",
+    ],
+    'products',
+    csvOf('Product Name,Pack Size,Pack Cost,Pack Retail,Stock (Tablets)', 'Panadol,200,540,635,450'),
+    { "packs of: 10's": 'prices' },
   ],
   [
     'not clear',
@@ -1288,7 +1374,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
   ],
-])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));
+])('shows %s', (_name, shown, list, file, answers, chosen) =>
+  expect(shownOf(list, file, answers, chosen)).toEqual(shown),
+);
 
 it('calls products by the columns that were chosen, in the next list too', async () => {
   const head = 'Item,Flavour,Pack,Sale Price,Stock';
@@ -1365,16 +1453,19 @@ it('asks about a product that the books have without its colour', () => {
   ]);
 });
 
-it('takes no pupil for another one of his name, and no figure for a unit', async () => {
+it('counts what a list says of a piece before what follows from its dozen', () => {
+  const list = csvOf(HEAD, 'Eggs,Dozen,330,300,20,', 'Eggs,Pcs,30,,,');
+  expect(shownOf('products', list, { 'packs of: dozen': 'pack' }).at(-1)).toMatch(
+    /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 in stock/,
+  );
+});
+
+it('takes no pupil for another one of his name', async () => {
   const answers = { 'called 1': 'Class' };
   await importFile('parties', csvOf('Name,Class,Balance', 'Ali,5A,500 Dr'), answers);
   expect(shownOf('parties', csvOf('Name,Class,Balance', 'Ali,6B,200 Dr'), answers)).toEqual([
     'Parties are called? / “Ali” / [“Ali 6B”]',
     'create Ali 6B: owes Rs 200',
-  ]);
-  expect(shownOf('products', csvOf('Item,Pack,Sale Price', 'Lays,48,20'))).toEqual([
-    'Products without a unit, such as “Lays”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-    'create Lays: sells at Rs 20 a Pcs · 0 in stock',
   ]);
 });
 
@@ -1388,7 +1479,7 @@ it('takes the size of a carton from the list that says it, also where the books 
 
 it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { packs: 'size', rate: 'cost', 'other purchasePrice': 'pack' };
+  const answers = { packs: 'size', rate: 'cost', 'other purchasePrice: pepsi': 'pack' };
   expect(shownOf('products', list, answers)).toEqual([
     '24 for “Ctn Qty” of “Fanta” is? / [how many one Ctn holds] / how many Ctn are in stock',
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
@@ -1470,19 +1561,6 @@ it('takes over packets and strips of new medicines', () => {
     '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
     'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
-  ]);
-});
-
-it('takes tablets in stock for no packs because the prices are for a pack', () => {
-  const stock = csvOf('Item Name,Pack Size,Pack Retail,Pack Cost,Qty in Hand', 'Nuberol,30,450,390,75');
-  const asked = '“Nuberol” has a stock of 75? / Pack / Pcs / Ctn / Box / Kg / g / Dozen';
-  expect(shownOf('products', stock)[0]).toBe(asked);
-  const answers = { 'counted in': 'Pcs' };
-  expect(shownOf('products', stock, answers).at(-1)).toBe(
-    'Row 2: “Nuberol” is counted in Pcs, and nothing says how many Pcs one Pack is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
-  );
-  expect(shownOf('products', stock, answers, { secondSize: 'Pack Size' }).slice(1)).toEqual([
-    'create Nuberol: sells at Rs 15 a Pcs · costs Rs 13 · 75 in stock · 1 Pack = 30 Pcs',
   ]);
 });
 

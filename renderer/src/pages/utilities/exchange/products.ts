@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, unitCalled, unitOf, type UnitOfItem } from './units';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -87,13 +87,15 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     key: 'salePrice',
     label: 'Sale Price',
     askedBy: /./,
+    couldBe: /^(sale|retail|trade|price|mrp|قیمت|ریٹ)$/,
     namesUnit: 'price',
     alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
-    askedBy: /purchase|cost|buy|khar[ei]+d|خرید/i,
+    askedBy: /purchase|cost|buy|trade|price|rate|khar[ei]+d|خرید|ریٹ/i,
+    couldBe: /^(cost|purchase|price trade|tp)$/,
     namesUnit: 'price',
     alsoCalled:
       'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
@@ -101,6 +103,7 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'stock',
     label: 'Stock',
+    askedBy: /(stock|qty|quantity|opening|closing|balance|pcs|ctn|loose|اسٹاک|تعداد)(?! value)/i,
     namesUnit: 'quantity',
     alsoCalled:
       'Closing Stock, Total Stock, Total Qty, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
@@ -111,7 +114,11 @@ const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
   { key: 'mrp', label: 'MRP' },
-  { key: 'wholesalePrice', label: 'Wholesale Price', alsoCalled: 'Wholesale, تھوک قیمت, تھوک' },
+  {
+    key: 'wholesalePrice',
+    label: 'Wholesale Price',
+    alsoCalled: 'Wholesale, Whole Sale, Whole Sale Price, تھوک قیمت, تھوک',
+  },
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
@@ -131,7 +138,7 @@ export const PRODUCTS: ImportExportDomain = {
     {
       key: 'unit',
       label: 'Unit',
-      alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ',
+      alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
     { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' },
@@ -150,7 +157,10 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
-    const { said, leftOut, odd } = saidBy(rows, (row) => fieldsIn(row, item, unit));
+    // What a list says of a piece counts before what follows from its dozen.
+    const isOther = ({ cells }: ListRow): boolean => sizeIn(cells.unit ?? '', item, unit, cells) !== 1;
+    const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
     const taken = takenCode(form, item);
@@ -198,6 +208,7 @@ export const PRODUCTS: ImportExportDomain = {
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         !after.salePrice && 'it has no sale price',
         (after.salePrice ?? 0) < (after.purchasePrice ?? 0) && 'it sells for less than it costs',
+        (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
         item && isFarOff(item.salePrice, after.salePrice) && 'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
         odd,
@@ -312,8 +323,8 @@ export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOf
   (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
 
 /** Few prices change by half between two lists. */
-export const isFarOff = (before: number, price = 0): boolean =>
-  before > 0 && Math.max(price / before, before / price) > 1.5;
+export const isFarOff = (before: number, price = 0, times = 1.5): boolean =>
+  before > 0 && Math.max(price / before, before / price) > times;
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
 function changesIn(

@@ -131,6 +131,12 @@ describe('the columns of a file', () => {
       'Name,Price,Retail Price,Wholesale Price',
       { name: 'Name', salePrice: 'Retail Price', wholesalePrice: 'Wholesale Price' },
     ],
+    // “Sale” or the MRP may be what customers pay, and “Retail” or “Trade”.
+    ['Item,Purchase,Sale,MRP', { name: 'Item', mrp: 'MRP' }],
+    ['Item,Cost,Retail (Rs),Trade', { name: 'Item', purchasePrice: 'Cost' }],
+    ['Item,Price,Sale', { name: 'Item' }],
+    ['Item,T.P.,Cost,MRP', { name: 'Item', salePrice: 'MRP' }],
+    ['Item,TP,Rate,MRP', { name: 'Item', purchasePrice: 'TP', salePrice: 'Rate', mrp: 'MRP' }],
     ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
     ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],
     [

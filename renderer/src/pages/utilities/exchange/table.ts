@@ -135,7 +135,14 @@ export function matchColumns(
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
+    const couldBe = (header = ''): boolean => !!column.couldBe?.test(wordsOf(header));
+    const isOther = (header: string): boolean =>
+      columns.some((other) => other !== column && clearness(header, other) >= 0);
+    const isOpen =
+      clearest?.place === second?.place ||
+      (couldBe(clearest?.header) &&
+        headers.some((header) => header !== clearest?.header && couldBe(header) && !isOther(header)));
+    if (clearest && !isOpen) mapping[column.key] = clearest.header;
   }
   return mapping;
 }
@@ -233,7 +240,9 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set('rs pkr rupees pcs pc piece per the of new current available موجودہ'.split(' '));
+const IDLE_WORDS = new Set(
+  'rs pkr rupees pcs pc piece tablets tabs per the of new current available موجودہ'.split(' '),
+);
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mapping): ListRow[] {
