@@ -15,7 +15,6 @@ import {
   partyNameOf,
   toBaseQty,
   txnsBetween,
-  txnsByKind,
   type ItemRow,
   type LedgerDraft,
   type LedgerLine,
@@ -27,7 +26,7 @@ import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { parseDisplayDate } from '#shared/rules/dates';
+import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import {
   goesThroughBank,
@@ -131,8 +130,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'paymentMethod',
         label: 'Payment Method (cash/bank/credit)',
-        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
+        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, ادائیگی',
       },
+      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
         key: 'kind',
@@ -146,6 +146,12 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Total',
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+      },
+      {
+        key: 'free',
+        label: 'Free Quantity',
+        isExtra: true,
+        alsoCalled: 'Free, Free Qty, Bonus, Bonus Qty, Scheme, Scheme Qty',
       },
       // Where a list has one beside the total of the bill.
       {
@@ -191,7 +197,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const date = dateIn(typedDate);
       const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
-        !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
+        !!stored &&
+        stored.date === date &&
+        formatRs(stored.total) === formatRs(total) &&
+        normLower(partyNameOf(stored)) === normLower(partyName);
       // A bill of a deleted item is in the books as well.
       if (isStored(amountIn(rows, 'total'))) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
@@ -412,7 +421,7 @@ function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): Uni
 }
 
 /** What the item of a row costs: its price for each, or else the row's amount. */
-const costIn = ({ cells }: ListRow): number =>
+export const costIn = ({ cells }: ListRow): number =>
   isFilled(cells.price)
     ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
     : (figureIn(listedFor({ cells })) ?? NaN);
@@ -480,26 +489,56 @@ export const inWords = (date: string): string =>
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
   ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
-/** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
-export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
-  const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
-  const docs = unnumbered.length > 0 ? txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills') : [];
-  const keyOf = (date = '', party = '', item = '', amount = 0): string =>
-    [date, normLower(party), normLower(item), amount.toFixed(2)].join(' | ');
-  const stored = new Set(
-    docs.flatMap((txn) =>
-      txn.items.map(({ itemId, qty, price }) => keyOf(txn.date, partyNameOf(txn), nameOfItem(itemId), qty * price)),
-    ),
-  );
-  return unnumbered
-    .filter((bill) => {
-      const { date = '', party } = billOf(bill);
-      return asCharged(bill, list === SALES.key).every(({ cells }) => {
-        const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text) => figureIn(text));
-        return stored.has(keyOf(dateIn(date), party, cells.item, price === undefined ? total : qty * price));
-      });
-    })
-    .flat();
+interface KnownBill {
+  day: string;
+  party: string;
+  /** What each item comes to. */
+  costs: readonly (readonly [item: string, cost: string])[];
+}
+
+const markOf = (...parts: string[]): string => parts.map(normLower).join(' | ');
+
+const wholeOf = ({ day, party, costs }: KnownBill): string => markOf(day, party, ...costs.flat().sort());
+
+/** What a bill still has where its party, an amount or its day was corrected. Nobody knows who pays cash for the same every day. */
+const mostOf = ({ day, party, costs }: KnownBill): string[] =>
+  costs.flatMap(([item, cost]) => [
+    markOf(day, '*', item, cost),
+    markOf(day, party, item, '*'),
+    ...(party ? [markOf('*', party, item, cost)] : []),
+  ]);
+
+/**
+ * The bills of a list that the books have, though not with their numbers: those without one that have the same day, party,
+ * items and amounts, and those that differ in one of these from a document that the list lacks.
+ */
+export function knownBills(list: string, rows: readonly ListRow[]) {
+  const isSale = list === SALES.key;
+  const bills = billsIn(rows).flatMap((bill) => {
+    const { date = '', party = '', ref = '' } = billOf(bill);
+    const day = dateIn(date);
+    const costs = asCharged(bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
+    return day ? [{ bill, ref, day, party, costs }] : [];
+  });
+  const days = bills.map(({ day }) => parseDmy(day)).sort((one, other) => one - other);
+  const span = { from: days[0] ?? 0, to: days.at(-1) ?? 0 };
+  const docs = txnsBetween([isSale ? 'sale-invoices' : 'purchase-bills'], span).map((txn) => {
+    const costs = txn.items.map(({ itemId, qty, price }) => [nameOfItem(itemId), (qty * price).toFixed(2)] as const);
+    return { txn, day: txn.date, party: partyNameOf(txn), costs };
+  });
+  const inBooks = new Set(docs.map(wholeOf));
+  const inList = new Set(bills.map((one) => one.ref || wholeOf(one)));
+  const lacking = docs.filter((doc) => !inList.has(doc.txn.ref) && !inList.has(wholeOf(doc)));
+  const alike = new Map(lacking.flatMap((doc) => mostOf(doc).map((mark) => [mark, doc.txn])));
+  const isStored = (one: (typeof bills)[number]): boolean => !one.ref && inBooks.has(wholeOf(one));
+  return {
+    stored: bills.filter(isStored).flatMap(({ bill }) => bill),
+    corrected: bills.flatMap((one) => {
+      const isNew = alike.size > 0 && !isStored(one) && storedBills(list, one.ref).length === 0;
+      const [txn] = isNew ? mostOf(one).flatMap((mark) => alike.get(mark) ?? []) : [];
+      return txn ? [{ bill: one.bill, txn }] : [];
+    }),
+  };
 }
 
 /** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
