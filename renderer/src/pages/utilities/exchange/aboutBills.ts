@@ -15,7 +15,7 @@ import {
   knownBills,
   storedBills,
 } from './documents';
-import type { Cells, ListRow } from './domain';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { ITEM_FINDER } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
 import type { Mapping } from './table';
@@ -66,6 +66,28 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
   ...UNITS_OF_FIGURES,
+  {
+    // Often a remark alone tells of a return. What most bills have in its column tells of none.
+    id: 'remarks',
+    doubts(rows) {
+      const has = ({ others = {} }: ListRow, column: string): boolean =>
+        isFilled(others[column]) && figureIn(others[column]) !== 0;
+      const bills = billsIn(rows);
+      const rare = Object.keys(rows[0]?.others ?? {}).filter(
+        (column) =>
+          column !== OF_GROUP &&
+          bills.filter((bill) => bill.some((row) => has(row, column))).length <= bills.length / 2,
+      );
+      const remarksIn = (row: ListRow): string[] =>
+        rare.flatMap((column) => (has(row, column) ? `“${row.others?.[column]?.trim()}” for “${column}”` : []));
+      return [
+        clear(
+          rows.filter((row) => remarksIn(row).length > 0),
+          (row) => ({ remark: remarksIn(row).join(', ') }),
+        ),
+      ];
+    },
+  },
   {
     // What comes free is in stock as well, and makes each one cheaper.
     id: 'free',

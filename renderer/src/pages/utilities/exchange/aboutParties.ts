@@ -139,14 +139,29 @@ export const ABOUT_PARTIES: readonly Question[] = [
       );
       // A single column may be called "Credit" for what customers owe.
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
-      const cells = ({ cells: own }: ListRow): Cells => {
-        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
-        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        // With both, one of them may be about somebody else.
-        const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
-        return isClear ? balanceOf(owes - isOwed) : { openingBalance: `${own.debit} and ${own.credit}` };
+      const figuresIn = ({ cells }: ListRow): readonly number[] =>
+        [cells.debit, cells.credit].map((text) => (isFilled(text) ? (figureIn(text) ?? NaN) : 0));
+      const netOf = (row: ListRow): number => figuresIn(row).reduce((owes, isOwed) => owes - isOwed);
+      const unclear = ({ cells: own }: ListRow): Cells => ({ openingBalance: `${own.debit} and ${own.credit}` });
+      const cells = (row: ListRow): Cells => {
+        const said = row.cells.debit ?? row.cells.credit;
+        if (!debit || !credit) return { openingBalance: said, side: balanceIn({ openingBalance: said }) ? '' : side };
+        return isNaN(netOf(row)) ? unclear(row) : balanceOf(netOf(row));
       };
-      return [clear(filled, cells)];
+      const hasBoth = (row: ListRow): boolean => figuresIn(row).every(Boolean);
+      const both = filled.filter(hasBoth);
+      const text = `${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}” of “${textIn(both, 'name')}” are`;
+      const answers = [
+        { id: 'one', label: `what was bought and paid: ${both[0] && cells(both[0]).openingBalance} is left`, cells },
+        { id: 'two', label: 'about two parties', cells: unclear },
+      ];
+      return [
+        clear(
+          filled.filter((row) => !both.includes(row)),
+          cells,
+        ),
+        { about: 'both', rows: both, text, answers },
+      ];
     },
   },
   {

@@ -278,7 +278,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         action: 'create',
         name,
         text,
-        odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
+        odd:
+          (parseDisplayDate(date) ?? 0) > new Date()
+            ? 'its day is still to come'
+            : bill.remark && `it has ${bill.remark}`,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),

@@ -329,12 +329,24 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what customers owe beside what is owed to suppliers',
     [
       'Parties are called? / [“Ali”] / “Ali Lever”',
+      '500 for “Receivable” and 900 for “Payable” of “Ali” are? / what was bought and paid: Rs 400 Cr is left / [about two parties]',
       'create Zain: owes Rs 300',
       "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
-    { 'called 1': 'alone' },
+    { 'called 1': 'alone', 'two columns: both': 'two' },
+  ],
+  [
+    'what customers took on credit beside what they paid',
+    [
+      '12000 for “Udhar” and 2000 for “Jama” of “Haji Rafiq” are? / [what was bought and paid: Rs 10,000 Dr is left] / about two parties',
+      'create Haji Rafiq: owes Rs 10,000',
+      'create Bashir: is owed Rs 500',
+    ],
+    'parties',
+    csvOf('Naam,Udhar,Jama', 'Haji Rafiq,12000,2000', 'Bashir,,500'),
+    { 'two columns: both': 'one' },
   ],
   [
     'the running balances of a ledger',
@@ -415,6 +427,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf(
       'Date,Supplier,Item,Qty,Bonus,TP,Amount,Payment',
       ...['25/10/2026,Asif,Tea,50,5,80,4000,credit', '26/10/2026,Asif,Tea,10,10%,80,800,credit'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a return that only a remark tells of',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit — it has “wapsi” for “Remarks”',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Payment,Salesman,Remarks',
+      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
     ),
     { shelf: 'change', money: 'change' },
   ],
