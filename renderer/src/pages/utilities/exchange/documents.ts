@@ -517,17 +517,21 @@ const mostOf = ({ day, party, costs }: KnownBill): string[] =>
  */
 export function knownBills(list: string, rows: readonly ListRow[]) {
   const isSale = list === SALES.key;
-  const bills = billsIn(rows).flatMap((bill) => {
+  const dated = billsIn(rows).flatMap((bill) => {
     const { date = '', party = '', ref = '' } = billOf(bill);
     const day = dateIn(date);
-    const costs = asCharged(bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
-    return day ? [{ bill, ref, day, party, costs }] : [];
+    return day ? [{ bill, ref, day, party }] : [];
   });
-  const days = bills.map(({ day }) => parseDmy(day)).sort((one, other) => one - other);
+  const days = dated.map(({ day }) => parseDmy(day)).sort((one, other) => one - other);
   const span = { from: days[0] ?? 0, to: days.at(-1) ?? 0 };
   const docs = txnsBetween([isSale ? 'sale-invoices' : 'purchase-bills'], span).map((txn) => {
     const costs = txn.items.map(({ itemId, qty, price }) => [nameOfItem(itemId), (qty * price).toFixed(2)] as const);
     return { txn, day: txn.date, party: partyNameOf(txn), costs };
+  });
+  // The first list of a new shop is long, and has nothing to be compared with.
+  const bills = (docs.length > 0 ? dated : []).map((one) => {
+    const costs = asCharged(one.bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
+    return { ...one, costs };
   });
   const inBooks = new Set(docs.map(wholeOf));
   const inList = new Set(bills.map((one) => one.ref || wholeOf(one)));

@@ -178,6 +178,14 @@ it('a corrected balance says nothing of those that have bills since the list was
   expect(['Zafar', 'Haji Rafiq'].map((name) => getPartiesByName(name)[0]?.balance)).toEqual([800, 950]);
 });
 
+it('finds two customers of one name by their towns when their list comes again', async () => {
+  const list = ['Name,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr'];
+  await imported('parties', list, { 'same name: towns': 'each' });
+  const again = await imported('parties', list.with(2, 'Ali Traders,multan,750 Dr'));
+  expect(again).toMatchObject({ created: 0, updated: 1, errors: [] });
+  expect(getPartiesByName('Ali Traders').map(({ balance }) => balance)).toEqual([500, 750]);
+});
+
 it.each([
   ['renamed', ['Green Tea', 'City Grammar School']],
   ['same', ['Tea', 'City School']],

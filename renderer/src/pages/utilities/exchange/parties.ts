@@ -126,6 +126,7 @@ export const PARTY_FINDER: Finder<PartyRow> = {
   named: getPartiesByName,
   marksIn,
   marksOf,
+  placeOf: ({ address }) => normLower(address ?? ''),
 };
 
 /** The stored party that a row is about. */
