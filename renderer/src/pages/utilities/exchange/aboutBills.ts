@@ -28,7 +28,7 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const kinds = wordsIn(rows, (row) => textIn([row], 'kind'));
       // Many lists name the returns alone.
-      if (kinds[0]?.[1].length === rows.length) return [];
+      if (kinds.length === 1 && rows.filter(namesBill).every((row) => textIn([row], 'kind'))) return [];
       return kinds.map(([about, ofKind]) => ({
         about,
         rows: ofKind,
@@ -186,7 +186,9 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { [key]: heading = '' }) {
       const repeated = billsIn(rows).filter((bill) => {
         const figures = new Set(bill.map(({ cells }) => figureIn(cells[key]) ?? 0));
-        return bill.length > 1 && figures.size === 1 && !figures.has(0);
+        // Two items may cost the same.
+        const isOfRows = key === 'total' && bill.every((row) => figures.has(costIn(row)));
+        return bill.length > 1 && figures.size === 1 && !figures.has(0) && !isOfRows;
       });
       const [first = []] = repeated;
       const firstRows = new Set(repeated.map(([row]) => row?.number));
