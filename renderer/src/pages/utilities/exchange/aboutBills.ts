@@ -272,7 +272,8 @@ export const ABOUT_BILLS: readonly Question[] = [
         // One row of a bill says it for all.
         billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
         ({ cells: { paymentMethod = '', status = '', party = '', paid = '', unpaid = '' } }) =>
-          `${paymentMethod} ${status}`.trim() || (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
+          [...new Set([paymentMethod.trim(), status.trim()])].join(' ').trim() ||
+          (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
       ).map(([about, unclear]) => ({
         about,
         rows: unclear,

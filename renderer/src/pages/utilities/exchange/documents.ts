@@ -533,16 +533,26 @@ export function knownBills(list: string, rows: readonly ListRow[]) {
     const costs = asCharged(one.bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
     return { ...one, costs };
   });
-  const inBooks = new Set(docs.map(wholeOf));
-  const inList = new Set(bills.map((one) => one.ref || wholeOf(one)));
-  const lacking = docs.filter((doc) => !inList.has(doc.txn.ref) && !inList.has(wholeOf(doc)));
-  const alike = new Map(lacking.flatMap((doc) => mostOf(doc).map((mark) => [mark, doc.txn])));
-  const isStored = (one: (typeof bills)[number]): boolean => !one.ref && inBooks.has(wholeOf(one));
+  // Many customers buy the same on one day. So each document is one bill of the list at the most.
+  const listed = new Map<string, typeof bills>();
+  for (const one of bills) {
+    const mark = one.ref || wholeOf(one);
+    listed.set(mark, [...(listed.get(mark) ?? []), one]);
+  }
+  const stored = new Set<(typeof bills)[number]>();
+  const alike = new Map<string, LedgerTxnRow>();
+  for (const doc of docs) {
+    if (listed.has(doc.txn.ref)) continue;
+    const bill = listed.get(wholeOf(doc))?.shift();
+    if (bill) stored.add(bill);
+    else for (const mark of mostOf(doc)) alike.set(mark, doc.txn);
+  }
+  const others =
+    alike.size > 0 ? bills.filter((one) => !stored.has(one) && storedBills(list, one.ref).length === 0) : [];
   return {
-    stored: bills.filter(isStored).flatMap(({ bill }) => bill),
-    corrected: bills.flatMap((one) => {
-      const isNew = alike.size > 0 && !isStored(one) && storedBills(list, one.ref).length === 0;
-      const [txn] = isNew ? mostOf(one).flatMap((mark) => alike.get(mark) ?? []) : [];
+    stored: [...stored].flatMap(({ bill }) => bill),
+    corrected: others.flatMap((one) => {
+      const [txn] = mostOf(one).flatMap((mark) => alike.get(mark) ?? []);
       return txn ? [{ bill: one.bill, txn }] : [];
     }),
   };

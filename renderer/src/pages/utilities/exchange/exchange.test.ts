@@ -286,12 +286,16 @@ describe('old sales', () => {
     ['number of rows', '14/10/2026,,Asif,Soap,2,50,credit', ',,,Eggs,1,5,'],
   ])('make no second bill when their list comes again with a corrected %s', async (_what, ...corrected) => {
     const head = 'Date,Bill No,Customer,Item,Quantity,Price,Payment';
-    const others = ['13/10/2026,,Asif,Tea,1,70,credit', '16/10/2026,,Asif,Tea,1,70,credit'];
+    const others = [
+      '13/10/2026,,Asif,Tea,1,70,credit',
+      '14/10/2026,,Asif,Soap,2,50,credit',
+      '16/10/2026,,Asif,Tea,1,70,credit',
+    ];
     await imported('sales', [head, '14/10/2026,,Asif,Soap,2,50,credit', ...others]);
     const again = await imported('sales', [head, ...corrected, ...others], { 'again: corrected': 'corrected' });
-    expect(again).toMatchObject({ created: 0, skipped: corrected.length + 2 });
+    expect(again).toMatchObject({ created: 0, skipped: corrected.length + 3 });
     expect(again.errors[0]).toBe('Row 2: the books have it. Correct it there');
-    expect(getPartiesByName('Asif')[0]?.balance).toBe(240);
+    expect(getPartiesByName('Asif')[0]?.balance).toBe(340);
   });
 
   it('with the month first change nothing when they come again', async () => {
