@@ -130,7 +130,7 @@ export const UNITS_OF_FIGURES = [...UNITS_BEHIND_FIGURES, ...UNITS_IN_HEADINGS];
 
 /** What rows are called that sum up those above. */
 const TOTAL =
-  /(?<!\p{Letter})((sub|grand)?totals?|(net|closing) balance|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+  /(?<!\p{Letter})((sub|grand)?totals?|(net|closing) balance|kul|(brought|carried) forward|sundry (debtors|creditors)|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 /** What a row calls itself, in whichever column it does. */

@@ -540,6 +540,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'a trial balance with its groups',
+    [
+      'Rows such as “Sundry Debtors”, “Sundry Creditors”, “Grand Total” are? / [totals of other rows] / parties',
+      'create Ali: owes Rs 500',
+      'create Lever: is owed Rs 900',
+      ...[2, 4, 6].map((row) => `Row ${row}: it is a total of other rows`),
+    ],
+    'parties',
+    csvOf(
+      ...['Particulars,Debit,Credit', 'Sundry Debtors,500,', 'Ali,500,', 'Sundry Creditors,,900', 'Lever,,900'],
+      'Grand Total,500,900',
+    ),
+  ],
+  [
     'sides under another heading, and a word for nothing',
     ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
     'parties',
@@ -1099,20 +1113,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'phones that a workbook may hold shortened, and a heading',
     [
-      'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
+      'Rows with nothing but a name, such as “DEBTORS”, are? / [headings] / parties',
       'create Ali: owes nothing · Phone: 03001234567',
       'create Zain: owes nothing — a spreadsheet program left only 3001200000 of a number. Type it in later',
       'create Omar: owes nothing — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'Row 2: it has nothing but a name, like the heading of a group',
     ],
     'parties',
-    workbookOf([
-      ['Name', 'Phone'],
-      ['SUNDRY DEBTORS'],
-      ['Ali', '03001234567'],
-      ['Zain', 3.0012e9],
-      ['Omar', '3.0012E+09'],
-    ]),
+    workbookOf([['Name', 'Phone'], ['DEBTORS'], ['Ali', '03001234567'], ['Zain', 3.0012e9], ['Omar', '3.0012E+09']]),
   ],
   [
     'a sum below the last bill, which has no word for it',
