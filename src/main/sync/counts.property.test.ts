@@ -98,6 +98,23 @@ it.each(['the till that counted', 'the other till'])(
   },
 );
 
+it.each(['counted', 'sold'])(
+  'takes off a count what another till has sold between its typing and its saving, if who has %s syncs first',
+  async (first) => {
+    const [front, back] = await openTwoTills(service);
+    await post(back, 'sale-invoices', { ref: 'B-1', total: 500 });
+    await new Promise((done) => setTimeout(done, 2));
+    const typed = Date.now();
+    await new Promise((done) => setTimeout(done, 2));
+    await post(back, 'sale-invoices', { ref: 'B-2', total: 300 });
+    const { items } = await front.books();
+    const counted = items.map(({ id }) => ({ id, stockDelta: 45 - 50, countedAgo: Date.now() - typed }));
+    await front.write({ kind: 'setItemFigures', items: counted });
+    await untilQuiet(...(first === 'sold' ? [back, front] : [front, back]));
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(42);
+  },
+);
+
 it.each([
   [5, 'counted'],
   [5, 'sold'],
