@@ -31,6 +31,11 @@ const OPEN = {
 async function open(window: keyof typeof OPEN, size: typeof SCREEN): Promise<Page> {
   await forgetOpenSales(shop.office);
   const page = await OPEN[window]();
+  // The host may hear late that the last till has closed, and then this one goes on with its sale.
+  if ((await cartOf(page)).length > 0) {
+    await page.close();
+    return open(window, size);
+  }
   await page.setViewportSize(size);
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await holdToasts(page);

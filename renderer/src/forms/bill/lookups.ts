@@ -127,23 +127,23 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
   const typed = text.trim();
-  const [, before, counted] = /^(\d*\.?\d+) (?:[x×] )?(.*\p{L}.*)$/iu.exec(typed) ?? [];
+  const [, before, counted] = /^(\d*\.?\d+)(?: ?[x×])? (.*\p{L}.*)$/iu.exec(typed) ?? [];
   const [, named, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
   const [qty, name] = before ? [before, counted] : [behind, named];
   const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(typed);
   // Each search goes through all items, and this is asked at each key.
   if (!name && !isFigure) return undefined;
-  const found = itemsMatching(text);
-  if (before ? found.some((item) => hasFigure(item, typed)) : found.length > 0) return undefined;
+  const [found] = itemsMatching(text);
+  if (found && (!before || hasFigure(found, typed))) return undefined;
   if (!name) return soldQtyProblem(typedFigure(text, '×'));
   const [one] = itemsMatching(name);
   // Behind something that comes in sizes it is a new one.
   if (!one || (!before && one.size)) return undefined;
-  const problem = found.length > 0 ? `Which item is "${typed}"?` : `Nothing is called "${typed}".`;
+  const problem = found ? `Which item is "${typed}"?` : `Nothing is called "${typed}".`;
   return `${problem} For ${qty} of it, type ${qty}* ${name}`;
 }
 
-/** Whether an item has the figure that a text begins with where the text has it: "7 up" in "Diet 7-Up", "5 kg sugar" in "Sugar 5kg". */
+/** Whether an item has the figure that a text begins with before the same word: "7 up" in "Diet 7-Up", "5 kg sugar" in "Sugar 5kg". */
 function hasFigure(item: ItemRow, typed: string): boolean {
   const [figure, next] = comparable(typed).split(/\s+/, 2);
   const isIn = (text: string, sought: string): boolean => hasWord(joined(text), joined(sought));

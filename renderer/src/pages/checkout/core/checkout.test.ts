@@ -560,10 +560,11 @@ describe('rows', () => {
     ['7up 500 ml, 7up 250 ml Can', ['7 up can', '2* 7 up'], '1 7up 250 ml Can, 2 7up 500 ml'],
     ['Soap 2 Diet 7-Up, Cola', ['7 up'], '1 Soap 2 Diet 7-Up'],
     ['Sugar 1 Kg, Sugar 5kg', ['5 kg sugar', '1kg sugar'], '1 Sugar 5kg, 1 Sugar 1 Kg'],
+    ['Sugar 1 Kg (5), Sugar 5kg', ['5 kg sugar'], 'Which item is "5 kg sugar"? For 5 of it, type 5* kg sugar'],
     ['LED Bulb 9W, LED Bulb 12W', ['12 w bulb', '3*bulb 9'], '1 LED Bulb 12W, 3 LED Bulb 9W'],
     ['LED Bulb 9W, LED Bulb 12W', ['12 bulb'], 'Which item is "12 bulb"? For 12 of it, type 12* bulb'],
     ['Pepsi 500 ml, Pepsi 2 L', ['2 pepsi'], 'Which item is "2 pepsi"? For 2 of it, type 2* pepsi'],
-    ['Pepsi 500 ml, Pepsi 1.5 L', ['3 x pepsi'], 'Nothing is called "3 x pepsi". For 3 of it, type 3* pepsi'],
+    ['Pepsi 500 ml, Pepsi 1.5 L', ['3x pepsi'], 'Nothing is called "3x pepsi". For 3 of it, type 3* pepsi'],
     ['Coke 500 ml, Coke 1.5 L', ['coke 2'], 'Nothing is called "coke 2". For 2 of it, type 2* coke'],
   ])('count what is named only where a star says so: of %s, %j', async (names, texts, result) => {
     const till = await openTill(({ db }) => {
