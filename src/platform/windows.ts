@@ -10,7 +10,7 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { STEERED, folderForBrowser, quietArguments } from './browser';
+import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
 import { withUsualRights, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
@@ -77,13 +77,7 @@ export function openWindows({
   mayInspect = false,
 }: Options) {
   const profile = folderForBrowser(executablePath, profileFolder);
-  // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
-  // socket in there has 107 letters at most.
-  const environment = {
-    ...process.env,
-    ...(profile.length < 60 && { TMPDIR: profile }),
-    XDG_CONFIG_DIRS: `${profile}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
-  };
+  const environment = environmentIn(profile);
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
