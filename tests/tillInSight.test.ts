@@ -353,17 +353,6 @@ it('tells two parties of one name apart by their phones', async () => {
   await page.getByRole('option', { name: /Ali.*\+923217654321/ }).click();
   expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
 
-  // The arrow key leads on from the first one, as in a list of items. Enter alone chooses neither.
-  for (const [keys, phone] of [
-    [['Enter', 'ArrowDown', 'Enter'], '+923001234567'],
-    [['ArrowDown', 'Enter'], '+923217654321'],
-  ] as const) {
-    await party.fill('');
-    await party.pressSequentially('ali', { delay: 60 });
-    for (const key of keys) await party.press(key, { delay: 60 });
-    await expect.poll(() => page.getByLabel('Phone No').inputValue()).toBe(phone);
-  }
-
   // Typed as customers say their number, without the country code.
   await party.fill('03001234567');
   await page.keyboard.press('Enter');

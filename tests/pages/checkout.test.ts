@@ -232,7 +232,7 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
   await party.fill('ha');
-  await page.getByRole('option', { name: 'Chand', selected: true }).waitFor();
+  await page.getByRole('option', { name: 'Which party is "ha"?', selected: true }).waitFor();
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 

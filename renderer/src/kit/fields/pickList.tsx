@@ -144,15 +144,11 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /**
-   * The line to mark: the one that was picked, else the first. A search tells there what Enter does. Without a text only a
-   * lone one.
-   */
+  /** The line to mark: the one that was picked, else what is told or asked, else the first. Without a text only a lone one. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
     const isOnly = kind === 'choice' && all.length === 1;
-    if (!isOnly && !(sought && marksFirst)) return -1;
-    return kind === 'name' ? Math.max(0, firstChoice(all)) : firstMarked(all);
+    return isOnly || (sought && marksFirst) ? firstMarked(all) : -1;
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -187,10 +183,7 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
   };
   const pick = (option: Option | undefined, isTaken = false): void => {
     // The question stays until somebody goes to an answer.
-    if (option?.isNotice && kind !== 'search') {
-      setOpen(true);
-      return setChosen({ line: firstMarked(options(sought)), typed });
-    }
+    if (option?.isNotice && kind !== 'search') return setOpen(true);
     // At once, since the choice may lead to another box. Leaving this one would take the line a second time.
     flushSync(close);
     if (!option) return onLeave?.();
@@ -241,11 +234,10 @@ export function usePickList<Option extends PickOption, Box extends HTMLElement>(
     close();
   };
 
-  /** The marked line, which a quick typist takes before the list shows. What is asked comes first: a glance is no answer. */
+  /** The marked line, which a quick typist takes before the list shows. */
   const marked = (): Option | undefined => {
     const all = open ? lines : options(sought);
-    const asked = chosen ? undefined : all.find(({ isNotice }) => isNotice);
-    return asked ?? all[open ? active : toMark(all)];
+    return all[open ? active : toMark(all)];
   };
   const enter = (): void => {
     if (!onEnter || chosen) take(marked());
