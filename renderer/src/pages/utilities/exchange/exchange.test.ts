@@ -292,7 +292,10 @@ describe('old sales', () => {
       '16/10/2026,,Asif,Tea,1,70,credit',
     ];
     await imported('sales', [head, '14/10/2026,,Asif,Soap,2,50,credit', ...others]);
-    const again = await imported('sales', [head, ...corrected, ...others], { 'again: corrected': 'corrected' });
+    const again = await imported('sales', [head, ...corrected, ...others], {
+      'again: corrected': 'corrected',
+      'one bill': 'one',
+    });
     expect(again).toMatchObject({ created: 0, skipped: corrected.length + 3 });
     expect(again.errors[0]).toBe('Row 2: the books have it. Correct it there');
     expect(getPartiesByName('Asif')[0]?.balance).toBe(340);
@@ -311,8 +314,8 @@ describe('old sales', () => {
     ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,some', ''],
   ])('of %s with other prices than what was paid come in once at the most (%s, %s)', async (list, ...lines) => {
     const isRead = !lines[1]?.endsWith('some');
-    expect(await imported(list, lines)).toMatchObject({ created: isRead ? 1 : 0 });
-    expect(await imported(list, lines)).toMatchObject({ created: 0 });
+    for (const created of [isRead ? 1 : 0, 0])
+      expect(await imported(list, lines, { 'one bill': 'one' })).toMatchObject({ created });
   });
 
   it('leave them alone as well when the program ends in the middle', async () => {

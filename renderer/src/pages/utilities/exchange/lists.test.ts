@@ -36,6 +36,16 @@ beforeEach(async () => {
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
+/** What a bill can be by what it says of itself. */
+const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
+
+/** What is asked where only the first row of a bill names it. */
+const isOfBill = (item: string, row: number, answer = 'of that bill'): string =>
+  `Rows that could go on with the bill above them, such as “${item}” in row ${row}, are? / of that bill / bills of their own / of others: the list was sorted`.replace(
+    ` / ${answer}`,
+    ` / [${answer}]`,
+  );
+
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
 
 /** What is asked about every list of bills. */
@@ -503,11 +513,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'same name': 'one', 'same name: towns': 'each', 'several rows': 'together' },
   ],
   [
-    'free goods beside those that were paid',
+    'purchases without their free goods, whose column is named beside the import',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 55 Pcs Tea at Rs 72.73 · Rs 4,000 · on credit',
-      "Row 3: quantity '10 + 10%' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'create Asif: Purchase of 25 October 2026 · 50 Pcs Tea at Rs 80 · Rs 4,000 · on credit',
+      'create Asif: Purchase of 26 October 2026 · 10 Pcs Tea at Rs 80 · Rs 800 · on credit',
     ],
     'purchases',
     csvOf(
@@ -520,31 +530,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a return that only a remark tells of',
     [
       ...WITH_THESE_BILLS,
+      `Bills with “credit, wapsi” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit — it has “wapsi” for “Remarks”',
+      'Row 3: it has “credit, wapsi”. Enter a return under Sale Return',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Payment,Salesman,Remarks',
       ...['25/10/2026,Asif,Tea,2,200,credit,Imran,', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
     ),
-    { shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change', 'payment: credit, wapsi': 'none' },
   ],
   [
     'returns that alone have a type, and a status beside the way to pay',
     [
-      'Rows called “Return” are? / sales / [something else]',
       ...WITH_THESE_BILLS,
-      ...[
-        '“Cash Unpaid” means that a bill was? / [not paid yet] / paid: Cash',
-        '“Cash Cancelled” means that a bill was? / not paid yet / paid: Cash',
-      ].map(
-        (text, place) =>
-          `${text} / paid: Habib / paid: Meezan / ${place === 0 ? 'cancelled or returned' : '[cancelled or returned]'}`,
-      ),
+      `Bills with “Cash, Unpaid” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
+      `Bills with “Return, Cash, Paid” are? / ${WAYS} / [no sales: leave them out]`,
+      `Bills with “Cash, Cancelled” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it is called “Return”',
-      'Row 4: it is called “Cash Cancelled”',
+      'Row 3: it has “Return, Cash, Paid”. Enter a return under Sale Return',
+      'Row 4: it has “Cash, Cancelled”. Enter a return under Sale Return',
     ],
     'sales',
     csvOf(
@@ -553,11 +559,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,,Asif,Tea,1,200,Cash,Cancelled',
     ),
     {
-      'kind: return': 'others',
       shelf: 'change',
       money: 'change',
-      'payment: cash unpaid': 'credit',
-      'payment: cash cancelled': 'none',
+      'payment: cash, unpaid': 'credit',
+      'payment: return, cash, paid': 'none',
+      'payment: cash, cancelled': 'none',
     },
   ],
   [
@@ -684,10 +690,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'The date in row 2 is? / 10 March 2026 / [3 October 2026]',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
-      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan / cancelled or returned',
+      `Bills with “Udhar” are? / ${WAYS} / no sales: leave them out`,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
-      "Row 2: 'udhar' is no way to pay that the shop knows",
+      "Row 2: 'udhar' is no way to pay that the shop knows. If it says something else, choose no column for it",
     ],
     'sales',
     workbookOf([
@@ -723,6 +729,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
+      isOfBill('Sugar', 5),
       ...WITH_THESE_BILLS,
       'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -739,12 +746,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -764,13 +772,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
       ',,,Total,5,,500,1550',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'create Rana: Sale B-1-2 of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
@@ -790,10 +798,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two bills of two items, which somebody has sorted by item',
     [
-      'The list is sorted by item. Rows that name no bill, such as “Sugar” in row 2, are? / of the bill above them / [of other bills]',
+      isOfBill('Tea', 5, 'of others: the list was sorted'),
       ...[2, 3, 4, 5].map(
         (row) =>
-          `Row ${row}: the list was sorted by item, so nobody can tell this row's bill. Import it as it was before, or with the bill's number in each row`,
+          `Row ${row}: the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row`,
       ),
     ],
     'sales',
@@ -801,13 +809,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Bill No,Customer,Item,Qty,Rate',
       ...[',,,Sugar,1,150', '26/10/2026,B-2,Asif,Sugar,2,150', '25/10/2026,B-1,Asif,Tea,2,200', ',,,Tea,3,200'],
     ),
-    { sorted: 'sorted' },
+    { 'one bill': 'sorted' },
   ],
   [
     'discounts, taxes, and totals of several bills',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
-      '650 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '650 for “Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
@@ -835,6 +843,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'columns for discount and tax',
     [
+      isOfBill('Sugar', 3),
       '40 for “GST” in row 2 means? / [Rs 40] / 40 %',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
@@ -845,7 +854,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
-    { tax: 'rupees', shelf: 'change', money: 'change' },
+    { tax: 'rupees', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'amounts from before the discount',
@@ -854,17 +863,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
     { shelf: 'change', money: 'change' },
   ],
-  ...(['before', 'after'] as const).map((answer): [string, string[], string, string, Answers] => [
-    `a percentage and amounts ${answer} it, without prices`,
+  [
+    'a percentage beside amounts that may have it in them already',
     [
-      `400 for “Tea” is its amount? / ${answer === 'before' ? '[before the discount of 10%] / after it' : 'before the discount of 10% / [after it]'}`,
       ...WITH_THESE_BILLS,
-      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea · ${answer === 'before' ? 'Rs 360 · after Rs 40 discount' : 'Rs 400'} · cash`,
+      'Row 2: “Tea” has a discount and no price. If its amount is what was paid, choose no column for the discount',
     ],
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
-    { amounts: answer, shelf: 'change', money: 'change' },
-  ]),
+    { shelf: 'change', money: 'change' },
+  ],
   [
     'sizes of one name',
     [
@@ -883,15 +891,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      isOfBill('Sugar', 5, answer === 'one' ? 'of that bill' : 'bills of their own'),
       ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
       ...(answer === 'one'
-        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        ? ['create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit']
         : [
-            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 1 Kg Sugar · Rs 150 · cash',
           ]),
-      'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
     ],
     'sales',
     csvOf(
@@ -909,7 +918,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 3: it is a total of other rows',
     ],
     'sales',
-    csvOf('Date,Item,Quantity,Price,Total,Moved in Stock', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
+    csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
   ],
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
@@ -917,7 +926,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       `35 for “Discount” in row 2 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -931,9 +940,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two banks, a percentage for a whole bill, and a total that has more in it',
     [
-      '10% for “Disc %” in row 2, and in no other of its bill, is for? / “Tea” / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '10% for “Disc %” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
+      'Bills with “Bank” are? / paid: Habib / [paid: Meezan]',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
       'Row 4: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
@@ -942,7 +952,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Disc %,Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
-    { '% discount of': 'bill', shelf: 'change', money: 'change', 'payment: bank': `account ${MEEZAN}` },
+    {
+      'discount of': 'bill',
+      'one bill': 'one',
+      shelf: 'change',
+      money: 'change',
+      'payment: bank': `account ${MEEZAN}`,
+    },
   ],
   [
     'a quantity in dozens',
@@ -1132,18 +1148,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sales with a return and an estimate between them',
     [
-      'Rows called “Sale” are? / [sales] / something else',
-      'Rows called “Credit Note” are? / sales / [something else]',
       ...WITH_THESE_BILLS,
+      `Bills with “Credit Note, credit” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it is called “Credit Note”',
+      'Row 3: it has “Credit Note, credit”. Enter a return under Sale Return',
     ],
     'sales',
     csvOf(
       'Date,Voucher Type,Bill No,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Sale,1,Asif,Tea,2,200,credit', '25/10/2026,Credit Note,1,Asif,Tea,1,200,credit'],
     ),
-    { 'kind: credit note': 'others', shelf: 'change', money: 'change' },
+    { 'payment: credit note, credit': 'none', shelf: 'change', money: 'change' },
   ],
   [
     'a printed list, with its headings on each page and a sum that is called a balance',
@@ -1185,6 +1200,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'percentages that need no question',
     [
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
       'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
@@ -1194,7 +1210,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST %,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10%,17,cash', ',,Sugar,2,150,10%,17,', '26/10/2026,Asif,Tea,1,200,0,0,cash'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'phones that a workbook may hold shortened, and a heading',
@@ -1237,11 +1253,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
-      '300 for “Received” in row 8, and in all others of its bill, is for? / each row / [the whole bill]',
-      '700 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '300 for “Received” in row 8 is for? / its row alone / [the whole bill]',
+      '700 for “Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
@@ -1262,7 +1278,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -1288,9 +1304,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      '700 for “Bill Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],
@@ -1312,6 +1328,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a discount for each item of a bill',
     [
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit',
     ],
@@ -1320,12 +1337,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
       ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Pepsi,1,150,,150,'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'a day book with money that was received, and what was taken off in rupees',
     [
-      '140 for “Discount” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '140 for “Discount” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
       'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
@@ -1336,7 +1354,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
       '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    { 'discount of': 'bill', shelf: 'change', money: 'change' },
+    { 'discount of': 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'records without known headings, one of which says “In Stock”',
