@@ -7,7 +7,6 @@ import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
   METHODS,
   NOTHING_SAID,
-  OF_BILL,
   WITH_ROW_ABOVE,
   billOf,
   billsIn,
@@ -42,13 +41,10 @@ export const ABOUT_BILLS: readonly Question[] = [
         return isUnclear;
       });
       const numbers = new Set(unclear.map(({ number }) => number));
+      const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
       const text = `Rows that could go on with the bill above them, such as “${textIn(unclear, 'item')}” in row ${unclear[0]?.number}, are`;
       const answers = [
-        {
-          id: 'one',
-          label: 'of that bill',
-          cells: ({ number }: ListRow): Cells => (numbers.has(number) ? { [WITH_ROW_ABOVE]: 'yes' } : {}),
-        },
+        { id: 'one', label: 'of that bill', cells },
         { id: 'each', label: 'bills of their own' },
         { id: 'sorted', label: 'of others: the list was sorted', leftOut: TORN },
       ];
@@ -71,26 +67,20 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
   },
   {
-    // Two bills can't have one number, which the second gets with a 2 behind it.
+    // Two bills can't have one number. So a bill gets its day behind one that another day's has.
     id: 'taken',
     doubts(rows, _mapping, list) {
-      const given = new Set<string>();
-      const tried = new Map<string, number>();
+      const days = new Map<string, string>();
       const numbers = new Map<number, string>();
-      const taken = billsIn(rows).filter((bill) => {
+      for (const bill of billsIn(rows)) {
         const { ref = '', date = '' } = billOf(bill);
-        const isFree = (number: string): boolean =>
-          !given.has(number) && storedBills(list, number).every((stored) => stored.date === dateIn(date));
-        let number = ref;
-        // A column that is no number of bills has the same text thousands of times.
-        let next = tried.get(ref) ?? 2;
-        for (; number && !isFree(number); next++) number = `${ref}-${next}`;
-        tried.set(ref, next);
-        given.add(number);
-        for (const one of bill) numbers.set(one.number, number);
-        return number !== ref;
-      });
-      return [clear(taken.flat(), ({ number }) => ({ ref: numbers.get(number) }))];
+        const day = dateIn(date) ?? '';
+        const first = storedBills(list, ref)[0]?.date ?? days.get(ref) ?? day;
+        days.set(ref, first);
+        if (ref && day !== first) for (const { number } of bill) numbers.set(number, `${ref} (${day})`);
+      }
+      const taken = rows.filter(({ number }) => numbers.has(number));
+      return [clear(taken, ({ number }) => ({ ref: numbers.get(number) }))];
     },
   },
   ...(['discount', 'tax'] as const).map((key): Question => ({
@@ -174,8 +164,8 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const said = new Map<number, string>();
       for (const bill of billsIn(newBills(list, rows))) {
-        const { party, paid = '', unpaid = '', ...cells } = billOf(bill);
-        const text = saidIn(cells, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '');
+        const { party, paid = '', unpaid = '' } = billOf(bill);
+        const text = saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '');
         for (const { number } of bill) said.set(number, text);
       }
       const texts = wordsIn(rows, ({ number }) => said.get(number) ?? '', Infinity);
@@ -207,27 +197,24 @@ const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Ans
       }));
     },
   );
-  const where = list === 'sales' ? 'Sale Return' : 'Purchase Return';
-  const none = {
-    id: 'none',
-    label: `no ${list}: leave them out`,
-    leftOut: `it has “${about}”. Enter a return under ${where}`,
-  };
+  const leftOut = `it has “${about}”. Enter a return under ${list === 'sales' ? 'Sale' : 'Purchase'} Return`;
+  // A return may have the number of its sale.
+  const none = { id: 'none', label: `no ${list}: leave them out`, leftOut, cells: () => ({ ref: '' }) };
   return about === NOTHING || isKnownMethod(about) ? ways : [...ways, none];
 };
 
 /**
- * Whether a row without a number may be of the bill above: it says nothing else of what a bill says once. Cash sales of one
- * day have nothing in common, and who buys an item once more has another bill.
+ * Whether a row without a number may be of the bill above: it names no other day or party. Cash sales of one day have nothing
+ * in common, and who buys an item once more has another bill.
  */
 function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
+  if (above.length === 0 || textIn([row], 'ref') || !textIn([row], 'item')) return false;
   const bill = billOf(above);
-  const saysNothingElse = OF_BILL.every((key) =>
-    ['', normLower(bill[key] ?? '')].includes(normLower(row.cells[key] ?? '')),
-  );
-  const isNew = above.some((one) => normLower(textIn([one], 'item')) === normLower(textIn([row], 'item')));
-  if (above.length === 0 || textIn([row], 'ref') || !textIn([row], 'item') || !saysNothingElse) return false;
-  return !textIn([row], 'date') || (!!bill.party && !isNew);
+  const isSame = (key: string, { [key]: text = '' }: Cells): boolean =>
+    normLower(textIn([row], key)) === normLower(text);
+  if (!['date', 'party'].every((key) => !textIn([row], key) || isSame(key, bill))) return false;
+  const saysNothing = !textIn([row], 'date') && !textIn([row], 'party');
+  return saysNothing || (!!bill.party && !above.some(({ cells }) => isSame('item', cells)));
 }
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */

@@ -52,39 +52,18 @@ import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf } from './units';
 
-interface LedgerKind {
-  key: 'sales' | 'purchases';
-  docKey: 'sale-invoices' | 'purchase-bills';
-  fallbackPrefix: string;
-  partyLabel: string;
-  /** What one document is, as the headings of its price and date call it. */
-  named: 'Sale' | 'Purchase';
-}
-
 /** The ways to pay that a sheet can name. */
 export const METHODS = methodsFor('doc');
 
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
 
-export const SALES = makeLedgerDomain({
-  key: 'sales',
-  docKey: 'sale-invoices',
-  fallbackPrefix: 'INV',
-  partyLabel: 'Customer',
-  named: 'Sale',
-});
+export const SALES = makeLedgerDomain('sale-invoices', 'INV');
+export const PURCHASES = makeLedgerDomain('purchase-bills', 'BILL');
 
-export const PURCHASES = makeLedgerDomain({
-  key: 'purchases',
-  docKey: 'purchase-bills',
-  fallbackPrefix: 'BILL',
-  partyLabel: 'Supplier',
-  named: 'Purchase',
-});
-
-function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
-  const { txnTitle, isSale } = DOC_KINDS[docKey];
+function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPrefix: string): ImportExportDomain {
+  const { txnTitle, isSale, table: key } = DOC_KINDS[docKey];
+  const [named, partyLabel] = isSale ? ['Sale', 'Customer'] : ['Purchase', 'Supplier'];
   return {
     key,
     label: `${named}s`,
@@ -203,7 +182,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       // What has been paid of a credit bill since then is part of what its party owes today.
       const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
-      const said = word(saidIn(bill, key).toLowerCase(), partyName ? 'credit' : 'cash');
+      const said = word(saidIn(rows, key).toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
@@ -290,22 +269,21 @@ const SAID = ['kind', 'paymentMethod', 'status', 'remarks'];
 /** Cells that say nothing of it. */
 export const NOTHING_SAID: Cells = Object.fromEntries(SAID.map((key) => [key, '']));
 
-/** All of that in one text. That a sale is one says nothing. */
-export const saidIn = (bill: Cells, list: string): string =>
-  [...new Set(SAID.map((key) => bill[key]?.trim() ?? ''))]
-    .filter((text) => !['', list, list.slice(0, -1)].includes(text.toLowerCase()))
-    .join(', ');
+/** All that the rows of a bill say of it. That a sale is one says nothing. */
+export function saidIn(bill: readonly ListRow[], list: string): string {
+  const texts = bill.flatMap(({ cells }) => SAID.map((key) => cells[key]?.trim() ?? ''));
+  const byText = new Map(texts.map((text) => [text.toLowerCase(), text]));
+  for (const nothing of ['', list, list.slice(0, -1)]) byText.delete(nothing);
+  return [...byText.values()].join(', ');
+}
 
-/** What all rows of a bill have in common, if they say it. */
-export const OF_BILL = ['date', 'party', ...SAID];
-
-/** Rows with one number are one bill, unless they differ in what a bill says once: a return may have the number of a sale. */
+/** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const bills: { rows: ListRow[]; said: string[] }[] = [];
   const numbered = new Map<string, typeof bills>();
   let above: (typeof bills)[number] | undefined;
   for (const row of rows) {
-    const said = OF_BILL.map((key) => normLower(row.cells[key] ?? ''));
+    const said = ['date', 'party', 'kind'].map((key) => normLower(row.cells[key] ?? ''));
     const isTotal = row.leftOut === A_TOTAL;
     const number = isTotal ? '' : (row.cells.ref?.trim() ?? '');
     const ofNumber = numbered.get(number) ?? [];
@@ -335,15 +313,6 @@ export function billOf(rows: readonly ListRow[]): Cells {
   return isNobody ? bill : { ...bill, party };
 }
 
-interface BillLine {
-  qty: number;
-  price: number;
-  line: LedgerLine;
-  /** What it moves, in the item's own unit. */
-  baseQty: number;
-  text: string;
-}
-
 /** The parties that a bill can be of. Where several have its name, its other columns tell which. */
 function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
@@ -351,7 +320,8 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }
 
-function lineIn({ cells, leftOut }: ListRow): BillLine {
+/** A line of a bill, with what it moves in the item's own unit. */
+function lineIn({ cells, leftOut }: ListRow) {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
@@ -376,21 +346,16 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.
+  const baseQty = withoutDust(qty * sold.size);
   const line =
     isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
-      ? {
-          qty: withoutDust(qty * sold.size),
-          unitId: item.unitId ?? 0,
-          price: price / sold.size,
-          soldQty: qty,
-          soldUnit,
-        }
+      ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
   return {
     qty,
     price,
     line: { itemId: item.id, ...line },
-    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    baseQty: item.kind === 'service' ? 0 : baseQty,
     text: [formatNum(qty), soldUnit, item.name].filter(Boolean).join(' '),
   };
 }
@@ -424,9 +389,7 @@ function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): n
   return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
 }
 
-/**
- * What a bill has off or on its items, if its rows say it; no number where they can't be read.
- */
+/** What a bill has off or on its items, if its rows say it; no number where they can't be read. */
 function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
   const said = rows.filter(({ cells }) => isFilled(cells[key]));
   if (said.length === 0) return undefined;
@@ -501,21 +464,16 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   return { same, others, docs: docs.length, lacking: found.filter((bill) => !bill).length };
 }
 
-/** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
-interface ExportedLine {
-  id: string;
-  txn: LedgerTxnRow;
-  line?: LedgerTxnRow['items'][number];
-  isFirst: boolean;
-}
-
-const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
+/** The lines of a document as an export has them. What is said of the whole document stands beside the first one. */
+const exportedLines = (txn: LedgerTxnRow) =>
   (txn.items.length > 0 ? txn.items : [undefined]).map((line, place) => ({
     id: `${txn.__src.pk}-${place}`,
     txn,
     line,
     isFirst: place === 0,
   }));
+
+type ExportedLine = ReturnType<typeof exportedLines>[number];
 
 /** A line as it was sold, or as it is counted where its item has that unit no more, or with another size. */
 function lineAsListed(line: LedgerLine): ReturnType<typeof lineAsSold> {

@@ -46,6 +46,15 @@ const isOfBill = (item: string, row: number, answer = 'of that bill'): string =>
     ` / [${answer}]`,
   );
 
+/** What is asked about a party that stands in several rows. */
+const isInRows = (name: string, rows: number, [together, last, first]: string[], answer: number): string => {
+  const answers = [`${together}, all together`, `${last}, the last of them`, `${first}, the first of them`].map(
+    (label) => `one party, with ${label}`,
+  );
+  const shown = [...answers, 'different parties'].map((label, place) => (place === answer ? `[${label}]` : label));
+  return [`“${name}” stands in ${rows} rows, which are?`, ...shown].join(' / ');
+};
+
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
 
 /** What is asked about every list of bills. */
@@ -372,28 +381,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties plain',
     [
-      '“Ali” stands in 2 rows, which are? / one party / [different parties of that name]',
       '500 for “Ali” (Customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
-      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
+      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      isInRows('Ali', 2, ['Rs 1,200 Dr', 'Rs 700 Dr', 'Rs 500 Dr'], 3),
       'create Ali: owes Rs 500',
+      'create Lever: is owed Rs 9,000',
       'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
-      "Row 3: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
-    { 'same name': 'each' },
+    { 'side: supplier': 'owed', 'same name': 'each' },
   ],
   [
     'parties of one name',
     [
-      '“Ali” stands in 3 rows, which are? / one party / [different parties of that name]',
-      '“Ali” stands in several rows, with 20 Dr and 30 Dr. It has? / Rs 50 Dr, all together / Rs 30 Dr, the last of them / Rs 20 Dr, the first of them',
-      'create Ali: owes Rs 20 · Phone: 0333',
+      isInRows('Ali', 3, ['Rs 550 Dr', 'Rs 30 Dr', 'Rs 20 Dr'], 3),
       'create Ali: owes Rs 500',
       'create Asif: owes Rs 70',
       'keep Asif: owes nothing · Phone: 0300',
       'keep Rana: owes nothing · Phone: 03001111111',
+      ...[2, 4].map((row) => `Row ${row}: its rows have several balances. Write a single one`),
       'Row 7: 2 in the books are called “Rana”. Add a column with their phone number',
     ],
     'parties',
@@ -412,7 +420,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties of a name that the books have once',
     [
-      '“Asif” stands in 2 rows, which are? / one party / [different parties of that name]',
+      isInRows('Asif', 2, ['Rs 160 Dr', 'Rs 90 Dr', 'Rs 70 Dr'], 3),
       '“Asif” has the phone 0300 in the books, and no phone in row 2. It is? / the same party / [another one of that name]',
       'create Asif: owes Rs 70',
       'create Asif: owes Rs 90',
@@ -427,7 +435,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Parties are called? / [“Ali”] / “Ali Lever”',
       '500 for “Receivable” and 900 for “Payable” of “Ali” are? / what was bought and paid: Rs 400 Cr is left / [about two parties]',
       'create Zain: owes Rs 300',
-      "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      'Row 2: write each party in a row of its own',
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
@@ -447,8 +455,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'the running balances of a ledger',
     [
-      '“Haji Rafiq” stands in 3 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with 12000 Dr and 20000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
+      isInRows('Haji Rafiq', 3, ['Rs 32,000 Dr', 'Rs 0', 'Rs 12,000 Dr'], 1),
       "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
       'create Haji Rafiq: owes nothing',
       'create Imran Hotel: is owed Rs 2,000',
@@ -464,18 +471,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       ...['Imran Hotel,,1/12,4000 Dr', 'Imran Hotel,,9/12,2000 Cr', 'Asif,0300,1/12,500 Dr', 'Asif,0300,2/12,300 Dr'],
     ),
-    { 'same name': 'one', 'several rows': 'last', balance: 'today' },
+    { 'same name': 'last', balance: 'today' },
   ],
   [
     'the entries of a ledger',
-    [
-      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with Rs 8,000 Dr and Rs 5,000 Cr. It has? / [Rs 3,000 Dr, all together] / Rs 5,000 Cr, the last of them / Rs 8,000 Dr, the first of them',
-      'create Haji Rafiq: owes Rs 3,000',
-    ],
+    [isInRows('Haji Rafiq', 2, ['Rs 3,000 Dr', 'Rs 5,000 Cr', 'Rs 8,000 Dr'], 0), 'create Haji Rafiq: owes Rs 3,000'],
     'parties',
     csvOf('Customer,Date,Debit,Credit', 'Haji Rafiq,1/12,8000,', 'Haji Rafiq,5/12,,5000'),
-    { 'same name': 'one', 'several rows': 'together' },
+    { 'same name': 'together' },
   ],
   [
     'a ledger with each name once, and a sum without one',
@@ -483,7 +486,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 3, below “Haji Rafiq”, has an amount and no name. It is? / [an entry of “Haji Rafiq”] / a total',
       'Row 7, below “Imran”, has an amount and no name. It is? / an entry of “Imran” / [a total]',
       '12,000 for “Haji Rafiq” (customer) means that? / [“Haji Rafiq” owes the shop] / the shop owes “Haji Rafiq”',
-      '“Haji Rafiq” stands in several rows, with Rs 12,000 Dr and Rs 20,000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
+      isInRows('Haji Rafiq', 3, ['Rs 32,000 Dr', 'Rs 0', 'Rs 12,000 Dr'], 1),
       'create Haji Rafiq: owes nothing · Phone: 0306',
       'create Imran: owes Rs 3,000',
       'Row 7: it is a total of other rows',
@@ -493,24 +496,23 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Customer,Mobile,Date,Balance', 'Haji Rafiq,0306,1/12/2026,12000', ',,3/12/2026,20000', ',,5/12/2026,0'],
       ...['Imran,,1/12/2026,4000', ',,2/12/2026,3000', ',,,3000'],
     ),
-    { 'no name': 'entry', 'no name: last': 'total', 'side: customer': 'owes', 'several rows': 'last' },
+    { 'no name': 'entry', 'no name: last': 'total', 'side: customer': 'owes', 'same name': 'last' },
   ],
   [
     'one name in two towns, beside somebody with two bills',
     [
-      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
-      '“Ali Traders” stands in 3 rows, which are? / one party / [different parties of that name]',
-      '“Ali Traders” stands in several rows, with 500 Dr and 20 Dr. It has? / [Rs 520 Dr, all together] / Rs 20 Dr, the last of them / Rs 500 Dr, the first of them',
-      'create Ali Traders: owes Rs 520 · Address: Lahore',
+      isInRows('Haji Rafiq', 2, ['Rs 300 Dr', 'Rs 200 Dr', 'Rs 100 Dr'], 0),
+      isInRows('Ali Traders', 3, ['Rs 1,220 Dr', 'Rs 20 Dr', 'Rs 500 Dr'], 3),
       'create Ali Traders: owes Rs 700 · Address: Multan',
       'create Haji Rafiq: owes Rs 300 · Address: Lahore',
+      ...[2, 4].map((row) => `Row ${row}: its rows have several balances. Write a single one`),
     ],
     'parties',
     csvOf(
       ...['Party,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr', 'Ali Traders,Lahore,20 Dr'],
       ...['Haji Rafiq,Lahore,100 Dr', 'Haji Rafiq,Lahore,200 Dr'],
     ),
-    { 'same name': 'one', 'same name: towns': 'each', 'several rows': 'together' },
+    { 'same name': 'together', 'same name: ali traders': 'each' },
   ],
   [
     'purchases without their free goods, whose column is named beside the import',
@@ -781,7 +783,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'create Rana: Sale B-1-2 of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
+      'create Rana: Sale B-1 (27/10/2026) of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -891,13 +893,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      isOfBill('Sugar', 5, answer === 'one' ? 'of that bill' : 'bills of their own'),
+      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
       ...(answer === 'one'
-        ? ['create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit']
+        ? [
+            `Bills with “credit, cash” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
+          ]
         : [
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
             'create Asif: Sale of 25 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
             'create Walk-in customer: Sale of 25 October 2026 · 1 Kg Sugar · Rs 150 · cash',
           ]),
@@ -907,7 +913,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'one bill': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
   ]),
   [
     'an export, which writes the day first, with a total',
