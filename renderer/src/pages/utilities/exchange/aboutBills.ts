@@ -1,11 +1,10 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
-import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
 import {
-  METHODS,
   NOTHING_SAID,
   WITH_ROW_ABOVE,
   billOf,
@@ -103,30 +102,26 @@ export const ABOUT_BILLS: readonly Question[] = [
   ...(['discount', 'tax', 'paid', 'unpaid', 'total'] as const).map((key): Question => ({
     id: `${key} of`,
     doubts(rows, { [key]: heading = '' }) {
-      const unclear = billsIn(rows).flatMap((bill) => {
-        const [row, ...others] = bill.filter(({ cells }) => isFilled(cells[key]) && figureIn(cells[key]) !== 0);
+      const ofBills = new Map<number, string>();
+      const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
+      const unclear = billsIn(rows).filter((bill) => {
+        const [row, another] = bill.filter(isSaid);
         const said = row?.cells[key] ?? '';
         const isPercentage = said.includes('%');
-        const isRepeated =
-          others.length === bill.length - 1 && others.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
+        // A percentage of the whole bill is one of each row.
+        for (const one of bill) ofBills.set(one.number, isPercentage || one === row ? said : '');
+        const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
         // Two items may cost the same.
         const isOfRows = key === 'total' && bill.every((one) => costIn(one) === figureIn(said));
-        const isUnclear = isPercentage ? others.length === 0 : isRepeated && !isOfRows;
-        return row && bill.length > 1 && isUnclear ? [{ bill, row, said, isPercentage }] : [];
+        return row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOfRows);
       });
-      // A percentage of the whole bill is one of each row.
-      const ofBills = new Map(
-        unclear.flatMap(({ bill, row, said, isPercentage }) =>
-          bill.map((one) => [one.number, isPercentage || one === row ? said : '']),
-        ),
-      );
-      const [{ row, said } = {}] = unclear;
+      const first = unclear.slice(0, 1).flat().filter(isSaid);
       const answers = [
         { id: 'rows', label: 'its row alone' },
         { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
       ];
-      const text = `${said} for “${heading}” in row ${row?.number} is for`;
-      return [{ rows: unclear.flatMap(({ bill }) => bill), text, answers }];
+      const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
+      return [{ rows: unclear.flat(), text, answers }];
     },
   })),
   {
@@ -186,17 +181,19 @@ const TORN = "the list was sorted, so nobody can tell this row's bill. Write the
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */
 const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Answer[] => {
-  const ways = METHODS.filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase()).flatMap(
-    ({ method, label }) => {
-      const accounts = goesThroughBank(method) && bill?.cells.money !== 'stay' ? BANK_ACCOUNTS : [];
-      const into = accounts.map(({ id, name }) => ({ id: `account ${id}`, name, account: `${id}` }));
-      return (into.length > 0 ? into : [{ id: method, name: label, account: '' }]).map(({ id, name, account }) => ({
+  const accounts = bill?.cells.money === 'stay' ? [] : BANK_ACCOUNTS;
+  const ways = methodsFor('doc')
+    .filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase())
+    .flatMap(({ method, label }) => {
+      const wayInto = (id: string, name: string, account = ''): Answer => ({
         id,
         label: isOnCredit(method) ? 'not paid yet' : `paid: ${name}`,
         cells: () => ({ ...NOTHING_SAID, paymentMethod: method, account }),
-      }));
-    },
-  );
+      });
+      return goesThroughBank(method) && accounts.length > 0
+        ? accounts.map(({ id, name }) => wayInto(`account ${id}`, name, `${id}`))
+        : wayInto(method, label);
+    });
   const leftOut = `it has “${about}”. Enter a return under ${list === 'sales' ? 'Sale' : 'Purchase'} Return`;
   // A return may have the number of its sale.
   const none = { id: 'none', label: `no ${list}: leave them out`, leftOut, cells: () => ({ ref: '' }) };
@@ -208,13 +205,12 @@ const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Ans
  * in common, and who buys an item once more has another bill.
  */
 function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
-  if (above.length === 0 || textIn([row], 'ref') || !textIn([row], 'item')) return false;
-  const bill = billOf(above);
-  const isSame = (key: string, { [key]: text = '' }: Cells): boolean =>
-    normLower(textIn([row], key)) === normLower(text);
-  if (!['date', 'party'].every((key) => !textIn([row], key) || isSame(key, bill))) return false;
-  const saysNothing = !textIn([row], 'date') && !textIn([row], 'party');
-  return saysNothing || (!!bill.party && !above.some(({ cells }) => isSame('item', cells)));
+  const said = (one: ListRow, key: string): string => normLower(textIn([one], key));
+  const [first] = above;
+  if (!first || said(row, 'ref') || !said(row, 'item')) return false;
+  const names = ['date', 'party'].filter((key) => said(row, key));
+  const isNew = !billOf([first]).party || above.some((one) => said(one, 'item') === said(row, 'item'));
+  return names.length === 0 || (!isNew && names.every((key) => said(row, key) === said(first, key)));
 }
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
@@ -230,9 +226,7 @@ function daysOf(row: ListRow): readonly (string | undefined)[] {
  * 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
 function datesIn(rows: readonly ListRow[], areDays: boolean, { namesake }: Mapping): Doubt {
-  const isDay = (row: ListRow): boolean => isDayNumber(textIn([row], 'date'));
-  const inFigures = rows.filter((row) => daysOf(row).some(Boolean));
-  const dated = inFigures.filter((row) => isDay(row) === areDays);
+  const dated = rows.filter((row) => isDayNumber(textIn([row], 'date')) === areDays && daysOf(row).some(Boolean));
   const first = dated.find((row) => daysOf(row).every(Boolean));
   const answers = [0, 1].map((place) => ({
     id: place === 0 ? 'written' : 'other',

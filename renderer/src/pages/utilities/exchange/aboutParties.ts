@@ -80,8 +80,6 @@ function balanceWith(way: (typeof WAYS_TO_SUM)[number], party: readonly ListRow[
   return balances.length > 0 ? balanceOf(said[way] ?? 0) : {};
 }
 
-const AMOUNTS = ['openingBalance', 'debit', 'credit'];
-
 export const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
   {
@@ -92,18 +90,18 @@ export const ABOUT_PARTIES: readonly Question[] = [
       let above: Cells = {};
       const unnamed = rows.filter((row) => {
         if (textIn([row], 'name')) above = row.cells;
-        names.set(
-          row.number,
-          Object.fromEntries(['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, above[key]])),
-        );
-        return row.cells !== above && above.name && AMOUNTS.some((key) => isFilled(row.cells[key]));
+        names.set(row.number, above);
+        const hasAmount = ['openingBalance', 'debit', 'credit'].some((key) => isFilled(row.cells[key]));
+        return row.cells !== above && above.name && hasAmount;
       });
+      const cells = (row: ListRow): Cells =>
+        Object.fromEntries(['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, names.get(row.number)?.[key]]));
       return [false, true].map((isLast) => {
         const alike = unnamed.filter((row) => (row === rows.at(-1)) === isLast);
         const [{ number = 0 } = {}] = alike;
         const name = names.get(number)?.name?.trim();
         const answers = [
-          { id: 'entry', label: `an entry of “${name}”`, cells: (row: ListRow) => names.get(row.number) ?? {} },
+          { id: 'entry', label: `an entry of “${name}”`, cells },
           { id: 'total', label: 'a total', leftOut: A_TOTAL },
         ];
         const text = `Row ${number}, below “${name}”, has an amount and no name. It is`;

@@ -31,7 +31,6 @@ import {
   goesThroughBank,
   isInCash,
   isOnCredit,
-  methodsFor,
   paidInOldBooks,
   paymentLabel,
   withoutOldBooks,
@@ -52,9 +51,7 @@ import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, unitIn, unitOf } from './units';
 
-/** The ways to pay that a sheet can name. */
-export const METHODS = methodsFor('doc');
-
+/** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
 
@@ -182,7 +179,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       // What has been paid of a credit bill since then is part of what its party owes today.
       const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
-      const said = word(saidIn(rows, key).toLowerCase(), partyName ? 'credit' : 'cash');
+      const said = word(saidIn(rows, key), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
@@ -270,12 +267,10 @@ const SAID = ['kind', 'paymentMethod', 'status', 'remarks'];
 export const NOTHING_SAID: Cells = Object.fromEntries(SAID.map((key) => [key, '']));
 
 /** All that the rows of a bill say of it. That a sale is one says nothing. */
-export function saidIn(bill: readonly ListRow[], list: string): string {
-  const texts = bill.flatMap(({ cells }) => SAID.map((key) => cells[key]?.trim() ?? ''));
-  const byText = new Map(texts.map((text) => [text.toLowerCase(), text]));
-  for (const nothing of ['', list, list.slice(0, -1)]) byText.delete(nothing);
-  return [...byText.values()].join(', ');
-}
+export const saidIn = (bill: readonly ListRow[], list: string): string =>
+  [...new Set(bill.flatMap(({ cells }) => SAID.map((key) => normLower(cells[key] ?? ''))))]
+    .filter((text) => !['', list, list.slice(0, -1)].includes(text))
+    .join(', ');
 
 /** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {

@@ -68,8 +68,7 @@ export const PARTY_LIST: ImportExportDomain = {
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
     const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
-    const balances = new Set(balancesIn(rows));
-    if (balances.size > 1) throw new Refusal('its rows have several balances. Write a single one');
+    if (new Set(balancesIn(rows)).size > 1) throw new Refusal('its rows have several balances. Write a single one');
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
     const { name } = said;
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
