@@ -1,5 +1,6 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
@@ -127,13 +128,13 @@ export const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'again',
     doubts(rows, _mapping, list) {
-      const { same, others, docs, lacking } = inBooks(list, rows);
+      const { same, others, lacking } = inBooks(list, rows);
       const leftOut = 'it is in the books already. If it is another one, give it a number';
       const answers = [
         { id: 'new', label: `new ${list}` },
         { id: 'corrected', label: `${list} of the books, corrected`, leftOut: 'the books have it. Correct it there' },
       ];
-      const text = `The books have ${docs} ${list} of the same days, and the list lacks ${lacking} of them. Its own that the books lack, such as row ${others[0]?.number}, are`;
+      const text = `The books have ${counted(lacking, list.slice(0, -1))} of these days that the list lacks. Rows that the books lack, such as row ${others[0]?.number}, are`;
       return [
         { rows: same, text: '', answers: [{ id: 'leave', label: '', leftOut }] },
         { about: 'corrected', rows: lacking > 0 ? others : [], text, answers },
@@ -194,7 +195,7 @@ const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Ans
         ? accounts.map(({ id, name }) => wayInto(`account ${id}`, name, `${id}`))
         : wayInto(method, label);
     });
-  const leftOut = `it has “${about}”. Enter a return under ${list === 'sales' ? 'Sale' : 'Purchase'} Return`;
+  const leftOut = `it has “${about}”. If goods came back, enter them under ${list === 'sales' ? 'Sale' : 'Purchase'} Return`;
   // A return may have the number of its sale.
   const none = { id: 'none', label: `no ${list}: leave them out`, leftOut, cells: () => ({ ref: '' }) };
   return about === NOTHING || isKnownMethod(about) ? ways : [...ways, none];

@@ -456,7 +456,7 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   });
   const same = found.flatMap((bill = []) => bill);
   const others = newBills(list, [...listed.values()].flat(2));
-  return { same, others, docs: docs.length, lacking: found.filter((bill) => !bill).length };
+  return { same, others, lacking: found.filter((bill) => !bill).length };
 }
 
 /** The lines of a document as an export has them. What is said of the whole document stands beside the first one. */

@@ -252,7 +252,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
-      '“Panadol” stands in several rows, with 20 and 50. It has? / [70, all together] / 50, the last of them',
+      '“Panadol” stands in several rows, with 20 and 50. It has? / [70, all together] / 50, the last of them / 20, the first of them',
       'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
       'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
       'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
@@ -534,7 +534,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       `Bills with “credit, wapsi” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it has “credit, wapsi”. Enter a return under Sale Return',
+      'Row 3: it has “credit, wapsi”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
@@ -551,8 +551,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       `Bills with “return, cash, paid” are? / ${WAYS} / [no sales: leave them out]`,
       `Bills with “cash, cancelled” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it has “return, cash, paid”. Enter a return under Sale Return',
-      'Row 4: it has “cash, cancelled”. Enter a return under Sale Return',
+      'Row 3: it has “return, cash, paid”. If goods came back, enter them under Sale Return',
+      'Row 4: it has “cash, cancelled”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
@@ -1157,7 +1157,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       `Bills with “credit note, credit” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it has “credit note, credit”. Enter a return under Sale Return',
+      'Row 3: it has “credit note, credit”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
