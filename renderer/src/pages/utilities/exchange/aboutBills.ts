@@ -130,9 +130,10 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const { same, others, lacking } = inBooks(list, rows);
       const leftOut = 'it is in the books already. If it is another one, give it a number';
+      const correct = 'the books have it. Correct it there. If it is new, import it in a list of its own';
       const answers = [
         { id: 'new', label: `new ${list}` },
-        { id: 'corrected', label: `${list} of the books, corrected`, leftOut: 'the books have it. Correct it there' },
+        { id: 'corrected', label: `${list} of the books, corrected`, leftOut: correct },
       ];
       const text = `The books have ${counted(lacking, list.slice(0, -1))} of these days that the list lacks. Rows that the books lack, such as row ${others[0]?.number}, are`;
       return [
@@ -165,8 +166,8 @@ export const ABOUT_BILLS: readonly Question[] = [
         for (const { number } of bill) said.set(number, text);
       }
       const texts = wordsIn(rows, ({ number }) => said.get(number) ?? '', Infinity);
-      // A column with many of them says something else, and its bills are refused.
-      const asked = texts.filter(([about]) => texts.length <= MOST_TEXTS || about === NOTHING || isKnownMethod(about));
+      // A column with more than a dozen says something else, and its bills are refused.
+      const asked = texts.filter(([about]) => texts.length <= 12 || about === NOTHING || isKnownMethod(about));
       return asked.map(([about, unclear]) => ({
         about,
         rows: unclear,
@@ -177,7 +178,6 @@ export const ABOUT_BILLS: readonly Question[] = [
   },
 ];
 
-const MOST_TEXTS = 12;
 const TORN = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */

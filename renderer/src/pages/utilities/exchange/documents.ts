@@ -424,7 +424,7 @@ export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
 
 /** The rows of bills whose numbers the books don't have. */
 export const newBills = (list: string, rows: readonly ListRow[]): ListRow[] =>
-  billsIn(rows).flatMap((bill) => (storedBills(list, billOf(bill).ref).length > 0 ? [] : bill));
+  billsIn(rows).flatMap((bill) => (bill.some(({ cells }) => storedBills(list, cells.ref).length > 0) ? [] : bill));
 
 /**
  * How a list and the books share the documents of its days: its rows of bills that the books have without their numbers, as

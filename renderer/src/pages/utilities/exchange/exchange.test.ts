@@ -297,7 +297,7 @@ describe('old sales', () => {
       'one bill': 'one',
     });
     expect(again).toMatchObject({ created: 0, skipped: corrected.length + 3 });
-    expect(again.errors[0]).toBe('Row 2: the books have it. Correct it there');
+    expect(again.errors[0]).toMatch(/^Row 2: the books have it. Correct it there/);
     expect(getPartiesByName('Asif')[0]?.balance).toBe(340);
   });
 
