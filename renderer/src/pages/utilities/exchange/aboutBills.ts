@@ -113,8 +113,8 @@ export const ABOUT_BILLS: readonly Question[] = [
         for (const one of bill) ofBills.set(one.number, isPercentage || one === row ? said : '');
         const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
         // Two items may cost the same.
-        const isOfRows = key === 'total' && bill.every((one) => costIn(one) === figureIn(said));
-        return row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOfRows);
+        const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
+        return row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn);
       });
       const first = unclear.slice(0, 1).flat().filter(isSaid);
       const answers = [

@@ -269,7 +269,7 @@ export const NOTHING_SAID: Cells = Object.fromEntries(SAID.map((key) => [key, ''
 /** All that the rows of a bill say of it. That a sale is one says nothing. */
 export const saidIn = (bill: readonly ListRow[], list: string): string =>
   [...new Set(bill.flatMap(({ cells }) => SAID.map((key) => normLower(cells[key] ?? ''))))]
-    .filter((text) => !['', list, list.slice(0, -1)].includes(text))
+    .filter((text) => isFilled(text) && ![list, list.slice(0, -1)].includes(text))
     .join(', ');
 
 /** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */

@@ -539,7 +539,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Payment,Salesman,Remarks',
-      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
+      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,-', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
     ),
     { shelf: 'change', money: 'change', 'payment: credit, wapsi': 'none' },
   ],
@@ -874,6 +874,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
     { shelf: 'change', money: 'change' },
+  ],
+  [
+    'the total of a bill beside the amounts of its rows, without prices',
+    [
+      '300 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
+      ...WITH_THESE_BILLS,
+      ...[2, 3].map((row) => `Row ${row}: price is required`),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Amount,Bill Total,Payment',
+      ...['25/10/2026,1,Asif,Tea,2,200,300,cash', '25/10/2026,1,Asif,Sugar,1,100,300,cash'],
+    ),
+    { 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'sizes of one name',
