@@ -13,7 +13,7 @@ export const TOTALS: Question = {
   id: 'totals',
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
-    if (namesake) return [];
+    if (namesake && list === 'parties') return [];
     const totals = rows.filter((row) => {
       const subject = subjectOf(row);
       const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
