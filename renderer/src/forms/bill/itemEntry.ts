@@ -137,8 +137,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   /** Takes what is typed into the search box. A figure with a star counts the next item at once. */
   const typeSearch = (text: string): void => {
-    const [, qty] = /^\s*(\d*\.?\d+)\s*\*$/.exec(text) ?? [];
-    if (qty) letQtyWait(qty, type, { search: '' });
+    const [, qty, search = ''] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
+    if (qty) letQtyWait(qty, type, { search });
     else setSearch(text);
   };
 

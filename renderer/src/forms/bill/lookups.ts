@@ -13,7 +13,7 @@ import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import type { FigureAnswers } from '#shared/settings/settings';
 import type { BillKind } from './billKinds';
-import type { CartRow, Rows } from './rows';
+import { waitingRow, type CartRow, type Rows } from './rows';
 
 /** The items that a text names exactly, in any letter case: by one of their codes, or else by their label or name. */
 export function itemsNamed(text: string): readonly ItemRow[] {
@@ -121,33 +121,39 @@ export const soldQtyProblem = (text: string): string | undefined =>
 
 /**
  * Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". Before a name a figure may
- * count it, so that "2 pepsi" isn't the bottle of 2 litres, unless some name has it there.
+ * count it, so that "2 pepsi" isn't the bottle of 2 litres, unless the name has it there or a star has counted already. "2 kg
+ * nails" is no new item.
  */
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
   const typed = text.trim();
-  const [, before, counted] = /^(\d*\.?\d+)(?: ?[x×])? (.*\p{L}.*)$/iu.exec(typed) ?? [];
-  const [, named, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
-  const [qty, name] = before ? [before, counted] : [behind, named];
-  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(typed);
+  const [, before, rest = ''] = /^(\d*\.?\d+)(?: |(?=\p{L}+ ))(.*\p{L}.*)$/u.exec(typed) ?? [];
+  const [, name, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
+  const qty = before ?? behind;
   // Each search goes through all items, and this is asked at each key.
-  if (!name && !isFigure) return undefined;
+  if (!qty && !/^-?\d[\d.,/ ]*[x×*]?$/i.test(typed)) return undefined;
   const [found] = itemsMatching(text);
-  if (found && (!before || hasFigure(found, typed))) return undefined;
-  if (!name) return soldQtyProblem(typedFigure(text, '×'));
-  const [one] = itemsMatching(name);
+  if (found && (!before || waitingRow(bill) || isOfName(before, rest, found))) return undefined;
+  if (!qty) return soldQtyProblem(typedFigure(text, '×'));
+  const [one] = before ? [] : itemsMatching(name ?? '');
   // Behind something that comes in sizes it is a new one.
-  if (!one || (!before && one.size)) return undefined;
+  if (!before && (!one || one.size)) return undefined;
   const problem = found ? `Which item is "${typed}"?` : `Nothing is called "${typed}".`;
-  return `${problem} For ${qty} of it, type ${qty}* ${name}`;
+  return `${problem} For ${qty} of an item, type ${qty}* and its name`;
 }
 
-/** Whether an item has the figure that a text begins with before the same word: "7 up" in "Diet 7-Up", "5 kg sugar" in "Sugar 5kg". */
-function hasFigure(item: ItemRow, typed: string): boolean {
-  const [figure, next] = comparable(typed).split(/\s+/, 2);
-  const isIn = (text: string, sought: string): boolean => hasWord(joined(text), joined(sought));
-  return isIn(comparable(listedName(item)), `${figure} ${next}`) || isIn(codeTextOf(item), comparable(typed));
+/**
+ * Whether a figure before the rest of a text belongs to the name of the item that was found: "7 up" to "Diet 7-Up", "5 kg sugar"
+ * to "Sugar 5kg". Where the rest alone is another item, it may count that: "2 egg" isn't only "Omelette 2 Egg".
+ */
+function isOfName(figure: string, rest: string, found: ItemRow): boolean {
+  const [sought, name] = [comparable(rest), comparable(listedName(found))];
+  const [next = ''] = sought.split(/\s+/);
+  const isIn = (text: string, part: string): boolean => hasWord(joined(text), joined(`${figure} ${part}`));
+  if (!isIn(name, next) && !isIn(codeTextOf(found), sought)) return false;
+  const [other = ''] = itemsMatching(rest).map((item) => comparable(listedName(item)));
+  return !other.startsWith(sought) || closenessOf(other, sought) < closenessOf(name, sought);
 }
 
 const joined = (text: string): string => text.replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');

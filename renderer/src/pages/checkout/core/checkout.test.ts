@@ -537,7 +537,7 @@ describe('rows', () => {
     }
     setSearch('soa 3');
     enterSearch();
-    expect(till.fault()).toContain('For 3 of it, type 3* soa');
+    expect(till.fault()).toContain('For 3 of an item, type 3* and its name');
     setSearch('0');
     enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');
@@ -560,12 +560,19 @@ describe('rows', () => {
     ['7up 500 ml, 7up 250 ml Can', ['7 up can', '2* 7 up'], '1 7up 250 ml Can, 2 7up 500 ml'],
     ['Soap 2 Diet 7-Up, Cola', ['7 up'], '1 Soap 2 Diet 7-Up'],
     ['Sugar 1 Kg, Sugar 5kg', ['5 kg sugar', '1kg sugar'], '1 Sugar 5kg, 1 Sugar 1 Kg'],
-    ['Sugar 1 Kg (5), Sugar 5kg', ['5 kg sugar'], 'Which item is "5 kg sugar"? For 5 of it, type 5* kg sugar'],
     ['LED Bulb 9W, LED Bulb 12W', ['12 w bulb', '3*bulb 9'], '1 LED Bulb 12W, 3 LED Bulb 9W'],
-    ['LED Bulb 9W, LED Bulb 12W', ['12 bulb'], 'Which item is "12 bulb"? For 12 of it, type 12* bulb'],
-    ['Pepsi 500 ml, Pepsi 2 L', ['2 pepsi'], 'Which item is "2 pepsi"? For 2 of it, type 2* pepsi'],
-    ['Pepsi 500 ml, Pepsi 1.5 L', ['3x pepsi'], 'Nothing is called "3x pepsi". For 3 of it, type 3* pepsi'],
-    ['Coke 500 ml, Coke 1.5 L', ['coke 2'], 'Nothing is called "coke 2". For 2 of it, type 2* coke'],
+    ['LED Bulb 9W, LED Bulb 12W', ['3*12 bulb'], '3 LED Bulb 12W'],
+    ['LED Bulb 9W, LED Bulb 12W', ['12 bulb'], 'Which item is "12 bulb"?'],
+    ['Sugar 1 Kg (5), Sugar 5kg', ['5 kg sugar'], 'Which item is "5 kg sugar"?'],
+    ['Pepsi 500 ml, Pepsi 2 L', ['2 pepsi'], 'Which item is "2 pepsi"?'],
+    ['Pepsi 500 ml, Pepsi 1.5 L', ['3x pepsi'], 'Nothing is called "3x pepsi".'],
+    ['Coke 500 ml, Coke 1.5 L', ['coke 2'], 'Nothing is called "coke 2".'],
+    ['Sugar, Sugar 5 kg', ['2kg sugar'], 'Nothing is called "2kg sugar".'],
+    ['Nails, Screws', ['2 kg nails'], 'Nothing is called "2 kg nails".'],
+    ['2 Samosa + Tea, Samosa', ['2 sam'], 'Which item is "2 sam"?'],
+    ['Omelette 2 Egg, Egg', ['2 egg'], 'Which item is "2 egg"?'],
+    ['Omelette 2 Egg, Egg', ['2 egg ome', '2*egg'], '1 Omelette 2 Egg, 2 Egg'],
+    ['7up 1.5 L, Upma', ['7 up'], '1 7up 1.5 L'],
   ])('count what is named only where a star says so: of %s, %j', async (names, texts, result) => {
     const till = await openTill(({ db }) => {
       const rename = db.prepare('UPDATE products SET name = ? WHERE id = ?');
@@ -578,7 +585,7 @@ describe('rows', () => {
       enterSearch();
     }
     const sold = getState().draft.rows.flatMap(({ itemId, qty, item }) => (itemId ? `${qty} ${item}` : []));
-    expect(sold.join(', ') || till.fault()?.replace('search: ', '')).toBe(result);
+    expect(sold.join(', ') || till.fault()?.replace(/search: | For .*/g, '')).toBe(result);
   });
 
   it('ask whether a figure before something that comes in sizes is the size', async () => {
@@ -590,11 +597,11 @@ describe('rows', () => {
         db.exec(`UPDATE products SET name = 'Ladies Sandal', size = '${size}' WHERE id = ${id}`);
     });
     const { setSearch, enterSearch, getState } = till.checkout;
+    // The star comes between what is there already, when somebody puts "3 sandal 7" right.
     for (const text of ['8 sandal', 'sandal 8', '3* sandal 7', 'sandal 9']) {
-      setSearch('');
-      for (const typed of text) setSearch(getState().search + typed);
+      setSearch(text);
       enterSearch();
-      if (text === '8 sandal') expect([till.fault(), till.rows()]).toEqual([expect.stringContaining('8* sandal'), []]);
+      if (text === '8 sandal') expect([till.fault(), till.rows()]).toEqual([expect.stringContaining('type 8*'), []]);
     }
     expect(till.rows()).toEqual(['1 Box Ladies Sandal 20', '3 Piece Ladies Sandal 10']);
     expect(getState().newItemFor).toEqual({ pendingName: 'sandal 9' });
