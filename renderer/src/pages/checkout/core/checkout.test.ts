@@ -571,6 +571,8 @@ describe('rows', () => {
     ['Nails, Screws', ['2 kg nails'], 'Nothing is called "2 kg nails".'],
     ['2 Samosa + Tea, Samosa', ['2 sam'], 'Which item is "2 sam"?'],
     ['Omelette 2 Egg, Egg', ['2 egg'], 'Which item is "2 egg"?'],
+    ['2 Samosa + Tea, Tea', ['tea 2'], 'Which item is "tea 2"?'],
+    ['Sugar 5 kg, Sugar 50 kg', ['sugar 5'], '1 Sugar 5 kg'],
     ['Omelette 2 Egg, Egg', ['2 egg ome', '2*egg'], '1 Omelette 2 Egg, 2 Egg'],
     ['7up 1.5 L, Upma', ['7 up'], '1 7up 1.5 L'],
   ])('count what is named only where a star says so: of %s, %j', async (names, texts, result) => {
