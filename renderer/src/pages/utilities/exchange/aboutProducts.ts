@@ -1,8 +1,8 @@
 // What a list of products can mean in two ways.
-import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
+import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
-import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
 import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
@@ -33,8 +33,8 @@ import {
   type Question,
 } from './question';
 import { gatherBy } from './records';
-import { isSameStock, unitNamedBy } from './table';
-import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { isOfPieces, isSameStock, unitNamedBy } from './table';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -132,8 +132,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
       // Beside the price of a pack, a medical store may have its stock in tablets.
-      const isClear = named.length === 0 || unitNamedBy(mapping.stock ?? '');
-      const stocked = isClear ? [] : without.filter((row) => figureIn(row.cells.stock));
+      const isOpen =
+        named.length > 0 && !unitNamedBy(mapping.stock ?? '') && without.some(({ cells }) => figureIn(cells.stock));
       const [first = '', ...others] = [
         ...named.filter((one) => !isOfSeveral(one)).slice(0, 1),
         'Pcs',
@@ -152,14 +152,10 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
           label: `what “${column}” says: ${inShort(words)}`,
           cells: (row: ListRow) => ({ unit: textBeside(row, column) || first }),
         })),
-        ...units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) })),
+        ...units.map((id) => ({ id, label: id, cells: (row: ListRow) => ({ ...allFor(row, id), unit: id }) })),
       ];
-      if (stocked.length > 0) {
-        const text = `“${textIn(stocked, 'name')}” has a stock of ${textIn(stocked, 'stock')}`;
-        return [{ rows: without, text, answers }];
-      }
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: columns.length > 1 ? undefined : answers[0]?.id }];
+      return [{ rows: without, text, answers, usual: isOpen || columns.length > 1 ? undefined : answers[0]?.id }];
     },
   },
   {
@@ -189,76 +185,51 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   {
     // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
     id: PACKS,
-    doubts(rows, _mapping, _list, given) {
-      const piece = unitCalled('Pcs')?.short ?? 'Pcs';
-      const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
-      // Nobody sells so far below cost. So a dozen costs that much, and a piece sells at the price beside it.
-      const isByPiece = ({ cells }: ListRow): boolean => {
-        const [cost = 0, price = 0] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
-        return cost > price && isFarOff(price, cost);
-      };
-      const packIn = (row: ListRow): string => {
-        const { name = '', unit = '', stock, secondUnit } = row.cells;
-        const item = itemOf(row);
-        // What a medical store means by its 10's, it means by its 20's.
-        const pack = isOfSeveral(unit) ? unit.trim() : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
-        // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
-        if (!isFilled(name) || !pack || (secondUnit !== undefined && !areSpellings(secondUnit, unit))) return '';
-        const about = pack + (isByPiece(row) ? ' by the piece' : '');
-        const isAsked = about !== unit.trim() || figureIn(stock) || given[`${PACKS}: ${pack.toLowerCase()}`];
-        return !item || (isAsked && unitIn(unit, item)?.size !== 1) ? about : '';
-      };
-      // A box holds something else than a dozen.
-      return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
-        const figures = FIGURES.flatMap(({ key, label }) => {
-          const figure = textIn(inPacks, key);
-          return isFilled(figure) ? `${label} ${figure}` : [];
-        });
-        const sizeOf = (row: ListRow): number | undefined =>
-          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row), row.cells) ??
-          (isSameUnit(ownIn(row), 'piece') ? piecesIn(textIn([row], 'unit')) : undefined);
-        const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
-          const unit = textIn([row], 'unit');
-          const [price, size, per] = [figureIn(row.cells[key]), sizeOf(row), row.cells[inUnitKey(key)] ?? unit];
-          if (price === undefined || !size || (per !== unit && !areSpellings(per, unit)))
-            return { [inUnitKey(key)]: per };
-          return { [key]: `${withoutDust(price / size)}`, [inUnitKey(key)]: ownIn(row) };
-        };
-        const priced = (row: ListRow): Cells => ({
-          unit: ownIn(row),
-          ...(!itemOf(row) && sizeOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row)}` }),
-          ...(!isByPiece(row) && priceIn(row, 'salePrice')),
-          ...priceIn(row, 'purchasePrice'),
-        });
-        const [own = piece] = inPacks.map(ownIn);
-        const unit = textIn(inPacks, 'unit');
-        if (inPacks.some(isByPiece)) {
-          // "18 pcs" says it in its cell.
-          const unsaid = inPacks.filter(({ cells }) => figureIn(cells.stock) && !cells[inUnitKey('stock')]);
-          const inStock = (row: ListRow): Cells => ({
-            ...priced(row),
-            [inUnitKey('stock')]: row.cells[inUnitKey('stock')] ?? textIn([row], 'unit'),
+    doubts: (rows, mapping) =>
+      FIGURES.flatMap(({ key, label }) => {
+        const unsaid = rows.filter(({ cells }) => figureIn(cells[key]) && !cells[inUnitKey(key)]);
+        return wordsIn(unsaid, (row) => kindOfPack(row, key), Infinity).map(([kind, inPacks]) => {
+          const answerFor = (id: string, unitFor: typeof packIn): Answer => ({
+            id,
+            label: inPacks[0] ? unitFor(inPacks[0], key) : '',
+            cells: (row) => ({ [inUnitKey(key)]: unitFor(row, key) }),
           });
-          const answers = [
-            { id: 'piece', label: own, cells: priced },
-            ...(unsaid.length > 0 ? [{ id: 'pack', label: unit, cells: inStock }] : []),
-          ];
-          const [name, cost, price, stock] = ['name', 'purchasePrice', 'salePrice', 'stock'].map((key) =>
-            textIn(unsaid, key),
-          );
-          const text = `“${name}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
-          return [{ about, rows: inPacks, text, answers }];
-        }
-        const answers = [
-          { id: 'pack', label: unit },
-          { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
-          ...(inPacks.slice(0, 1).some(sizeOf)
-            ? [{ id: 'prices', label: `${own}, with the prices of a ${unit}`, cells: priced }]
-            : []),
-        ];
-        const text = `${figures.join(', ')} of “${textIn(inPacks, 'name')}” count in`;
-        return figures.length > 0 ? [{ about, rows: inPacks, text, answers }] : [];
-      });
+          const [pack, piece] = [answerFor('pack', packIn), answerFor('piece', pieceOf)];
+          // "Pack Price" and "Stock (Tablets)" say it.
+          const { [key]: heading = '' } = mapping;
+          const answers = isOfPieces(heading) ? [piece] : unitNamedBy(heading) ? [pack] : [pack, piece];
+          const figure = `${label.toLowerCase()} ${textIn(inPacks, key)}`;
+          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
+          return { about: `${kind} ${key}`, rows: inPacks, text, answers };
+        });
+      }).toSorted((one, other) => one.about.localeCompare(other.about)),
+  },
+  {
+    // What is priced by the dozen and counted by the piece is counted in pieces.
+    id: 'by the piece',
+    doubts(rows) {
+      const isForPiece = (row: ListRow, key: string): boolean =>
+        sizeIn(row.cells[inUnitKey(key)] ?? textIn([row], 'unit'), itemOf(row), pieceOf(row)) === 1;
+      const ofPacks = rows.filter(
+        (row) => isPack(row) && FIGURES.some(({ key }) => figureIn(row.cells[key]) && isForPiece(row, key)),
+      );
+      const inPieces = (row: ListRow): Cells => {
+        const [item, unit, own, price] = [itemOf(row), textIn([row], 'unit'), pieceOf(row), row.cells.salePrice];
+        const size = sizeIn(unit, item, own, row.cells) ?? piecesIn(unit);
+        return {
+          ...allFor(row, unit),
+          unit: own,
+          ...(size && !item && { secondUnit: unit, secondSize: `${size}` }),
+          // What the shop sells by the piece has no price for a dozen beside it.
+          ...(size &&
+            figureIn(price) &&
+            !isForPiece(row, 'salePrice') && {
+              salePrice: `${withoutDust((figureIn(price) ?? 0) / size)}`,
+              [inUnitKey('salePrice')]: own,
+            }),
+        };
+      };
+      return [clear(ofPacks, inPieces)];
     },
   },
   {
@@ -304,40 +275,6 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
-  ...(['salePrice', 'purchasePrice'] as const).map((key): Question => ({
-    id: `other ${key}`,
-    after: 'rate',
-    doubts(rows) {
-      // A strip costs more than a tablet.
-      const pricesOf = (row: ListRow, times?: number): [before: number, price: number] | [] => {
-        const [item, price] = [itemOf(row), figureIn(row.cells[key])];
-        const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
-        const before = per && priceOf(item, key, per);
-        return before && price !== undefined && isFarOff(before, price, times) ? [before, price] : [];
-      };
-      const farOff = rows.filter((row) => pricesOf(row).length > 0);
-      const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
-      const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-      const leave = (): Cells => ({ [key]: '' });
-      const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
-      // Many prices rise by half in a year. One that is three times as high is a carton's, or mistyped.
-      const isOdd = (row: ListRow): boolean => pricesOf(row, 3).length > 0;
-      const priced = farOff.filter((row) => !isNone(row));
-      const asked = apart(priced, isOdd).map(([about, alike]) => {
-        const [before, price] = alike.slice(0, 1).flatMap((row) => pricesOf(row));
-        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
-        const [pack] = alike.map(packIn);
-        const answers = [
-          { id: 'new', label: 'new ones' },
-          ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-          { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
-        ];
-        return { about, rows: alike, text, answers };
-      });
-      // Lists have a 0 where there is no price.
-      return [clear(farOff.filter(isNone), leave), ...asked];
-    },
-  })),
   {
     // A list of phones has a row for each, with its IMEI.
     id: 'each row',
@@ -412,6 +349,44 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
 ];
+
+/** Says of each figure of a row that it is for a unit, where the row doesn't. */
+const allFor = ({ cells }: ListRow, unit: string): Cells =>
+  Object.fromEntries(FIGURES.map(({ key }) => [inUnitKey(key), cells[inUnitKey(key)] ?? unit]));
+
+/** What the single ones in a pack are counted in. */
+const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
+
+/** Whether a row is for a pack, beside which the shop may count and price single ones. */
+function isPack(row: ListRow): boolean {
+  const { name, unit = '', secondUnit } = row.cells;
+  const item = itemOf(row);
+  return (
+    isFilled(name) &&
+    (isOfSeveral(unit) || (piecesIn(unit) ?? 1) > 1) &&
+    // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
+    (secondUnit === undefined || areSpellings(secondUnit, unit)) &&
+    !(item && unitIn(unit, item)?.size === 1)
+  );
+}
+
+/** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
+function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
+  const [item, price = 0, unit] = [itemOf(row), figureIn(row.cells[key]), textIn([row], 'unit')];
+  const [pack, named] = [secondUnitOf(item), isPack(row) ? unit : ''];
+  if (!item || !pack || key === 'stock' || !isPackOf(item, pack) || !item[key]) return named;
+  const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
+  if (unitIn(unit, item)?.size === 1) return isOfPack ? getUnitShort(pack.unitId) : '';
+  return isOfPack ? '' : named;
+}
+
+/** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
+function kindOfPack(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
+  const pack = packIn(row, key);
+  const [cost = 0, price = cost] = [figureIn(row.cells.purchasePrice), figureIn(row.cells.salePrice)];
+  const isApart = cost > price || (key !== 'stock' && secondUnitOf(itemOf(row)));
+  return pack && (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
+}
 
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 

@@ -36,6 +36,15 @@ beforeEach(async () => {
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
+/** Answers for which unit the figures of packs are. */
+const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, stock = salePrice): Answers =>
+  Object.fromEntries(
+    Object.entries({ salePrice, purchasePrice, stock }).map(([figure, unit]) => [
+      `packs of: ${pack} ${figure.toLowerCase()}`,
+      unit,
+    ]),
+  );
+
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
 
 /** What is asked about every list of bills. */
@@ -107,19 +116,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
-      'Sale Price 120, Stock 3 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      '“Eggs”: the sale price 120 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the stock 3 counts? / [Dozen] / Pcs',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', 'packs of: dozen': 'pack' },
+    { 'called 1': 'alone', ...packsOf('dozen') },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      'Sale Price 300, Stock ۱۰ of “انڈے” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      '“انڈے”: the sale price 300 is for one? / [Dozen] / Pcs',
+      '“انڈے”: the stock ۱۰ counts? / [Dozen] / Pcs',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
@@ -135,7 +146,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    { 'packs of: dozen': 'pack' },
+    packsOf('dozen'),
   ],
   [
     'stock',
@@ -149,25 +160,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
-      'Sale Price 1440, Purchase Price 1250, Stock 5 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
+      '“Pepsi”: the sale price 65 is for one? / Ctn / [Pcs]',
+      '“Fanta”: the stock 5 counts? / [Ctn] / Pcs',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 47.92 (before: Rs 50) · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
-    { 'packs of: ctn': 'pack' },
+    { ...packsOf('ctn'), ...packsOf('ctn apart', 'piece', 'pack') },
   ],
   [
     'cartons without unit',
     [
-      '“Pepsi” sells at Rs 60 in the books, and Rs 1,400 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
-      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      '“Pepsi”: the sale price 1400 is for one? / [Ctn] / Pcs',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 1,400 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    { 'other salePrice: pepsi': 'leave' },
+    packsOf('ctn apart'),
   ],
   [
     'names twice',
@@ -249,27 +261,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices that rose, and one of a carton',
     [
-      '“Tea” sells at Rs 200 in the books, and Rs 320 in the list. Such prices are? / [new ones] / wrong: leave those in the books',
-      '“Fanta” sells at Rs 60 in the books, and Rs 1,440 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
+      '“Fanta”: the sale price 1440 is for one? / [Ctn] / Pcs',
       'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 in stock — its price is far from the one before',
       'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
-    { 'other salePrice': 'new', 'other salePrice: fanta': 'leave' },
+    packsOf('ctn apart'),
   ],
   [
     'what is bought by the dozen and sold by the piece',
     [
-      'Sale Price 330, Purchase Price 300, Stock 12 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
-      '“Brush” costs 960 a Dozen and sells at 120 a Pcs. Its stock of 3 counts in? / Pcs / [Dozen]',
+      '“Comb”: the purchase price 360 is for one? / [Dozen] / Pcs',
+      '“Comb”: the sale price 40 is for one? / Dozen / [Pcs]',
+      '“Brush”: the stock 3 counts? / [Dozen] / Pcs',
+      '“Eggs”: the purchase price 300 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the sale price 330 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the stock 12 counts? / [Dozen] / Pcs',
       'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 in stock',
       'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 in stock · 1 Dozen = 12 Pcs',
       'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,'),
-    { 'packs of: dozen': 'pack', 'packs of: dozen by the piece': 'pack' },
+    { ...packsOf('dozen'), ...packsOf('dozen apart', 'piece', 'pack', 'pack') },
   ],
   [
     'cartons beside pieces, with the size of a pack for both the unit and what it holds',
@@ -286,7 +301,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what is bought by the carton and sold by the piece, with the size of a carton or without',
     [
-      '“Milk” costs 3400 a Ctn and sells at 310 a Pcs. Its stock of 6 counts in? / Pcs / [Ctn]',
+      '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
+      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
+      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 in stock',
       'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
@@ -298,23 +315,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Oil,Ctn,5500,500,,',
       'Fanta,Ctn,1300,65,,',
     ),
-    { 'packs of: ctn by the piece': 'pack' },
+    packsOf('ctn apart', 'piece', 'pack', 'pack'),
     { secondSize: 'Pcs/Ctn' },
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
-    [
-      "Sale Price 635, Purchase Price 540, Stock 450 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
-      "create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs",
-    ],
+    ["create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs"],
     'products',
     csvOf('Product Name,Pack Size,Pack Cost,Pack Retail,Stock (Tablets)', 'Panadol,200,540,635,450'),
-    { "packs of: 10's": 'prices' },
   ],
   [
     'not clear',
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
@@ -910,31 +924,37 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices of a dozen beside a stock in pieces',
     [
-      'Sale Price 216, Purchase Price 180, Stock 360 of “Pens” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      '“Pens”: the purchase price 180 is for one? / [Dozen] / Pcs',
+      '“Pens”: the sale price 216 is for one? / [Dozen] / Pcs',
+      '“Pens”: the stock 360 counts? / Dozen / [Pcs]',
       'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    { 'packs of: dozen': 'prices' },
+    packsOf('dozen', 'pack', 'pack', 'piece'),
   ],
   [
     'prices of a dozen beside those of a box, which holds something else',
     [
-      'Sale Price 600, Stock 40 of “Copies” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
-      'Sale Price 150, Stock 30 of “Pens” count in? / [Box] / Pcs',
+      '“Pens”: the sale price 150 is for one? / [Box] / Pcs',
+      '“Pens”: the stock 30 counts? / [Box] / Pcs',
+      '“Copies”: the sale price 600 is for one? / [Dozen] / Pcs',
+      '“Copies”: the stock 40 counts? / Dozen / [Pcs]',
       'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
       'create Pens: sells at Rs 150 a Box · 30 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
-    { 'packs of: dozen': 'prices', 'packs of: box': 'pack' },
+    { ...packsOf('dozen', 'pack', 'pack', 'piece'), ...packsOf('box') },
   ],
   [
     'prices of packs that are called after what is in them, beside a stock in tablets',
     [
       "Products are called? / [“Panadol”, by the 200's] / “Panadol 200's”",
       'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      "Sale Price 660, Purchase Price 560, Stock 1040 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
+      "“Panadol”: the purchase price 560 is for one? / [200's] / Pcs",
+      "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
+      "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
       "create Panadol: sells at Rs 3.3 a Pcs · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
       'create Risek: sells at Rs 35 a Pcs · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
       'create Brufen: sells at Rs 112 a Pcs · costs Rs 95 · 20 in stock',
@@ -945,19 +965,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Product Name,Packing,TP,MRP,Stock',
       ...["Panadol,200's,560,660,1040", 'Risek,2x7,420,490,126', "Brufen,1's,95,112,20", 'Hydryllin,120ml,80,95,12'],
     ),
-    { 'called 1': 'alone', "packs of: 10's": 'prices' },
+    { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') },
   ],
   [
     'a stock summary whose figures name their units',
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
-      'Purchase Price 2640, Stock 40 of “Registers” count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
       'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it has no sale price',
-      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it has no sale price',
+      'create Registers: sells at Rs 0 a Doz · costs Rs 2,640 · 40 in stock — it has no sale price',
     ],
     'products',
     csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
-    { rate: 'cost', 'packs of: doz': 'prices' },
+    { rate: 'cost' },
   ],
   [
     'units below a heading that nobody else uses',
@@ -1341,14 +1360,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
-      'Sale Price 1400, Stock 2 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
+      '“Fanta”: the stock 2 counts? / [Ctn] / Pcs',
       '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { 'packs of: ctn': 'pack', 'several rows': 'together', stock: 'set' },
+    { ...packsOf('ctn'), 'several rows': 'together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1455,7 +1474,7 @@ it('asks about a product that the books have without its colour', () => {
 
 it('counts what a list says of a piece before what follows from its dozen', () => {
   const list = csvOf(HEAD, 'Eggs,Dozen,330,300,20,', 'Eggs,Pcs,30,,,');
-  expect(shownOf('products', list, { 'packs of: dozen': 'pack' }).at(-1)).toMatch(
+  expect(shownOf('products', list, packsOf('dozen')).at(-1)).toMatch(
     /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 in stock/,
   );
 });
@@ -1479,11 +1498,11 @@ it('takes the size of a carton from the list that says it, also where the books 
 
 it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { packs: 'size', rate: 'cost', 'other purchasePrice: pepsi': 'pack' };
+  const answers = { packs: 'size', rate: 'cost', ...packsOf('ctn apart') };
   expect(shownOf('products', list, answers)).toEqual([
     '24 for “Ctn Qty” of “Fanta” is? / [how many one Ctn holds] / how many Ctn are in stock',
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
-    '“Pepsi” costs Rs 50 in the books, and Rs 1,180 in the list. Such prices are? / new ones / [for a Ctn] / wrong: leave those in the books',
+    '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
     'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
   ]);
@@ -1567,9 +1586,8 @@ it('takes over packets and strips of new medicines', () => {
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box', 'packs of: box': 'pack' })).toEqual([
-    '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
-    'Sale Price 1000, Purchase Price 850, Stock 4 of “Gloves” count in? / [Box] / Pcs',
+  expect(shownOf('products', stock, { 'counted in': 'Box' })).toEqual([
+    'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
   ]);
 });
@@ -1584,7 +1602,7 @@ it('knows from “Strips per Box” what holds the strips', () => {
 
 it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’s', async () => {
   const stock = csvOf('Medicine,Packing,TP,MRP,Stock', 'Panadol,10x10,280,330,250', "Brufen,1's,95,112,20");
-  await importFile('products', stock, { 'called 1': 'alone', "packs of: 10's": 'prices' });
+  await importFile('products', stock, { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') });
   const bill = csvOf(
     'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],

@@ -263,6 +263,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
+    // Lists have a 0 where there is no price.
+    if (figure === 0 && key !== 'stock' && item?.[key]) continue;
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
     // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
     Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));

@@ -181,6 +181,9 @@ const WORDS = /\p{Letter}+/gu;
 export const unitNamedBy = (heading: string): string | undefined =>
   heading.match(WORDS)?.findLast((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
 
+/** Whether a heading says that its figures are for single ones, as "Stock (Tablets)" does. */
+export const isOfPieces = (heading: string): boolean => /(?<!\p{L})(pcs?|pieces?|tab(let)?s?)(?!\p{L})/iu.test(heading);
+
 /** What a heading says beside the unit of its figures. */
 const withoutUnit = (heading: string): string =>
   heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
