@@ -2,7 +2,7 @@
 import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
-import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
 import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
@@ -42,23 +42,6 @@ export const PACKS = 'packs of';
 export const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
-  {
-    // Below "Ctn Qty" a supplier writes how many a carton holds, and a shop how many cartons it has.
-    id: 'packs',
-    doubts(rows, { stock = '', secondSize }) {
-      const unit = unitNamedBy(stock) ?? '';
-      const isClear =
-        secondSize || !unit || !isSameStock(stock, 'Qty') || ['Pcs', 'Kg'].some((one) => isSameForAllItems(unit, one));
-      const filled = isClear ? [] : rows.filter((row) => figureIn(row.cells.stock));
-      const text = `${textIn(filled, 'stock')} for “${stock}” of “${textIn(filled, 'name')}” is`;
-      const holds = ({ cells }: ListRow): Cells => ({ stock: '', secondUnit: unit, secondSize: cells.stock });
-      const answers = [
-        { id: 'size', label: `how many one ${unit} holds`, cells: holds },
-        { id: 'stock', label: `how many ${unit} are in stock` },
-      ];
-      return [{ rows: filled, text, answers }];
-    },
-  },
   ...UNITS_OF_FIGURES,
   {
     // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
@@ -214,19 +197,23 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         (row) => isPack(row) && FIGURES.some(({ key }) => figureIn(row.cells[key]) && isForPiece(row, key)),
       );
       const inPieces = (row: ListRow): Cells => {
-        const [item, unit, own, price] = [itemOf(row), textIn([row], 'unit'), pieceOf(row), row.cells.salePrice];
+        const [item, unit, own] = [itemOf(row), textIn([row], 'unit'), pieceOf(row)];
         const size = sizeIn(unit, item, own, row.cells) ?? piecesIn(unit);
+        // What the shop sells by the piece has no price for a dozen beside it.
+        const prices = ['salePrice', 'mrp', 'wholesalePrice'].flatMap((key) => {
+          const price = size && !isForPiece(row, 'salePrice') && figureIn(row.cells[key]);
+          return price
+            ? [
+                [key, `${withoutDust(price / size)}`],
+                [inUnitKey(key), own],
+              ]
+            : [];
+        });
         return {
           ...allFor(row, unit),
           unit: own,
           ...(size && !item && { secondUnit: unit, secondSize: `${size}` }),
-          // What the shop sells by the piece has no price for a dozen beside it.
-          ...(size &&
-            figureIn(price) &&
-            !isForPiece(row, 'salePrice') && {
-              salePrice: `${withoutDust((figureIn(price) ?? 0) / size)}`,
-              [inUnitKey('salePrice')]: own,
-            }),
+          ...Object.fromEntries(prices),
         };
       };
       return [clear(ofPacks, inPieces)];

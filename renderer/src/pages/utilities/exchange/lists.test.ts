@@ -955,10 +955,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "“Panadol”: the purchase price 560 is for one? / [200's] / Pcs",
       "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
       "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
-      "create Panadol: sells at Rs 3.3 a Pcs · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
-      'create Risek: sells at Rs 35 a Pcs · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
-      'create Brufen: sells at Rs 112 a Pcs · costs Rs 95 · 20 in stock',
-      'create Hydryllin: sells at Rs 95 a 120ml · costs Rs 80 · 12 in stock',
+      "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
+      'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
+      'create Brufen: sells at Rs 112 a Pcs · MRP Rs 112 · costs Rs 95 · 20 in stock',
+      'create Hydryllin: sells at Rs 95 a 120ml · MRP Rs 95 · costs Rs 80 · 12 in stock',
     ],
     'products',
     csvOf(
@@ -966,6 +966,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...["Panadol,200's,560,660,1040", 'Risek,2x7,420,490,126', "Brufen,1's,95,112,20", 'Hydryllin,120ml,80,95,12'],
     ),
     { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') },
+    { salePrice: 'MRP' },
   ],
   [
     'a stock summary whose figures name their units',
@@ -1392,6 +1393,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
+    {},
+    { stock: 'Closing Stock (Yard)' },
   ],
 ])('shows %s', (_name, shown, list, file, answers, chosen) =>
   expect(shownOf(list, file, answers, chosen)).toEqual(shown),
@@ -1490,17 +1493,16 @@ it('takes no pupil for another one of his name', async () => {
 
 it('takes the size of a carton from the list that says it, also where the books have another', () => {
   const list = csvOf('Product,Ctn Qty,Ctn Rate', 'Tea,12,1800', 'Fanta,20,1080');
-  expect(shownOf('products', list, { packs: 'size', rate: 'cost' }).slice(2)).toEqual([
+  expect(shownOf('products', list, { rate: 'cost' }, { secondSize: 'Ctn Qty' }).slice(1)).toEqual([
     'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 12 Pcs (before: none)',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
   ]);
 });
 
-it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
+it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { packs: 'size', rate: 'cost', ...packsOf('ctn apart') };
-  expect(shownOf('products', list, answers)).toEqual([
-    '24 for “Ctn Qty” of “Fanta” is? / [how many one Ctn holds] / how many Ctn are in stock',
+  const answers = { rate: 'cost', ...packsOf('ctn apart') };
+  expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
     '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
@@ -1594,7 +1596,7 @@ it('offers the box of the prices for a stock', async () => {
 
 it('knows from “Strips per Box” what holds the strips', () => {
   const stock = csvOf('Medicine,Strips per Box,Box Qty,Box Cost,Strip Price', 'Disprin,60,2,600,12');
-  const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price' };
+  const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price', stock: 'Box Qty' };
   expect(shownOf('products', stock, { rate: 'sale' }, columns).at(-1)).toBe(
     'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 in stock · 1 Box = 60 Strip',
   );

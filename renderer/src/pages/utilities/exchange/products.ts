@@ -87,18 +87,17 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     key: 'salePrice',
     label: 'Sale Price',
     askedBy: /./,
-    couldBe: /^(sale|retail|trade|price|mrp|قیمت|ریٹ)$/,
     namesUnit: 'price',
-    alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
+    alsoCalled:
+      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
     askedBy: /purchase|cost|buy|trade|price|rate|khar[ei]+d|خرید|ریٹ/i,
-    couldBe: /^(cost|purchase|price trade|tp)$/,
     namesUnit: 'price',
     alsoCalled:
-      'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+      'Buying Price, Cost Price, P.Price, Trade Price, TP, Trade, Dealer Price, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',

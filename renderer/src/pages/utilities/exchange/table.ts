@@ -17,7 +17,7 @@ export interface FileTable {
   lineNumbers: readonly number[];
 }
 
-/** The header that feeds each import column, by its key. */
+/** The header that feeds each import column, by its key; '' where several could, and the user has to choose. */
 export type Mapping = Readonly<Record<string, string>>;
 
 /** The choice for a field that no column of the file feeds. */
@@ -135,17 +135,17 @@ export function matchColumns(
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    const couldBe = (header = ''): boolean => !!column.couldBe?.test(wordsOf(header));
-    const isOther = (header: string): boolean =>
-      columns.some((other) => other !== column && clearness(header, other) >= 0);
-    const isOpen =
-      clearest?.place === second?.place ||
-      (couldBe(clearest?.header) &&
-        headers.some((header) => header !== clearest?.header && couldBe(header) && !isOther(header)));
-    if (clearest && !isOpen) mapping[column.key] = clearest.header;
+    if (!clearest) continue;
+    // A price or a stock comes from another column than that of its own name only if no other one could hold it.
+    const isOpen = column.namesUnit ? clearest.place >= (second ? 1 : VAGUE) : clearest.place === second?.place;
+    if (!isOpen) mapping[column.key] = clearest.header;
+    else if (column.namesUnit) mapping[column.key] = '';
   }
   return mapping;
 }
+
+/** The place of a heading that could be for a field, and says too little by itself. */
+const VAGUE = Infinity;
 
 /** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
 function clearness(heading: string, column: ImportColumn): number {
@@ -166,10 +166,13 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
-  if (!column.namesUnit || !unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
+  if (!column.namesUnit) return -1;
+  // "Sale" may count what was sold.
+  if (wordsOf(heading) === wordsOf(column.label.split(' ')[0] ?? '')) return VAGUE;
+  if (!unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
   const place = clearness(withoutUnit(heading), column);
-  // Beside "Price", "Price / Dzn" is another one.
-  return place < 0 ? place : names.length + place;
+  // "Ctn Qty" may be how many a carton holds. Beside "Price", "Price / Dzn" is another one.
+  return place >= 1 && column.namesUnit === 'quantity' ? VAGUE : place < 0 ? place : place + 1;
 }
 
 const WORDS = /\p{Letter}+/gu;
