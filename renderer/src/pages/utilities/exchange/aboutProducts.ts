@@ -1,37 +1,25 @@
 // What a list of products can mean in two ways.
 import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
-import { counted } from '#shared/rules/counted';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
-import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
+import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { figureIn, isFilled } from './cells';
 import type { Cells, ListRow } from './domain';
 import {
+  BY_PIECE,
   FIGURES,
   ITEM_FINDER,
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
-  isFarOff,
   isService,
   itemOf,
   ownUnitIn,
   priceOf,
 } from './products';
-import {
-  NOTHING,
-  apart,
-  clear,
-  groupingsOf,
-  inShort,
-  textBeside,
-  textIn,
-  wordsIn,
-  type Answer,
-  type Question,
-} from './question';
+import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
 import { isOfPieces, isSameStock, unitNamedBy } from './table';
 import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
@@ -91,10 +79,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const firsts = several.map(([row]) => row?.number);
       const atFirst = ({ number }: ListRow): Cells =>
         firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
-      const areFarOff = ([first, ...others]: readonly ListRow[]): boolean =>
-        others.some((row) => isFarOff(priceIn(first), priceIn(row)));
-      const odd = new Set(several.filter(areFarOff).flat());
-      return apart(several.flat(), (row) => odd.has(row)).map(([about, alike]) => {
+      return byName(several.flat()).map(([about, alike]) => {
         const [first = []] = gatherBy(alike, ITEM_FINDER);
         const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
         const answers: Answer[] = [
@@ -107,6 +92,33 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    id: PACKS,
+    doubts: (rows, mapping) =>
+      FIGURES.flatMap(({ key, label }) => {
+        const packs = new Map(
+          rows.map((row) => [
+            row.number,
+            figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] ? packIn(row, key) : '',
+          ]),
+        );
+        const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
+        return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
+          const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
+            id: place === 0 ? 'pack' : 'piece',
+            label: inPacks.map(unitFor)[0] ?? '',
+            cells: (row) => ({ ...(place === 1 && byPiece(row)), [inUnitKey(key)]: unitFor(row) }),
+          }));
+          // "Pack Price" and "Stock (Tablets)" say it.
+          const { [key]: heading = '' } = mapping;
+          const said = isOfPieces(heading) ? answers.slice(1) : unitNamedBy(heading) ? answers.slice(0, 1) : answers;
+          const figure = `${label.toLowerCase()} ${textIn(inPacks, key)}`;
+          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
+          return { about: `${kind} ${key}`, rows: inPacks, text, answers: said };
+        });
+      }).toSorted((one, other) => one.about.localeCompare(other.about)),
+  },
+  {
     // No till sells a product without a unit.
     id: 'counted in',
     doubts(rows, mapping) {
@@ -117,41 +129,28 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       // Beside the price of a pack, a medical store may have its stock in tablets.
       const isOpen =
         named.length > 0 && !unitNamedBy(mapping.stock ?? '') && without.some(({ cells }) => figureIn(cells.stock));
-      const [first = '', ...others] = [
-        ...named.filter((one) => !isOfSeveral(one)).slice(0, 1),
-        'Pcs',
-        'Kg',
-        'Dozen',
-        ...named.filter(isOfSeveral),
-      ].map((one) => unitCalled(one)?.short ?? one);
-      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-      // A list may have them below a heading such as "Sold By".
-      const columns = groupingsOf(without).filter(([, words]) =>
-        words.every((word) => word === NOTHING || areSpellings(word, word)),
+      const [packs, others] = [named.filter(isOfSeveral), named.filter((one) => !isOfSeveral(one))];
+      const shorts = [...others.slice(0, 1), 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...packs].map(
+        (one) => unitCalled(one)?.short ?? one,
       );
-      const answers: Answer[] = [
-        ...columns.map(([column, words]) => ({
-          id: `in ${column}`,
-          label: `what “${column}” says: ${inShort(words)}`,
-          cells: (row: ListRow) => ({ unit: textBeside(row, column) || first }),
-        })),
-        ...units.map((id) => ({ id, label: id, cells: (row: ListRow) => ({ ...allFor(row, id), unit: id }) })),
-      ];
+      const units = [...new Set(shorts.filter(isFilled))];
+      const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: isOpen || columns.length > 1 ? undefined : answers[0]?.id }];
+      return [{ rows: without, text, answers, usual: isOpen ? undefined : units[0] }];
     },
   },
   {
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
+      const unitsIn = (row?: ListRow): string[] =>
+        row ? [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')].filter(isFilled) : [];
       const unclear = rows.filter((row) => {
-        if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
-        const [own, second] = unitsIn(row).flatMap((name) => (name ? { full: name, short: name } : []));
-        return own && second && isBigger(own, second);
+        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
+        return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
+      const [unit, second] = unitsIn(unclear[0]);
       const size = textIn(unclear, 'secondSize');
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
@@ -163,86 +162,6 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         { id: 'written', label: `1 ${second} = ${size} ${unit}` },
       ];
       return [{ rows: unclear, text, answers }];
-    },
-  },
-  {
-    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
-    id: PACKS,
-    doubts: (rows, mapping) =>
-      FIGURES.flatMap(({ key, label }) => {
-        const unsaid = rows.filter(({ cells }) => figureIn(cells[key]) && !cells[inUnitKey(key)]);
-        return wordsIn(unsaid, (row) => kindOfPack(row, key), Infinity).map(([kind, inPacks]) => {
-          const answerFor = (id: string, unitFor: typeof packIn): Answer => ({
-            id,
-            label: inPacks[0] ? unitFor(inPacks[0], key) : '',
-            cells: (row) => ({ [inUnitKey(key)]: unitFor(row, key) }),
-          });
-          const [pack, piece] = [answerFor('pack', packIn), answerFor('piece', pieceOf)];
-          // "Pack Price" and "Stock (Tablets)" say it.
-          const { [key]: heading = '' } = mapping;
-          const answers = isOfPieces(heading) ? [piece] : unitNamedBy(heading) ? [pack] : [pack, piece];
-          const figure = `${label.toLowerCase()} ${textIn(inPacks, key)}`;
-          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
-          return { about: `${kind} ${key}`, rows: inPacks, text, answers };
-        });
-      }).toSorted((one, other) => one.about.localeCompare(other.about)),
-  },
-  {
-    // What is priced by the dozen and counted by the piece is counted in pieces.
-    id: 'by the piece',
-    doubts(rows) {
-      const isForPiece = (row: ListRow, key: string): boolean =>
-        sizeIn(row.cells[inUnitKey(key)] ?? textIn([row], 'unit'), itemOf(row), pieceOf(row)) === 1;
-      const ofPacks = rows.filter(
-        (row) => isPack(row) && FIGURES.some(({ key }) => figureIn(row.cells[key]) && isForPiece(row, key)),
-      );
-      const inPieces = (row: ListRow): Cells => {
-        const [item, unit, own] = [itemOf(row), textIn([row], 'unit'), pieceOf(row)];
-        const size = sizeIn(unit, item, own, row.cells) ?? piecesIn(unit);
-        // What the shop sells by the piece has no price for a dozen beside it.
-        const prices = ['salePrice', 'mrp', 'wholesalePrice'].flatMap((key) => {
-          const price = size && !isForPiece(row, 'salePrice') && figureIn(row.cells[key]);
-          return price
-            ? [
-                [key, `${withoutDust(price / size)}`],
-                [inUnitKey(key), own],
-              ]
-            : [];
-        });
-        return {
-          ...allFor(row, unit),
-          unit: own,
-          ...(size && !item && { secondUnit: unit, secondSize: `${size}` }),
-          ...Object.fromEntries(prices),
-        };
-      };
-      return [clear(ofPacks, inPieces)];
-    },
-  },
-  {
-    id: 'stock beside',
-    doubts(rows, { stock = '' }) {
-      const own = unitNamedBy(stock);
-      const isBeside = (other: string): boolean =>
-        isSameStock(stock, other) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
-      const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
-      const unit = unitNamedBy(heading);
-      const withPacks = rows.filter(({ others }) => heading && figureIn(others?.[heading]));
-      const inAll = (row: ListRow): Cells => {
-        const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
-        const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
-        // Nobody has said what a carton of something new holds. So its row is refused.
-        if (inPacks === undefined) return { stock: packs, [inUnitKey('stock')]: unit };
-        if (beside === undefined) return {};
-        return { stock: `${withoutDust(inPacks + beside)}`, [inUnitKey('stock')]: ownUnitIn([row], itemOf(row)) };
-      };
-      const [packs, single] = [`${withPacks[0]?.others?.[heading]} ${unit}`, textIn(withPacks, 'stock') || '0'];
-      const text = `“${textIn(withPacks, 'name')}” has ${packs} in one column and ${single} in another. In stock are`;
-      const answers = [
-        { id: 'all', label: 'both together', cells: inAll },
-        { id: 'one', label: `${single}, which is the same stock in another unit` },
-      ];
-      return [{ rows: withPacks, text, answers }];
     },
   },
   {
@@ -263,45 +182,70 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
-    // A list of phones has a row for each, with its IMEI.
+    // A list of phones has a row for each.
     id: 'each row',
     after: 'same name',
-    doubts(rows, { stock }, _list, given) {
-      const named = rows.filter((row) => isFilled(textIn([row], 'name')));
-      const gathered = stock ? [] : gatherBy(named, ITEM_FINDER);
+    doubts(rows, { stock }) {
       // A carton may stand beside its piece.
-      const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
-        new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
-      const hasImei = ([row]: readonly ListRow[]): boolean =>
-        Object.values(row?.others ?? {}).some((text = '') => /^\d{15}$/.test(text));
-      const several =
-        gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? gathered.find(hasImei) ?? [];
-      // Phones that are sold stay in many lists, with a word or a date.
+      const isOfOneUnit = ([first, ...others]: readonly ListRow[]): boolean =>
+        others.length > 0 && others.every(({ cells }) => cells.unit === first?.cells.unit);
+      const several = (stock ? [] : gatherBy(rows, ITEM_FINDER)).find(isOfOneUnit) ?? [];
+      // Those that are sold stay in many lists, with a word or a date.
       const partlyFilled = Object.keys(several[0]?.others ?? {}).filter(
-        (column) =>
-          !Object.values(given).includes(column) &&
-          new Set(named.map((row) => textBeside(row, column) !== '')).size > 1,
+        (column) => new Set(rows.map((row) => textBeside(row, column) !== '')).size > 1,
       );
-      const answers: Answer[] = ['', ...partlyFilled].map((column) => {
-        const without = (ofItem: readonly ListRow[]): number => ofItem.filter((row) => !textBeside(row, column)).length;
-        const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${without(ofItem)}`]));
-        return {
-          id: column ? `without ${column}` : 'each',
-          label: `${without(several)}, one for each row${column && ` without “${column}”`}`,
-          cells: ({ number }) => ({ stock: counts.get(number) }),
-        };
-      });
+      const answers = ['', ...partlyFilled].map((column): Answer => ({
+        id: `without ${column}`,
+        label: `one for each row${column && ` without “${column}”`}`,
+        cells: (row) => ({ stock: textBeside(row, column) ? '0' : '1' }),
+      }));
       answers.push({ id: 'unsaid', label: "another number, which the list doesn't say" });
-      const text = `“${textIn(several, 'name')}” stands in ${counted(several.length, 'row')}, and no column has a stock. In stock are`;
+      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
       return [{ rows: several.length > 0 ? rows : [], text, answers }];
     },
   },
-  severalRows(
-    'stock',
-    (rows) => gatherBy(rows, ITEM_FINDER),
-    (row, ofItem) => stockIn(row.cells.stock, stockUnitIn(row), ofItem),
-    (stock, ofItem) => ({ stock: `${stock}`, [inUnitKey('stock')]: ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0])) }),
-  ),
+  {
+    // A row for each batch, or for each month. A column for cartons, and one for the single ones beside them.
+    id: 'several stocks',
+    after: 'same name',
+    doubts(rows, { stock = '' }) {
+      const beside = Object.keys(rows[0]?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
+      const stocksIn = (row: ListRow): [figure: string, unit?: string][] => {
+        const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
+        if (figureIn(packs))
+          return [
+            [packs, unitNamedBy(beside)],
+            [single || '0', stockUnitIn(row)],
+          ];
+        return single ? [[single, stockUnitIn(row)]] : [];
+      };
+      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
+        const stocks = ofItem.flatMap(stocksIn);
+        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure));
+      });
+      const answers = ['all together', 'the last of them'].map((label, place): Answer => {
+        const cells = new Map(
+          several.flatMap((ofItem) => {
+            const stocks = ofItem.flatMap(stocksIn).slice(-place);
+            const amounts = stocks.map(([figure, unit]) => stockIn(figure, unit, ofItem));
+            const all = withoutDust(amounts.reduce<number>((sum, amount = 0) => sum + amount, 0));
+            // Nobody has said what a carton of something new holds. So its rows are refused.
+            const [unclear, unit = ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0]))] =
+              stocks[amounts.indexOf(undefined)] ?? [];
+            return ofItem.map(({ number }, row) => [
+              number,
+              { stock: unclear ?? (row === 0 ? `${all}` : ''), [inUnitKey('stock')]: unit },
+            ]);
+          }),
+        );
+        return { id: label, label, cells: ({ number }) => cells.get(number) ?? {} };
+      });
+      const listed = (several[0] ?? []).flatMap(stocksIn).map((one) => one.filter(Boolean).join(' '));
+      const text = `“${textIn(several[0] ?? [], 'name')}” has ${inShort(listed)} in the list. In stock are`;
+      // Each phone is one.
+      return [{ rows: several.flat(), text, answers: stock ? answers : answers.slice(0, 1) }];
+    },
+  },
   {
     id: 'stock',
     doubts(rows) {
@@ -337,39 +281,30 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   },
 ];
 
-/** Says of each figure of a row that it is for a unit, where the row doesn't. */
-const allFor = ({ cells }: ListRow, unit: string): Cells =>
-  Object.fromEntries(FIGURES.map(({ key }) => [inUnitKey(key), cells[inUnitKey(key)] ?? unit]));
-
 /** What the single ones in a pack are counted in. */
 const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
 
-/** Whether a row is for a pack, beside which the shop may count and price single ones. */
-function isPack(row: ListRow): boolean {
-  const { name, unit = '', secondUnit } = row.cells;
-  const item = itemOf(row);
-  return (
-    isFilled(name) &&
-    (isOfSeveral(unit) || (piecesIn(unit) ?? 1) > 1) &&
-    // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
-    (secondUnit === undefined || areSpellings(secondUnit, unit)) &&
-    !(item && unitIn(unit, item)?.size === 1)
-  );
+/** What is also counted or priced by the piece has its pack as second unit, if the list or its name says how many it holds. */
+function byPiece(row: ListRow): Cells {
+  const [unit, size] = [textIn([row], 'unit'), sizeIn(textIn([row], 'unit'), undefined, pieceOf(row), row.cells)];
+  return { [BY_PIECE]: 'yes', ...(size && !itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
 }
 
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
 function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
-  const [item, price = 0, unit] = [itemOf(row), figureIn(row.cells[key]), textIn([row], 'unit')];
-  const [pack, named] = [secondUnitOf(item), isPack(row) ? unit : ''];
+  const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
+  const isOwn = !!item && unitIn(unit, item)?.size === 1;
+  // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
+  const { secondUnit = unit } = row.cells;
+  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && (piecesIn(unit) ?? 1) > 1;
+  const [named, pack] = [isPack && !isOwn ? unit : '', secondUnitOf(item)];
   if (!item || !pack || key === 'stock' || !isPackOf(item, pack) || !item[key]) return named;
   const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
-  if (unitIn(unit, item)?.size === 1) return isOfPack ? getUnitShort(pack.unitId) : '';
-  return isOfPack ? '' : named;
+  return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
 }
 
 /** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
-function kindOfPack(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
-  const pack = packIn(row, key);
+function kindOfPack(row: ListRow, key: string, pack: string): string {
   const [cost = 0, price = cost] = [figureIn(row.cells.purchasePrice), figureIn(row.cells.salePrice)];
   const isApart = cost > price || (key !== 'stock' && secondUnitOf(itemOf(row)));
   return pack && (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');

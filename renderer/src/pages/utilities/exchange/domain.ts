@@ -35,7 +35,7 @@ export interface ImportColumn {
    */
   alsoCalled?: string;
   /** The words by which a column shows that it is this field, whatever its heading. */
-  words?: RegExp;
+  words?: Pick<RegExp, 'test'>;
   /** Its heading may say which unit it is for, as "Sale Rate / Dzn" and "Stock (Dzn)" do. "Qty / Ctn" is no stock, but a size. */
   namesUnit?: 'price' | 'quantity';
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */

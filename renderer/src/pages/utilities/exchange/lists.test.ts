@@ -165,7 +165,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 47.92 (before: Rs 50) · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -184,7 +184,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'names twice',
     [
-      '“Milk” stands in several rows, with 50 and 70. It has? / 120, all together / 70, the last of them',
+      '“Milk” has 50 Pcs, 70 Pcs in the list. In stock are? / all together / the last of them',
       'create Milk: sells at Rs 100 a Pcs · 50 in stock — its rows have several prices or figures, and the first ones count',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
@@ -204,17 +204,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'the batches of a medicine at two prices',
     [
       '“Augmentin” stands in 2 rows, with several prices. These are? / [one product, at 300] / “Augmentin 300”, “Augmentin 330”',
-      '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
+      '“Augmentin” has 100 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
-    { 'same name': 'one', 'several rows': 'together' },
+    { 'same name: augmentin': 'one', 'several stocks': 'all together' },
   ],
   [
     'phones that have a row each',
     [
-      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [2, one for each row] / another number, which the list doesn't say",
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [one for each row] / another number, which the list doesn't say",
       'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
       'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
     ],
@@ -224,28 +224,33 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['A15,Pcs,3567890123456,42000,46500', 'A15,Pcs,3567890123457,42500,46500'],
       'Redmi,Pcs,8667890123456,28000,31500',
     ),
-    { 'each row': 'each' },
+    { 'each row': 'without ' },
   ],
   [
     'phones that are sold and still have a row',
     [
-      "“A15” stands in 1 row, and no column has a stock. In stock are? / 1, one for each row / [0, one for each row without “Sold On”] / another number, which the list doesn't say",
-      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 0 in stock',
+      'Products are called? / [“A15”] / “A15 5/12/2026”',
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / one for each row / [one for each row without “Sold On”] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 1 in stock',
       'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
     ],
     'products',
     csvOf(
       'Item,Unit,IMEI,Cost,Sale Price,Sold On',
-      ...['A15,Pcs,356789012345671,42000,46500,5/12/2026', 'Redmi,Pcs,866789012345672,28000,31500,'],
+      ...[
+        'A15,Pcs,356789012345671,42000,46500,5/12/2026',
+        'A15,Pcs,356789012345689,42000,46500,',
+        'Redmi,Pcs,866789012345672,28000,31500,',
+      ],
     ),
     { 'called 1': 'alone', 'each row': 'without Sold On' },
   ],
   [
     'packets that only their price tells apart, and batches of a medicine',
     [
-      '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
-      '“Panadol” stands in several rows, with 20 and 50. It has? / [70, all together] / 50, the last of them',
+      '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
+      '“Panadol” has 20 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
       'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
       'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
@@ -256,7 +261,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       HEAD,
       ...['Lays,Pcs,30,,24,', 'Lays,Pcs,50,,40,', 'Lays,Pcs,100,,12,', 'Panadol,Pcs,4,,20,', 'Panadol,Pcs,4.5,,50,'],
     ),
-    { 'same name': 'one', 'same name: lays': 'each', 'several rows': 'together' },
+    { 'same name: panadol': 'one', 'same name: lays': 'each', 'several stocks': 'all together' },
   ],
   [
     'prices that rose, and one of a carton',
@@ -290,12 +295,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'cartons beside pieces, with the size of a pack for both the unit and what it holds',
     [
       'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      '“Tea bags” has 2 Ctn in one column and 13 in another. In stock are? / [both together] / 13, which is the same stock in another unit',
+      '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Tea bags: sells at Rs 255 a Pcs · 109 in stock · 1 Pack = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
-    { 'stock beside': 'all' },
+    { 'several stocks': 'all together' },
     { secondSize: 'Pack Size' },
   ],
   [
@@ -327,8 +332,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
@@ -887,7 +892,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { 'called 1': 'unit', 'same name': 'one' },
+    { 'called 1': 'unit', 'same name: enamel 4 ltr': 'one' },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',
@@ -951,10 +956,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'prices of packs that are called after what is in them, beside a stock in tablets',
     [
       "Products are called? / [“Panadol”, by the 200's] / “Panadol 200's”",
-      'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       "“Panadol”: the purchase price 560 is for one? / [200's] / Pcs",
       "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
       "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
+      'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
       'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
       'create Brufen: sells at Rs 112 a Pcs · MRP Rs 112 · costs Rs 95 · 20 in stock',
@@ -981,12 +986,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'units below a heading that nobody else uses',
-    [
-      'Products are called? / [“Nails”] / “Nails kg”',
-      'Products without a unit, such as “Nails”, are counted in? / [what “Sold By” says: kg, pcs] / Pcs / Ctn / Box / Kg / g / Dozen',
-      'create Nails: sells at Rs 380 a Kg · 40 in stock',
-      'create Hinge: sells at Rs 250 a Pcs · 60 in stock',
-    ],
+    ['create Nails: sells at Rs 380 a Kg · 40 in stock', 'create Hinge: sells at Rs 250 a Pcs · 60 in stock'],
     'products',
     csvOf('Item,Sold By,Sale Price,Stock', 'Nails,kg,380,40', 'Hinge,pcs,250,60'),
     { 'called 1': 'alone' },
@@ -1281,7 +1281,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
+      '“Fanta” has 2 Ctn, 6 in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
@@ -1289,7 +1289,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
-    { 'stock beside': 'all', stock: 'set' },
+    { 'several stocks': 'all together', stock: 'set' },
   ],
   [
     'how many a carton holds, which is no stock',
@@ -1362,13 +1362,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'cartons in one row and what is left beside them in another',
     [
       '“Fanta”: the stock 2 counts? / [Ctn] / Pcs',
-      '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them',
+      '“Fanta” has 2 Ctn, 7 Pcs in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { ...packsOf('ctn'), 'several rows': 'together', stock: 'set' },
+    { ...packsOf('ctn'), 'several stocks': 'all together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1560,7 +1560,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
   expect(shownOf('products', rates, {}, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
-    '“Enamel” has 12 Gallon in one column and 3 in another. In stock are? / both together / 3, which is the same stock in another unit',
+    '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
     'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
   ]);
 });
@@ -1576,10 +1576,10 @@ it('takes over packets and strips of new medicines', () => {
     secondSize: 'Strips/Pkt',
     boxPrice: 'Packet Price',
   };
-  expect(shownOf('products', stock, { 'stock beside': 'all', rate: 'sale' }, columns)).toEqual([
+  expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
-    '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
+    '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
     'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
   ]);

@@ -118,15 +118,17 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  for (const { key, words } of columns) {
-    // Cells tell more than a heading: a column "Type" may say whose debt a balance is.
+  for (const column of columns) {
+    const { key, words } = column;
+    // Cells tell more than another field's heading: a column "Type" may say whose debt a balance is.
     const told =
       words &&
+      !headers.some((header) => clearness(header, column) >= 0) &&
       headers.find((_, place) => {
         const texts = rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text));
         return texts.length > 0 && texts.filter((text) => words.test(text)).length >= texts.length / 2;
       });
-    if (told !== undefined) mapping[key] = told;
+    if (told) mapping[key] = told;
   }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
@@ -194,9 +196,12 @@ const withoutUnit = (heading: string): string =>
 /** Whether a figure is for one of its unit: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
 const isPer = (heading: string): boolean => /\/|(?<!\p{Letter})per(?!\p{Letter})/iu.test(heading);
 
-/** Whether two headings name the same stock, in whatever units: "Stock Ctn" and "Stock (Pcs)". */
+/** Whether another heading names the same stock in another unit: "Stock Ctn" beside "Stock (Pcs)". */
 export const isSameStock = (heading: string, other: string): boolean =>
-  heading !== '' && !isPer(other) && wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
+  heading !== '' &&
+  !isPer(other) &&
+  ![undefined, unitNamedBy(heading)].includes(unitNamedBy(other)) &&
+  wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
 
 const known = new Map<ImportColumn, readonly string[]>();
 
