@@ -96,12 +96,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: PACKS,
     doubts: (rows, mapping) =>
       FIGURES.flatMap(({ key, label }) => {
-        const packs = new Map(
-          rows.map((row) => [
-            row.number,
-            figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] ? packIn(row, key) : '',
-          ]),
-        );
+        const packs = new Map(rows.map((row) => [row.number, packIn(row, key)]));
         const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
         return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
           const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
@@ -210,14 +205,10 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'same name',
     doubts(rows, { stock = '' }) {
       const beside = Object.keys(rows[0]?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
-      const stocksIn = (row: ListRow): [figure: string, unit?: string][] => {
+      const stocksIn = (row: ListRow): Stock[] => {
         const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
-        if (figureIn(packs))
-          return [
-            [packs, unitNamedBy(beside)],
-            [single || '0', stockUnitIn(row)],
-          ];
-        return single ? [[single, stockUnitIn(row)]] : [];
+        const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
+        return single || inPacks.length > 0 ? [...inPacks, [single || '0', stockUnitIn(row)]] : [];
       };
       const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
         const stocks = ofItem.flatMap(stocksIn);
@@ -293,6 +284,7 @@ function byPiece(row: ListRow): Cells {
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
 function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
   const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
+  if (!price || row.cells[inUnitKey(key)]) return '';
   const isOwn = !!item && unitIn(unit, item)?.size === 1;
   // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
   const { secondUnit = unit } = row.cells;
@@ -305,11 +297,13 @@ function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
 
 /** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
 function kindOfPack(row: ListRow, key: string, pack: string): string {
+  if (!pack) return '';
   const [cost = 0, price = cost] = [figureIn(row.cells.purchasePrice), figureIn(row.cells.salePrice)];
   const isApart = cost > price || (key !== 'stock' && secondUnitOf(itemOf(row)));
-  return pack && (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
+  return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
 }
 
+type Stock = [figure: string, unit?: string];
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */
