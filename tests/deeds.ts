@@ -156,7 +156,7 @@ const DEEDS = {
   },
   'says how many before the name': async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.enter(`${amountOf(good, n)}${[' ', ' x ', 'x '][n % 3]}${good.name}`);
+    await typist.enter(`${amountOf(good, n)}*${good.name}`);
     await add(typist, meant, good, amountOf(good, n));
   },
   'types the end of a code': async (typist, meant, good) => {

@@ -31,6 +31,11 @@ const OPEN = {
 async function open(window: keyof typeof OPEN, size: typeof SCREEN): Promise<Page> {
   await forgetOpenSales(shop.office);
   const page = await OPEN[window]();
+  // The host may hear late that the last till has closed, and then this one goes on with its sale.
+  if ((await cartOf(page)).length > 0) {
+    await page.close();
+    return open(window, size);
+  }
   await page.setViewportSize(size);
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await holdToasts(page);
@@ -343,12 +348,13 @@ it('tells two parties of one name apart by their phones', async () => {
   const page = await open('till', SCREEN);
   for (const phone of ['+923001234567', '+923217654321'])
     await shop.write({ kind: 'createParty', form: { name: 'Ali', phone } });
-  await page.getByLabel('Party (by name)').click();
+  const party = page.getByLabel('Party (by name)');
+  await party.click();
   await page.getByRole('option', { name: /Ali.*\+923217654321/ }).click();
   expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
 
   // Typed as customers say their number, without the country code.
-  await page.getByLabel('Party (by name)').fill('03001234567');
+  await party.fill('03001234567');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByLabel('Phone No').inputValue()).toBe('+923001234567');
   await page.close();

@@ -194,16 +194,6 @@ const FOUND: Sale[][] = [
   ],
   // F4 left a name behind in the search box, and how many were scanned late became the money, so that the customer owed the rest.
   [{ steps: [['scans', 'Cola', 1]], end: ['is handed one more at the payment', 'Soap', 1] }],
-  // Of "1 x" with a slip behind it, the x became a part of the name.
-  [
-    {
-      steps: [
-        ['scans', 'Cola', 1],
-        ['says how many before the name', 'Sugar', 10],
-      ],
-      end: ['saves', 'Cola', 1],
-    },
-  ],
   // What a customer had paid of their bill was forgotten when they took something else instead.
   [
     {

@@ -89,6 +89,15 @@ export const STEERED = {
   handleSIGHUP: false,
 } as const;
 
+/** The environment for a browser that may write to a folder, and finds its settings there. */
+export const environmentIn = (folder: string): Environment => ({
+  ...process.env,
+  // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
+  // socket in there has 107 letters at most.
+  ...(folder.length < 60 && { TMPDIR: folder }),
+  XDG_CONFIG_DIRS: `${folder}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
+});
+
 /** A browser from a snap reads no hidden folders. What it shares with this process lies in a folder of its own. */
 export function folderForBrowser(executablePath: string, wanted: string): string {
   const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';

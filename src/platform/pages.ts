@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type Page, type PDFOptions } from 'puppeteer-core';
-import { STEERED, folderForBrowser, quietArguments } from './browser';
+import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
 import { printPdf, turnedFor, type PaperSize } from './printers';
 
 export interface PageOptions {
@@ -70,7 +70,7 @@ export function openPages({
     const place = await mkdtemp(join(home, PLACE));
     const args = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', 'about:blank'];
     try {
-      const browser = await launch({ ...STEERED, executablePath, args });
+      const browser = await launch({ ...STEERED, executablePath, args, env: environmentIn(place) });
       browser.once('disconnected', () => void discard(place).catch(() => undefined));
       return { browser, place, isEnding: false };
     } catch (cause) {

@@ -10,7 +10,7 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { STEERED, folderForBrowser, quietArguments } from './browser';
+import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
 import { withUsualRights, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
@@ -65,6 +65,7 @@ const PREFERENCES = {
 
 const LOOK_AGAIN_MS = 100;
 const LOOKS_FOR_STRAYS = 20;
+const HANGS_MS = 2000;
 
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
@@ -77,13 +78,7 @@ export function openWindows({
   mayInspect = false,
 }: Options) {
   const profile = folderForBrowser(executablePath, profileFolder);
-  // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
-  // socket in there has 107 letters at most.
-  const environment = {
-    ...process.env,
-    ...(profile.length < 60 && { TMPDIR: profile }),
-    XDG_CONFIG_DIRS: `${profile}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
-  };
+  const environment = environmentIn(profile);
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
@@ -116,9 +111,9 @@ export function openWindows({
   const meet = (target: Target): void => {
     const url = target.url();
     const isPage = target.type() === 'page' || isInspector(url);
-    if (!isPage || met.has(target) || isPrintDialog(url)) return;
+    if (!isPage || met.has(target)) return;
     // The address of a new page may come a moment after the page, or never.
-    if (isEmpty(url)) return void closeStrays(target.browser());
+    if (isEmpty(url) || isPrintDialog(url)) return void closeStrays(target.browser());
     met.add(target);
     if (url === expected?.place) return expected.arrived(target);
     void closeStrays(target.browser());
@@ -131,15 +126,23 @@ export function openWindows({
     const isLooking = looksLeft > 0;
     looksLeft = LOOKS_FOR_STRAYS;
     if (isLooking) return;
+    /** When each was told to close. One that hangs has a second for it, which begins anew when it is told again. */
+    const told = new Map<string, number>();
     try {
       const session = await running.target().createCDPSession();
+      const close = async ({ targetId, url }: Protocol.Target.TargetInfo): Promise<void> => {
+        if (performance.now() - (told.get(targetId) ?? -HANGS_MS) < HANGS_MS) return;
+        // In a tab, somebody has typed the dialog's address. The dialog itself has no window, so this fails.
+        if (isPrintDialog(url)) await session.send('Browser.getWindowForTarget', { targetId });
+        told.set(targetId, performance.now());
+        await session.send('Target.closeTarget', { targetId });
+      };
       while (looksLeft-- > 0) {
         const { targetInfos } = await session.send('Target.getTargets');
         const strays = targetInfos.filter(isStray);
-        if (strays.length > 0 || opening) looksLeft = LOOKS_FOR_STRAYS;
+        if (strays.some(({ url }) => !isPrintDialog(url)) || opening) looksLeft = LOOKS_FOR_STRAYS;
         // One that has closed by itself must not keep the others open.
-        const closing = strays.map(({ targetId }) => session.send('Target.closeTarget', { targetId }));
-        await Promise.allSettled(closing);
+        await Promise.allSettled(strays.map(close));
         await sleep(LOOK_AGAIN_MS);
       }
       await session.detach();
@@ -149,7 +152,6 @@ export function openWindows({
     }
   };
   const isStray = ({ targetId, type, openerId, url }: Protocol.Target.TargetInfo): boolean => {
-    if (isPrintDialog(url)) return false;
     if (isInspector(url)) return !mayInspect;
     if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
     // The address of a new page may come a moment after the page. One that stays empty is closed in the end.

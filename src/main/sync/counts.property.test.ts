@@ -36,6 +36,12 @@ it(
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
+        /** Counts that are typed, and not saved yet. They are before the next sync: what that brings may be from earlier. */
+        const typed = new Map<TestTill, () => Promise<void>>();
+        const save = async (till: TestTill) => {
+          await typed.get(till)?.();
+          typed.delete(till);
+        };
         /** The latest total of each bill, by its number. */
         const totals = new Map<string, number>();
         await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
@@ -45,11 +51,20 @@ it(
           const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null };
           // A count names its millisecond.
           await new Promise((done) => setTimeout(done, 2));
+          if (does === 'syncs' || does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
           else if (does === 'counts') {
             const [soap] = (await till.books()).items;
             const delta = shelf - (soap?.stock ?? 0);
-            if (soap) await till.write(countOf(soap, delta, nth));
+            const at = Date.now();
+            if (soap && nth % 3 === 1)
+              typed.set(till, () =>
+                till.write({
+                  kind: 'setItemFigures',
+                  items: [{ id: soap.id, stockDelta: delta, countedAgo: Date.now() - at }],
+                }),
+              );
+            else if (soap) await till.write(countOf(soap, delta, nth));
             // A count that agrees with the books isn't stored.
             if (delta !== 0) missing = 0;
           } else if (does === 'corrects' || does === 'deletes') {
@@ -67,6 +82,7 @@ it(
             else await post(till, does === 'buys' ? 'purchase-bills' : 'sale-invoices', bill);
           }
         }
+        for (const till of tills) await save(till);
         await untilQuiet(...tills);
         for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(shelf + missing);
         for (const till of tills) till.db.close();

@@ -161,6 +161,8 @@ export interface ItemFigures {
   was?: { salePrice?: number; purchasePrice?: number };
   /** Added to the stock as it is then, so that what is sold meanwhile stays sold. */
   stockDelta?: number;
+  /** How many milliseconds ago somebody typed that stock. What another till has sold since goes off it, too. */
+  countedAgo?: number;
 }
 
 /** One line of a stock adjustment, with what its header says. */

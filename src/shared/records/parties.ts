@@ -51,7 +51,7 @@ export const PARTY_FIELDS = table({
     placeholder: '0',
     isShort: true,
     alsoCalled:
-      "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Udhar, Baqaya, بقایا, بیلنس, ادھار",
+      "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Baqaya, بقایا, بیلنس",
   },
   gstin: {
     column: 'gst_no',

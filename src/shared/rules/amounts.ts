@@ -34,6 +34,13 @@ export function priceOfOne(price: number): number {
 export const priceThatMakes = (cost: number, qty: number): number =>
   shortest(cost / qty, [2, 3, 4, 5, 6], (price) => costOf(withoutDust(qty), price) === cost);
 
+/**
+ * The price of a unit that holds `size` base units, of which one costs `ofOne`. Where it is a part of one, all parts
+ * together cost that: a gram of cheese at 525 a kilo is 0.525, not 0.53.
+ */
+export const priceOfUnit = (ofOne: number, size: number): number =>
+  size < 1 ? priceThatMakes(inPaisas(ofOne), 1 / size) : roundToPaisas(ofOne * size);
+
 /** A number with as few decimals as do for `fits`, or else with all. */
 const shortest = (exact: number, decimals: readonly number[], fits: (shorter: number) => boolean): number =>
   decimals.map((count) => Number(exact.toFixed(count))).find(fits) ?? exact;

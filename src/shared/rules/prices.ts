@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { chargedPercent, costOf, roundToCents, roundToPaisas } from './amounts';
+import { chargedPercent, costOf, priceOfUnit, roundToCents } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
@@ -9,7 +9,7 @@ export const priceFromMrp = (mrp: number, discountPercent: number): number =>
 
 /** What a unit that holds `size` base units costs at the wholesale price. It is one of base units. */
 export const wholesalePriceFor = ({ wholesalePrice }: ItemRow, size: number): number =>
-  roundToPaisas((wholesalePrice ?? 0) * size);
+  priceOfUnit(wholesalePrice ?? 0, size);
 
 /** Whether a line sold enough of an item to get its wholesale price. */
 export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>

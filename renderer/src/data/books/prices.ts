@@ -6,7 +6,7 @@ import {
   type StoredDoc,
 } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { priceOfOne, priceThatMakes, roundToPaisas, withoutDust } from '#shared/rules/amounts';
+import { priceOfOne, priceOfUnit, priceThatMakes, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
@@ -50,13 +50,10 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
   return charged(ofWhole || item[field] * size, size);
 }
 
-/**
- * What is worked out for another unit than the base unit is charged in paisas. Round-off spares one that is smaller: a gram at
- * 400 a kg would cost nothing.
- */
+/** The price of a unit as it is charged. Round-off spares a part of the base unit: a gram at 400 a kg would cost nothing. */
 function charged(price: number, size: number): number {
-  if (size === 1) return applyRoundOff(priceOfOne(price));
-  return size < 1 ? roundToPaisas(price) : applyRoundOff(roundToPaisas(price));
+  const exact = size === 1 ? priceOfOne(price) : priceOfUnit(price / size, size);
+  return size < 1 ? exact : applyRoundOff(exact);
 }
 
 /**

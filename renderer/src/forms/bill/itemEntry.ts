@@ -14,7 +14,6 @@ import {
   figureMeanings,
   findExactItemMatch,
   isBoxScan,
-  isInName,
   isOfSeveral,
   isSought,
   itemsNamed,
@@ -136,14 +135,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
-  /**
-   * Takes what is typed into the search box. A figure before a star or a name counts the next item at once. What no item is
-   * called may be a slip, which becomes a name only with Enter.
-   */
-  const typeSearch = (text: string, isEntered = false): void => {
-    const [, qty, search = ''] = COUNTED.exec(text) ?? [];
-    const isName = isEntered || search === '' || matchedItems(search, kind).length > 0;
-    if (qty && isName && !isInName(text)) letQtyWait(qty, type, { search });
+  /** Takes what is typed into the search box. A figure with a star counts the next item at once. */
+  const typeSearch = (text: string): void => {
+    const [, qty] = /^\s*(\d*\.?\d+)\s*\*$/.exec(text) ?? [];
+    if (qty) letQtyWait(qty, type, { search: '' });
     else setSearch(text);
   };
 
@@ -219,14 +214,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    setSearch: (text: string) => typeSearch(text),
+    setSearch: typeSearch,
     /**
      * Enter in the search box. Takes a short number for a quantity, and else adds the item that has exactly this name or code,
      * or the first one in the list. A text that means several items stays, until one is chosen. If there is no item, the form
      * for a new one opens, unless the list only leaves it out.
      */
     enterSearch(): void {
-      typeSearch(getState().search, true);
       const text = getState().search;
       if (text.trim() === '') return;
       if (qtyProblem(text, getState().draft)) return void markFault();
@@ -359,9 +353,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
   };
 }
-
-/** A figure, and then a star or the beginning of a name: "3*", "3 lays" or "3 x 7 up". */
-const COUNTED = /^\s*(\d*\.?\d+)\s*(?:\*|(?:[x×]\s+|(?<=\s))(?!x(?:\s|$))(.*\p{L}.*))$/iu;
 
 interface Piece {
   item: ItemRow;

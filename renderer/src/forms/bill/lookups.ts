@@ -1,6 +1,6 @@
 import { bestMatches, closenessOf } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
-import { hasWord, wordsFinder } from '#basics/textSearch';
+import { hasWord } from '#basics/textSearch';
 import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
@@ -119,23 +119,38 @@ const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.'
 export const soldQtyProblem = (text: string): string | undefined =>
   text.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(text);
 
-/** Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". */
+/**
+ * Why a text in the search box with a quantity in it can't be taken so, such as "0,5" or "bread 3". Before a name a figure may
+ * count it, so that "2 pepsi" isn't the bottle of 2 litres, unless some name has it there.
+ */
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
-  const [, figure, counted = ''] = /^([\d.]+) (.+)$/.exec(text.trim()) ?? [];
-  const isSize = !!figure && itemsMatching(text).some(({ size }) => size === figure);
-  if (isSize && itemsMatching(counted).some(({ size }) => !size))
-    return `Size or quantity? Type ${counted} ${figure} for size ${figure}, or ${figure}* ${counted} for ${figure} of it`;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
-  const [, name = '', qty] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(text.trim()) ?? [];
-  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(text.trim());
+  const typed = text.trim();
+  const [, before, counted] = /^(\d*\.?\d+)(?: ?[x×])? (.*\p{L}.*)$/iu.exec(typed) ?? [];
+  const [, named, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
+  const [qty, name] = before ? [before, counted] : [behind, named];
+  const isFigure = /^-?\d[\d.,/ ]*[x×*]?$/i.test(typed);
   // Each search goes through all items, and this is asked at each key.
-  if ((!name && !isFigure) || itemsMatching(text).length > 0) return undefined;
-  if (isFigure) return soldQtyProblem(typedFigure(text, '×'));
-  const [named] = itemsMatching(name);
+  if (!name && !isFigure) return undefined;
+  const [found] = itemsMatching(text);
+  if (found && (!before || hasFigure(found, typed))) return undefined;
+  if (!name) return soldQtyProblem(typedFigure(text, '×'));
+  const [one] = itemsMatching(name);
   // Behind something that comes in sizes it is a new one.
-  return named && !named.size ? `Nothing is called "${text}". For ${qty} of it, type ${qty} ${name}` : undefined;
+  if (!one || (!before && one.size)) return undefined;
+  const problem = found ? `Which item is "${typed}"?` : `Nothing is called "${typed}".`;
+  return `${problem} For ${qty} of it, type ${qty}* ${name}`;
 }
+
+/** Whether an item has the figure that a text begins with before the same word: "7 up" in "Diet 7-Up", "5 kg sugar" in "Sugar 5kg". */
+function hasFigure(item: ItemRow, typed: string): boolean {
+  const [figure, next] = comparable(typed).split(/\s+/, 2);
+  const isIn = (text: string, sought: string): boolean => hasWord(joined(text), joined(sought));
+  return isIn(comparable(listedName(item)), `${figure} ${next}`) || isIn(codeTextOf(item), comparable(typed));
+}
+
+const joined = (text: string): string => text.replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>
@@ -222,24 +237,6 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   const found = bestMatches(ITEMS, text, listedName, codes);
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
-
-/**
- * Whether the figure that a text begins with belongs to the name of some item with all its words. It does where the same word
- * follows it there: "7 up" stands in "Diet 7-Up", and "5 kg sugar" means "Sugar 5kg". Before what comes in that size it is
- * the size: "8 sandal" is one sandal.
- */
-export function isInName(text: string): boolean {
-  const typed = comparable(text.trim());
-  const [figure = '', next = ''] = typed.split(/\s+/, 2);
-  const hasWords = wordsFinder(typed);
-  return ITEMS.some((item) => {
-    const name = comparable(listedName(item));
-    const isOfName = hasWords(name) && (item.size === figure || hasWord(joined(name), joined(`${figure} ${next}`)));
-    return isOfName || hasWord(joined(codeTextOf(item)), joined(typed));
-  });
-}
-
-const joined = (text: string): string => text.replace(/(\d)[^\p{L}\p{N}\n]+(?=\p{L})/gu, '$1');
 
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();

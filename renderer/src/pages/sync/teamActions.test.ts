@@ -4,9 +4,10 @@ import { overhearToasts } from '#kit/toasts/notify';
 import { resolveRole } from '#shared/permissions/roles';
 import { removeUser, saveRole, saveUser } from './teamActions';
 
-/** How the sync ends that follows a change at once. */
+/** How a sync ends that a change runs. */
 const synced = vi.hoisted(() => ({ ok: true, pending: 0, error: null as string | null }));
-vi.mock('#services/sync', () => ({ syncNow: async () => synced, NOT_FINISHED: 'Sync did not finish' }));
+const syncNow = vi.hoisted(() => vi.fn(async () => synced));
+vi.mock('#services/sync', () => ({ syncNow, NOT_FINISHED: 'Sync did not finish' }));
 
 const bilal = { name: 'Bilal', phone: '+923001112223', role: 'role_17', username: 'bilal' };
 const stored = { ...bilal, id: 'u_remote_5', isOwner: false };
@@ -40,6 +41,13 @@ it.each([
     expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
   },
 );
+
+it('gives nobody the rights back that another till has taken from them', async () => {
+  const demoted = { ...stored, role: 'salesman' };
+  syncNow.mockImplementationOnce(async () => (await saveSettings({ sync: { users: [demoted] } }), synced));
+  await saveUser({ ...bilal, phone: '+923009998887', password: '' }, stored);
+  expect(upsert.mock.calls).toMatchObject([[{ phone: '+923009998887', role: 'salesman' }]]);
+});
 
 it('says that a login still works elsewhere if the service cannot be told, and only then', async () => {
   vi.stubGlobal('api', { sharedUsers: { upsert, remove: async () => undefined } });

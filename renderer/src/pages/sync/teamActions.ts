@@ -15,6 +15,8 @@ const current = (): SyncSettings => getSettings().sync;
 
 /** Of a user who was `opened` to be edited, only what the form changed is stored. */
 export async function saveUser(values: UserValues, opened?: RosterUser): Promise<void> {
+  // Another till may have taken rights from them, which this one would give back.
+  if (opened && globalThis.api) await syncNow();
   const { password, ...entered } = opened ? withChanges(values, opened) : values;
   const user = { id: opened?.id ?? `u_${Date.now()}`, ...entered, isOwner: false };
   await upsertSharedUserMirror(user, password);

@@ -146,6 +146,7 @@ export const itemFigures = record('item', {
     purchasePrice: signed('purchase price').optional(),
   }).optional(),
   stockDelta: signed('change of the stock').optional(),
+  countedAgo: amount('time since the count').optional(),
 } satisfies Fields<ItemFigures>);
 
 export const STAYS_COUNTED = {

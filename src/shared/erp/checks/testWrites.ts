@@ -153,7 +153,7 @@ export async function openBusyShop() {
     updateItem: { id: SOAP, changes: item, opened },
     deleteItem: { id: SOAP },
     adjustStock: { itemId: SOAP, delta: 3, isCount: false, reason: 'Found' },
-    setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stockDelta: -3 }] },
+    setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stockDelta: -3, countedAgo: 60_000 }] },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
     setItemPrice: { itemId: SOAP, price: 12, boxPrice: 140 },
     setItemBrand: { itemId: SOAP, brandId: ids.brand },

@@ -8,6 +8,8 @@ import { moveStock, type StockChanges } from './stock';
 
 interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
   note?: string;
+  /** How many milliseconds ago each item was counted, by its id. */
+  ages?: ReadonlyMap<number, number>;
 }
 
 /** Changes the stock of items, also below zero. */
@@ -64,33 +66,25 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
 function buildAdjustmentRecords(
   changes: StockChanges,
   createdBy: number,
-  { reason, isCount = false, note = 'Stock adjustment' }: How = {},
+  { reason, isCount = false, note = 'Stock adjustment', ages }: How = {},
 ): SqlStatement[] {
   const moved = [...changes].filter(([, delta]) => delta !== 0);
   if (moved.length === 0) return [];
-  const now = new Date();
-  const [list, warehouse] = [JSON.stringify(moved), DEFAULT_WAREHOUSE_ID];
+  const now = Date.now();
+  const dated = moved.map(([id, delta]) => [id, delta, new Date(now - (ages?.get(id) ?? 0)).toISOString()]);
+  const [list, warehouse] = [JSON.stringify(dated), DEFAULT_WAREHOUSE_ID];
   return [
     {
       sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, reason, created_by, department_id, is_count)
-        SELECT ?, ?, ?, ?, ?, ?, 1, ? FROM json_each(?)`,
-      params: [
-        now.toISOString(),
-        `ADJ-${now.getTime()}`,
-        warehouse,
-        note,
-        reason || null,
-        createdBy,
-        Number(isCount),
-        list,
-      ],
+        SELECT value ->> 2, ?, ?, ?, ?, ?, 1, ? FROM json_each(?)`,
+      params: [`ADJ-${now}`, warehouse, note, reason || null, createdBy, Number(isCount), list],
     },
     {
       // The adjustments that were just written have the highest ids, without a gap.
       sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
-        SELECT last_id - ? + key, value ->> 0, abs(value ->> 1), ?, iif(value ->> 1 > 0, 'addition', 'subtraction'), ?
+        SELECT last_id - ? + key, value ->> 0, abs(value ->> 1), ?, iif(value ->> 1 > 0, 'addition', 'subtraction'), value ->> 2
         FROM json_each(?), (SELECT max(id) AS last_id FROM adjustments)`,
-      params: [moved.length - 1, warehouse, now.toISOString(), list],
+      params: [moved.length - 1, warehouse, list],
     },
   ];
 }

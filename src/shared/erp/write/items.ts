@@ -86,7 +86,8 @@ async function buildFigures(
   const updated_at = new Date().toISOString();
   const statements: SqlStatement[] = [];
   const stockChanges = new Map<number, number>();
-  for (const { id, stockDelta = 0, was = {}, ...prices } of items) {
+  const ages = new Map<number, number>();
+  for (const { id, stockDelta = 0, countedAgo = 0, was = {}, ...prices } of items) {
     const before = stored.get(id);
     if (!before) continue;
     const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
@@ -96,9 +97,10 @@ async function buildFigures(
       statements.push(updateRow('products', id, { ...columns, updated_at }));
     }
     if (stockDelta !== 0) stockChanges.set(id, (stockChanges.get(id) ?? 0) + stockDelta);
+    ages.set(id, countedAgo);
   }
   return stockChanges.size > 0
-    ? [...statements, ...buildAdjustStock(stockChanges, createdBy, { isCount: true })]
+    ? [...statements, ...buildAdjustStock(stockChanges, createdBy, { isCount: true, ages })]
     : statements;
 }
 

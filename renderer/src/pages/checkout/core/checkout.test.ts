@@ -537,7 +537,7 @@ describe('rows', () => {
     }
     setSearch('soa 3');
     enterSearch();
-    expect(till.fault()).toContain('For 3 of it, type 3 soa');
+    expect(till.fault()).toContain('For 3 of it, type 3* soa');
     setSearch('0');
     enterSearch();
     expect(till.fault()).toContain('Enter a quantity greater than zero');
@@ -555,59 +555,33 @@ describe('rows', () => {
     expect([till.rows(), till.fault()]).toEqual([['1 Piece Soap 10'], expect.stringContaining('there is none')]);
   });
 
-  it.each(['7 Up', '7up', 'Soap 2 Diet 7-Up'])(
-    'count what is named after a figure, unless it is in "%s"',
-    async (name) => {
-      const till = await openTill(({ db }) => db.exec(`UPDATE products SET name = '${name}' WHERE id = ${TEA}`));
-      for (const text of ['7 up', '2 soap', '3 x eggs', '2 x 7 up']) {
-        // The last key comes alone, as the box shows only the name by then.
-        for (const typed of text) till.checkout.setSearch(till.checkout.getState().search + typed);
-        till.checkout.enterSearch();
-      }
-      expect(till.rows()).toEqual([`1 Box ${name} 20`, '2 Piece Soap 10', '3 Piece Eggs 5', `2 Box ${name} 20`]);
-    },
-  );
-
   it.each([
-    ['Sugar 1kg, Sugar 5kg', '5 kg sugar', 'Sugar 5kg'],
-    ['Sugar 1 Kg, Sugar 5 Kg', '5kg sugar', 'Sugar 5 Kg'],
-    ['Khaadi Suit 3 Piece, Khaadi Suit 2 Piece', '2 piece khaadi', 'Khaadi Suit 2 Piece'],
-    ['Coke 500 ml, Coke 1.5 L', '1.5 l coke', 'Coke 1.5 L'],
-    ['7up 500 ml, 7up 250 ml Can', '7 up can', '7up 250 ml Can'],
-    ['Coke 500 ml, Coke 1.5 L', '2 coke', '2 Coke 500 ml'],
-    ['Coke 500 ml, Coke 1.5 L', 'coke 1l', undefined],
-  ])('tell in a shop with %s what "%s" is', async (names, text, sold) => {
-    const [first, second] = names.split(', ');
+    ['7 Up 500 ml, 7 Up 1.5 L', ['7 up 1.5', '7 up'], '1 7 Up 1.5 L, 1 7 Up 500 ml'],
+    ['7up 500 ml, 7up 250 ml Can', ['7 up can', '2* 7 up'], '1 7up 250 ml Can, 2 7up 500 ml'],
+    ['Soap 2 Diet 7-Up, Cola', ['7 up'], '1 Soap 2 Diet 7-Up'],
+    ['Sugar 1 Kg, Sugar 5kg', ['5 kg sugar', '1kg sugar'], '1 Sugar 5kg, 1 Sugar 1 Kg'],
+    ['Sugar 1 Kg (5), Sugar 5kg', ['5 kg sugar'], 'Which item is "5 kg sugar"? For 5 of it, type 5* kg sugar'],
+    ['LED Bulb 9W, LED Bulb 12W', ['12 w bulb', '3*bulb 9'], '1 LED Bulb 12W, 3 LED Bulb 9W'],
+    ['LED Bulb 9W, LED Bulb 12W', ['12 bulb'], 'Which item is "12 bulb"? For 12 of it, type 12* bulb'],
+    ['Pepsi 500 ml, Pepsi 2 L', ['2 pepsi'], 'Which item is "2 pepsi"? For 2 of it, type 2* pepsi'],
+    ['Pepsi 500 ml, Pepsi 1.5 L', ['3x pepsi'], 'Nothing is called "3x pepsi". For 3 of it, type 3* pepsi'],
+    ['Coke 500 ml, Coke 1.5 L', ['coke 2'], 'Nothing is called "coke 2". For 2 of it, type 2* coke'],
+  ])('count what is named only where a star says so: of %s, %j', async (names, texts, result) => {
     const till = await openTill(({ db }) => {
       const rename = db.prepare('UPDATE products SET name = ? WHERE id = ?');
-      rename.run(first, SOAP);
-      rename.run(second, TEA);
+      for (const [place, name] of names.split(', ').entries()) rename.run(name, [SOAP, TEA][place]);
     });
     const { setSearch, enterSearch, getState } = till.checkout;
-    for (const typed of text) setSearch(getState().search + typed);
-    enterSearch();
-    const [row] = getState().draft.rows;
-    const qty = row?.qty === '1' ? '' : `${row?.qty} `;
-    expect(row?.itemId ? qty + row.item : undefined).toBe(sold);
-  });
-
-  it('ask whether a figure is the size where what is called so may have none', async () => {
-    const till = await openTill(({ db }) => {
-      db.exec(`UPDATE products SET name = 'Lawn Kurti', size = '2' WHERE id = ${TEA}`);
-      db.exec(`UPDATE products SET name = 'Lawn Print' WHERE id = ${SOAP}`);
-    });
-    const { setSearch, enterSearch, getState } = till.checkout;
-    for (const text of ['2 lawn', '2* lawn', 'lawn 2', '2 kurti']) {
-      setSearch('');
+    for (const text of texts) {
+      // The last key comes alone, as the box shows only the name by then.
       for (const typed of text) setSearch(getState().search + typed);
       enterSearch();
-      if (text === '2 lawn')
-        expect([till.fault(), till.rows()]).toEqual([expect.stringContaining('2* lawn for 2'), []]);
     }
-    expect(till.rows()).toEqual(['2 Piece Lawn Print 10', '2 Box Lawn Kurti 20']);
+    const sold = getState().draft.rows.flatMap(({ itemId, qty, item }) => (itemId ? `${qty} ${item}` : []));
+    expect(sold.join(', ') || till.fault()?.replace('search: ', '')).toBe(result);
   });
 
-  it('take a figure beside something that comes in sizes for the size', async () => {
+  it('ask whether a figure before something that comes in sizes is the size', async () => {
     const till = await openTill(({ db }) => {
       for (const [id, size] of [
         [SOAP, '7'],
@@ -616,11 +590,13 @@ describe('rows', () => {
         db.exec(`UPDATE products SET name = 'Ladies Sandal', size = '${size}' WHERE id = ${id}`);
     });
     const { setSearch, enterSearch, getState } = till.checkout;
-    for (const text of ['8 sandal', '3 sandal 7', '8 eggs', 'sandal 9']) {
+    for (const text of ['8 sandal', 'sandal 8', '3* sandal 7', 'sandal 9']) {
+      setSearch('');
       for (const typed of text) setSearch(getState().search + typed);
       enterSearch();
+      if (text === '8 sandal') expect([till.fault(), till.rows()]).toEqual([expect.stringContaining('8* sandal'), []]);
     }
-    expect(till.rows()).toEqual(['1 Box Ladies Sandal 20', '3 Piece Ladies Sandal 10', '8 Piece Eggs 5']);
+    expect(till.rows()).toEqual(['1 Box Ladies Sandal 20', '3 Piece Ladies Sandal 10']);
     expect(getState().newItemFor).toEqual({ pendingName: 'sandal 9' });
   });
 
@@ -664,7 +640,7 @@ describe('rows', () => {
       expect.stringContaining('press Enter'),
     ]);
     // The quantity that was typed before it is for the right name, too.
-    till.checkout.setSearch('2 eegs');
+    for (const typed of ['2*', 'eegs']) till.checkout.setSearch(typed);
     till.checkout.enterSearch();
     await close(till.checkout.closeNewItem);
     expect(till.checkout.getState().search).toBe('eegs');

@@ -7,6 +7,7 @@ import { openEditor } from '#forms/document/core/testEditor';
 import { reprintOf } from '#forms/storedDocuments/reprint';
 import { CUSTOMER, SOAP, SUPPLIER } from '#shared/erp/write/testShop';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
+import { costOf } from '#shared/rules/amounts';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -29,7 +30,7 @@ const SHOPS: [shop: string, Goods, Sold[]][] = [
     'a pharmacy',
     { base: 'Strip', price: 25, second: { name: 'Tablet', size: 1 / 14 }, box: { size: 20, price: 480 } },
     [
-      [7, 'Tablet', 1.79, 12.53, 0.5],
+      [7, 'Tablet', 1.786, 12.5, 0.5],
       [3, 'Strip', 25, 75, 3],
       [2, 'Box', 480, 960, 40],
     ],
@@ -59,10 +60,18 @@ const SHOPS: [shop: string, Goods, Sold[]][] = [
     ],
   ],
   [
+    'a dairy',
+    { base: 'Kilogram', price: 525, second: { name: 'Gram', size: 1 / 1000 } },
+    [
+      [250, 'Gram', 0.525, 131.25, 0.25],
+      [1000, 'Gram', 0.525, 525, 1],
+    ],
+  ],
+  [
     'a cloth shop',
     { base: 'Roll', price: 5000, second: { name: 'Metre', size: 1 / 27 } },
     [
-      [4.5, 'Metre', 185.19, 833.36, 4.5 / 27],
+      [2.7, 'Metre', 185.185, 500, 0.1],
       [2, 'Roll', 5000, 10000, 2],
     ],
   ],
@@ -123,9 +132,7 @@ it.each(SHOPS)('%s sells each unit, corrects it and prints it as it was sold', a
     await editor.save(false);
     editor.stop();
     expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved - moved / qty, 9);
-    expect(await printed(latest('sale-invoices'))).toEqual([
-      [qty + 1, unit, price, Number((amount + price).toFixed(6))],
-    ]);
+    expect(await printed(latest('sale-invoices'))).toEqual([[qty + 1, unit, price, costOf(qty + 1, price)]]);
   }
   expect(txnsByKind('sale-invoices')).toHaveLength(sold.length);
 });
@@ -190,13 +197,11 @@ it.each(SHOPS)('%s gives its units each other’s names, and nothing else change
     await editor.save(false);
     editor.stop();
     expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved - moved / qty, 9);
-    expect(latest('sale-invoices').total).toBeCloseTo(amount + price, 6);
+    expect(latest('sale-invoices').total).toBe(costOf(qty + 1, price));
     enter(unitId, 1);
     expect(till.checkout.getState().draft.rows[0]?.price).toBe(String(price));
     till.checkout.cancelSale();
     // The sale goes on naming its unit as it was called that day, also once it is corrected.
-    expect(await printed(latest('sale-invoices'))).toEqual([
-      [qty + 1, shown, price, Number((amount + price).toFixed(6))],
-    ]);
+    expect(await printed(latest('sale-invoices'))).toEqual([[qty + 1, shown, price, costOf(qty + 1, price)]]);
   }
 });

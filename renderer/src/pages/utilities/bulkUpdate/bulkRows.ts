@@ -46,9 +46,10 @@ export function textIn(row: BulkRow, field: BulkField): string {
   return String(field === 'stock' ? shownStock(Number(text)) : priceOfOne(Number(text)));
 }
 
-/** What was typed over a figure, and what stood there before. */
+/** What was typed over a figure, when, and what stood there before. */
 interface TypedFigure {
   text: string;
+  at: number;
   was: string;
   /** Of a stock, its last correction before that. */
   corrected?: number;
@@ -77,7 +78,7 @@ export function withTyped(
   for (const row of shown) {
     const edit = edits.get(row.id);
     const before = field === 'stock' ? stockNow(row.id) : { was: edit?.[field]?.was ?? row[field] };
-    next.set(row.id, { ...edit, [field]: { text: textFor(row), ...before } });
+    next.set(row.id, { ...edit, [field]: { text: textFor(row), at: Date.now(), ...before } });
   }
   return next;
 }
@@ -181,6 +182,7 @@ export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
       ...pricesIn(edit),
       ...(isChange(stock) && {
         stockDelta: countedStock(typedStock(toNumber(stock.text), item) - toNumber(stock.was)),
+        countedAgo: Math.max(0, Date.now() - stock.at),
       }),
     };
   });

@@ -1,5 +1,5 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, formatRs, normLower } from '#data/books';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
@@ -9,12 +9,13 @@ import {
   WITH_ROW_ABOVE,
   billOf,
   billsIn,
+  costIn,
   inWords,
   isKnownMethod,
-  storedAlready,
+  knownBills,
   storedBills,
 } from './documents';
-import type { Cells, ListRow } from './domain';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { ITEM_FINDER } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
 import type { Mapping } from './table';
@@ -26,7 +27,8 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'kind',
     doubts(rows, _mapping, list) {
       const kinds = wordsIn(rows, (row) => textIn([row], 'kind'));
-      if (kinds.length < 2) return [];
+      // Many lists name the returns alone.
+      if (kinds.length === 1 && rows.filter(namesBill).every((row) => textIn([row], 'kind'))) return [];
       return kinds.map(([about, ofKind]) => ({
         about,
         rows: ofKind,
@@ -65,6 +67,42 @@ export const ABOUT_BILLS: readonly Question[] = [
   },
   ...UNITS_OF_FIGURES,
   {
+    // Often a remark alone tells of a return. What most bills have in its column tells of none.
+    id: 'remarks',
+    doubts(rows) {
+      const has = ({ others = {} }: ListRow, column: string): boolean =>
+        isFilled(others[column]) && figureIn(others[column]) !== 0;
+      const bills = billsIn(rows);
+      const rare = Object.keys(rows[0]?.others ?? {}).filter(
+        (column) =>
+          column !== OF_GROUP &&
+          bills.filter((bill) => bill.some((row) => has(row, column))).length <= bills.length / 2,
+      );
+      const remarksIn = (row: ListRow): string[] =>
+        rare.flatMap((column) => (has(row, column) ? `“${row.others?.[column]?.trim()}” for “${column}”` : []));
+      return [
+        clear(
+          rows.filter((row) => remarksIn(row).length > 0),
+          (row) => ({ remark: remarksIn(row).join(', ') }),
+        ),
+      ];
+    },
+  },
+  {
+    // What comes free is in stock as well, and makes each one cheaper.
+    id: 'free',
+    doubts(rows) {
+      const withFree = rows.filter(({ cells }) => isFilled(cells.free) && figureIn(cells.free) !== 0);
+      const together = (row: ListRow): Cells => {
+        const { qty, free, price } = row.cells;
+        const all = (figureIn(qty) ?? NaN) + (figureIn(free) ?? NaN);
+        if (isNaN(all)) return { qty: `${qty} + ${free}` };
+        return { qty: `${all}`, ...(figureIn(price) && { price: `${costIn(row) / all}` }) };
+      };
+      return [clear(withFree, together)];
+    },
+  },
+  {
     id: 'no date',
     doubts(rows) {
       // A day book has each date once.
@@ -80,6 +118,10 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
   {
+    id: 'dates',
+    doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
+  },
+  {
     // Two bills can't have one number, which the second gets with a 2 behind it.
     id: 'taken',
     doubts(rows, _mapping, list) {
@@ -88,10 +130,8 @@ export const ABOUT_BILLS: readonly Question[] = [
       const numbers = new Map<number, string>();
       const taken = billsIn(rows).filter((bill) => {
         const { ref = '', date = '' } = billOf(bill);
-        const row = { number: 0, cells: { date } };
         const isFree = (number: string): boolean =>
-          !given.has(number) &&
-          storedBills(list, number).every((stored) => [dateIn(date), ...daysOf(row)].includes(stored.date));
+          !given.has(number) && storedBills(list, number).every((stored) => stored.date === dateIn(date));
         let number = ref;
         // A column that is no number of bills has the same text thousands of times.
         let next = tried.get(ref) ?? 2;
@@ -103,10 +143,6 @@ export const ABOUT_BILLS: readonly Question[] = [
       });
       return [clear(taken.flat(), ({ number }) => ({ ref: numbers.get(number) }))];
     },
-  },
-  {
-    id: 'dates',
-    doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
   },
   {
     id: 'one bill',
@@ -150,7 +186,9 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { [key]: heading = '' }) {
       const repeated = billsIn(rows).filter((bill) => {
         const figures = new Set(bill.map(({ cells }) => figureIn(cells[key]) ?? 0));
-        return bill.length > 1 && figures.size === 1 && !figures.has(0);
+        // Two items may cost the same.
+        const isOfRows = key === 'total' && bill.every((row) => figures.has(costIn(row)));
+        return bill.length > 1 && figures.size === 1 && !figures.has(0) && !isOfRows;
       });
       const [first = []] = repeated;
       const firstRows = new Set(repeated.map(([row]) => row?.number));
@@ -198,8 +236,20 @@ export const ABOUT_BILLS: readonly Question[] = [
   {
     id: 'again',
     doubts(rows, _mapping, list) {
+      const { stored, corrected } = knownBills(list, rows);
       const leftOut = 'it is in the books already. If it is another one, give it a number';
-      return [{ rows: storedAlready(list, rows), text: '', answers: [{ id: 'leave', label: '', leftOut }] }];
+      const [text = ''] = corrected.map(
+        ({ txn, bill: [row] }) =>
+          `The books have ${txn.ref} of ${inWords(txn.date)} over ${formatRs(txn.total)}, and the list doesn't. Row ${row?.number} is`,
+      );
+      const answers = [
+        { id: 'corrected', label: 'the same bill, corrected', leftOut: 'the books have it. Correct it there' },
+        { id: 'another', label: 'another bill' },
+      ];
+      return [
+        { rows: stored, text: '', answers: [{ id: 'leave', label: '', leftOut }] },
+        { about: 'corrected', rows: corrected.flatMap(({ bill }) => bill), text, answers },
+      ];
     },
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
@@ -221,8 +271,9 @@ export const ABOUT_BILLS: readonly Question[] = [
       wordsIn(
         // One row of a bill says it for all.
         billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
-        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
-          paymentMethod.trim() || (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
+        ({ cells: { paymentMethod = '', status = '', party = '', paid = '', unpaid = '' } }) =>
+          [...new Set([paymentMethod.trim(), status.trim()])].join(' ').trim() ||
+          (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
       ).map(([about, unclear]) => ({
         about,
         rows: unclear,
@@ -237,18 +288,21 @@ const amountOf = (row?: ListRow): string => (row ? textIn([row], 'amount') || te
 const namesBill = (row: ListRow): boolean => ['date', 'party', 'ref'].some((key) => textIn([row], key));
 
 /** What a word can mean that bills have for their payment. What came by bank is in one of the shop's accounts. */
-const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
-  METHODS.filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase()).flatMap(
+const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] => {
+  const ways = METHODS.filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase()).flatMap(
     ({ method, label }) => {
       const accounts = goesThroughBank(method) && bill?.cells.money !== 'stay' ? BANK_ACCOUNTS : [];
-      const ways = accounts.map(({ id, name }) => ({ id: `account ${id}`, name, account: `${id}` }));
-      return (ways.length > 0 ? ways : [{ id: method, name: label, account: '' }]).map(({ id, name, account }) => ({
+      const into = accounts.map(({ id, name }) => ({ id: `account ${id}`, name, account: `${id}` }));
+      return (into.length > 0 ? into : [{ id: method, name: label, account: '' }]).map(({ id, name, account }) => ({
         id,
         label: isOnCredit(method) ? 'not paid yet' : `paid: ${name}`,
         cells: () => ({ paymentMethod: method, account }),
       }));
     },
   );
+  const none = { id: 'none', label: 'cancelled or returned', leftOut: `it is called “${about}”` };
+  return about === NOTHING || isKnownMethod(about) ? ways : [...ways, none];
+};
 
 /** Whether a row without a number may be of the bill above, or of another one of that day. No bill has an item twice. */
 function mayGoOn(bill: readonly ListRow[], row: ListRow): boolean {

@@ -4,8 +4,18 @@ import { withoutDust } from '#shared/rules/amounts';
 import { WHOLE_NAMES, otherNames } from './aboutNames';
 import { BARE_NAMES, TOTALS, severalRows } from './aboutRows';
 import { codeIn, figureIn, isFilled } from './cells';
-import { OF_GROUP, type Cells, type ListRow } from './domain';
-import { NAMESAKE, PARTY_FINDER, balanceIn, balanceOf, isOtherParty, isSameParty, marksIn, partyOf } from './parties';
+import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
+import {
+  NAMESAKE,
+  PARTY_FINDER,
+  PARTY_MARKS,
+  balanceIn,
+  balanceOf,
+  isOtherParty,
+  isSameParty,
+  marksIn,
+  partyOf,
+} from './parties';
 import {
   byName,
   clear,
@@ -58,8 +68,39 @@ const SIDES: Question = {
   },
 };
 
+/** The cell with the row of the party that a row without a name is about. */
+const ENTRY_OF = 'entry of';
+const AMOUNTS = ['openingBalance', 'debit', 'credit'];
+
 export const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
+  {
+    // A typed ledger names a customer once, above all entries. A sum has no name either, and stands below them at the latest.
+    id: 'no name',
+    doubts(rows) {
+      const owners = new Map<ListRow, ListRow>();
+      let owner: ListRow | undefined;
+      for (const row of rows)
+        if (textIn([row], 'name')) owner = row;
+        else if (owner && AMOUNTS.some((key) => isFilled(row.cells[key]))) owners.set(row, owner);
+      const cells = (row: ListRow): Cells => {
+        const { number, cells: own = {} } = owners.get(row) ?? {};
+        const marks = ['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, own[key]]);
+        return { ...Object.fromEntries(marks), [ENTRY_OF]: `${number}` };
+      };
+      return [false, true].map((isLast) => {
+        const unnamed = [...owners.keys()].filter((row) => (row === rows.at(-1)) === isLast);
+        const above = unnamed.flatMap((row) => owners.get(row) ?? []);
+        const name = textIn(above, 'name');
+        const answers = [
+          { id: 'entry', label: `an entry of “${name}”`, cells },
+          { id: 'total', label: 'a total', leftOut: A_TOTAL },
+        ];
+        const text = `Row ${unnamed[0]?.number}, below “${name}”, has an amount and no name. It is`;
+        return { about: isLast ? 'last' : undefined, rows: unnamed, text, answers };
+      });
+    },
+  },
   BARE_NAMES,
   ...WHOLE_NAMES,
   otherNames(PARTY_FINDER, () => PARTIES),
@@ -67,15 +108,24 @@ export const ABOUT_PARTIES: readonly Question[] = [
     id: 'same name',
     doubts(rows) {
       const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
-      const several = gatherBy(rows, PARTY_FINDER).filter((party) => party.length > 1 && party.some(isBare));
-      const [first = []] = several;
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-      const own = ({ number }: ListRow): Cells => ({ [NAMESAKE.key]: `row ${number}` });
-      const answers = [
-        { id: 'one', label: 'one party' },
-        { id: 'each', label: 'different parties of that name', cells: (row: ListRow) => (isBare(row) ? own(row) : {}) },
-      ];
-      return [{ rows: several.flat(), text, answers }];
+      const several = gatherBy(rows, PARTY_FINDER).filter(
+        (party) => party.filter(({ cells }) => !cells[ENTRY_OF]).length > 1 && party.some(isBare),
+      );
+      // Whose rows name several towns is hardly one of those who only have several bills.
+      return [false, true].map((areApart) => {
+        const townsOf = (party: readonly ListRow[]) => wordsIn(party, (row) => textIn([row], 'address'), Infinity);
+        const alike = several.filter((party) => townsOf(party).length > 1 === areApart);
+        const [first = []] = alike;
+        const own = (row: ListRow): string =>
+          (areApart && textIn([row], 'address')) || `row ${row.cells[ENTRY_OF] ?? row.number}`;
+        const each = (row: ListRow): Cells => (isBare(row) ? { [NAMESAKE.key]: own(row) } : {});
+        const answers = [
+          { id: 'one', label: 'one party' },
+          { id: 'each', label: 'different parties of that name', cells: each },
+        ];
+        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+        return { about: areApart ? 'towns' : undefined, rows: alike.flat(), text, answers };
+      });
     },
     // What else is asked of a party depends on which one it is.
     find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
@@ -89,14 +139,29 @@ export const ABOUT_PARTIES: readonly Question[] = [
       );
       // A single column may be called "Credit" for what customers owe.
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
-      const cells = ({ cells: own }: ListRow): Cells => {
-        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
-        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        // With both, one of them may be about somebody else.
-        const isClear = owes !== undefined && isOwed !== undefined && !(owes && isOwed);
-        return isClear ? balanceOf(owes - isOwed) : { openingBalance: `${own.debit} and ${own.credit}` };
+      const figuresIn = ({ cells }: ListRow): readonly number[] =>
+        [cells.debit, cells.credit].map((text) => (isFilled(text) ? (figureIn(text) ?? NaN) : 0));
+      const netOf = (row: ListRow): number => figuresIn(row).reduce((owes, isOwed) => owes - isOwed);
+      const unclear = ({ cells: own }: ListRow): Cells => ({ openingBalance: `${own.debit} and ${own.credit}` });
+      const cells = (row: ListRow): Cells => {
+        const said = row.cells.debit ?? row.cells.credit;
+        if (!debit || !credit) return { openingBalance: said, side: balanceIn({ openingBalance: said }) ? '' : side };
+        return isNaN(netOf(row)) ? unclear(row) : balanceOf(netOf(row));
       };
-      return [clear(filled, cells)];
+      const hasBoth = (row: ListRow): boolean => figuresIn(row).every(Boolean);
+      const both = filled.filter(hasBoth);
+      const text = `${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}” of “${textIn(both, 'name')}” are`;
+      const answers = [
+        { id: 'one', label: `what was bought and paid: ${both[0] && cells(both[0]).openingBalance} is left`, cells },
+        { id: 'two', label: 'about two parties', cells: unclear },
+      ];
+      return [
+        clear(
+          filled.filter((row) => !both.includes(row)),
+          cells,
+        ),
+        { about: 'both', rows: both, text, answers },
+      ];
     },
   },
   {
@@ -145,25 +210,26 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const listed = rows.filter(
         (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
       );
-      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.balance);
-      const other = listed.filter((row) => !isToday(row));
-      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
+      const isListed = (row: ListRow, field: 'balance' | 'openingBalance'): boolean =>
+        formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.[field]);
+      const isToday = (row: ListRow): boolean => isListed(row, 'balance');
       const today = (row: ListRow) => {
         const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
         return balanceOf(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance));
       };
-      return [
-        clear(listed.filter(isToday), () => ({ openingBalance: '' })),
-        {
-          rows: other,
-          text: `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(other, 'name')}”`,
-          answers: [
-            { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) },
-            { id: 'today', label: "Today's balance is the list's", cells: today },
-            { id: 'opening', label: "The list's is from before the bills in the books" },
-          ],
-        },
+      const answers = [
+        { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) },
+        { id: 'today', label: "Today's balance is the list's", cells: today },
+        { id: 'opening', label: "The list's is from before the bills in the books" },
       ];
+      // In a corrected list, most have the balance that they had when it was first imported. That says nothing of the others.
+      const others = [false, true].map((isAsBefore) => {
+        const alike = listed.filter((row) => !isToday(row) && isListed(row, 'openingBalance') === isAsBefore);
+        const [inList, inBooks] = alike.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
+        const text = `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(alike, 'name')}”`;
+        return { about: isAsBefore ? 'as before' : undefined, rows: alike, text, answers };
+      });
+      return [clear(listed.filter(isToday), () => ({ openingBalance: '' })), ...others];
     },
   },
 ];

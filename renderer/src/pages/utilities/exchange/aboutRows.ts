@@ -61,7 +61,7 @@ export const severalRows = (
   id: 'several rows',
   after: 'same name',
   doubts(rows) {
-    const figures = new Map<number, Record<'together' | 'last', Cells>>();
+    const figures = new Map<number, Record<'together' | 'last' | 'first', Cells>>();
     const several = gather(rows).filter((ofRecord) => {
       const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
       const amounts = filled.map((row) => amountIn(row, ofRecord));
@@ -71,13 +71,14 @@ export const severalRows = (
       figures.set(ofRecord[0]?.number ?? 0, {
         together: cellsFor(together, ofRecord),
         last: cellsFor(amounts.at(-1) ?? 0, ofRecord),
+        first: cellsFor(amounts[0] ?? 0, ofRecord),
       });
       return true;
     });
     const [first = []] = several;
-    const answers = (['together', 'last'] as const).map((id) => ({
+    const answers = (['together', 'last', 'first'] as const).map((id) => ({
       id,
-      label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
+      label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'together' ? 'all together' : `the ${id} of them`}`,
       cells: ({ number }: ListRow) => figures.get(number)?.[id] ?? { [key]: '' },
     }));
     const said = first.flatMap(({ cells }) => cells[key]?.trim() || []);
@@ -118,7 +119,7 @@ export const UNITS_OF_FIGURES = (
 
 /** What rows are called that sum up those above. */
 const TOTAL =
-  /(?<!\p{Letter})((sub|grand)?totals?|(net|closing) balance|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+  /(?<!\p{Letter})((sub|grand)?totals?|(net|closing) balance|kul|(brought|carried) forward|sundry (debtors|creditors)|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 /** What a row calls itself, in whichever column it does. */

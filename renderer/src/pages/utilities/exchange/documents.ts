@@ -15,7 +15,6 @@ import {
   partyNameOf,
   toBaseQty,
   txnsBetween,
-  txnsByKind,
   type ItemRow,
   type LedgerDraft,
   type LedgerLine,
@@ -27,7 +26,7 @@ import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { parseDisplayDate } from '#shared/rules/dates';
+import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import {
   goesThroughBank,
@@ -131,8 +130,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'paymentMethod',
         label: 'Payment Method (cash/bank/credit)',
-        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
+        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, ادائیگی',
       },
+      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
         key: 'kind',
@@ -146,6 +146,12 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Total',
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+      },
+      {
+        key: 'free',
+        label: 'Free Quantity',
+        isExtra: true,
+        alsoCalled: 'Free, Free Qty, Bonus, Bonus Qty, Scheme, Scheme Qty',
       },
       // Where a list has one beside the total of the bill.
       {
@@ -191,7 +197,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const date = dateIn(typedDate);
       const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
-        !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
+        !!stored &&
+        stored.date === date &&
+        formatRs(stored.total) === formatRs(total) &&
+        normLower(partyNameOf(stored)) === normLower(partyName);
       // A bill of a deleted item is in the books as well.
       if (isStored(amountIn(rows, 'total'))) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
@@ -269,7 +278,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         action: 'create',
         name,
         text,
-        odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
+        odd:
+          (parseDisplayDate(date) ?? 0) > new Date()
+            ? 'its day is still to come'
+            : bill.remark && `it has ${bill.remark}`,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -412,7 +424,7 @@ function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): Uni
 }
 
 /** What the item of a row costs: its price for each, or else the row's amount. */
-const costIn = ({ cells }: ListRow): number =>
+export const costIn = ({ cells }: ListRow): number =>
   isFilled(cells.price)
     ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
     : (figureIn(listedFor({ cells })) ?? NaN);
@@ -480,26 +492,70 @@ export const inWords = (date: string): string =>
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
   ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
-/** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
-export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
-  const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
-  const docs = unnumbered.length > 0 ? txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills') : [];
-  const keyOf = (date = '', party = '', item = '', amount = 0): string =>
-    [date, normLower(party), normLower(item), amount.toFixed(2)].join(' | ');
-  const stored = new Set(
-    docs.flatMap((txn) =>
-      txn.items.map(({ itemId, qty, price }) => keyOf(txn.date, partyNameOf(txn), nameOfItem(itemId), qty * price)),
-    ),
-  );
-  return unnumbered
-    .filter((bill) => {
-      const { date = '', party } = billOf(bill);
-      return asCharged(bill, list === SALES.key).every(({ cells }) => {
-        const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text) => figureIn(text));
-        return stored.has(keyOf(dateIn(date), party, cells.item, price === undefined ? total : qty * price));
-      });
-    })
-    .flat();
+interface KnownBill {
+  day: string;
+  party: string;
+  /** What each item comes to. */
+  costs: readonly (readonly [item: string, cost: string])[];
+}
+
+const markOf = (...parts: string[]): string => parts.map(normLower).join(' | ');
+
+const wholeOf = ({ day, party, costs }: KnownBill): string => markOf(day, party, ...costs.flat().sort());
+
+/** What a bill still has where its party, an amount or its day was corrected. Nobody knows who pays cash for the same every day. */
+const mostOf = ({ day, party, costs }: KnownBill): string[] =>
+  costs.flatMap(([item, cost]) => [
+    markOf(day, '*', item, cost),
+    markOf(day, party, item, '*'),
+    ...(party ? [markOf('*', party, item, cost)] : []),
+  ]);
+
+/**
+ * The bills of a list that the books have, though not with their numbers: those without one that have the same day, party,
+ * items and amounts, and those that differ in one of these from a document that the list lacks.
+ */
+export function knownBills(list: string, rows: readonly ListRow[]) {
+  const isSale = list === SALES.key;
+  const dated = billsIn(rows).flatMap((bill) => {
+    const { date = '', party = '', ref = '' } = billOf(bill);
+    const day = dateIn(date);
+    return day ? [{ bill, ref, day, party }] : [];
+  });
+  const days = dated.map(({ day }) => parseDmy(day)).sort((one, other) => one - other);
+  const span = { from: days[0] ?? 0, to: days.at(-1) ?? 0 };
+  const docs = txnsBetween([isSale ? 'sale-invoices' : 'purchase-bills'], span).map((txn) => {
+    const costs = txn.items.map(({ itemId, qty, price }) => [nameOfItem(itemId), (qty * price).toFixed(2)] as const);
+    return { txn, day: txn.date, party: partyNameOf(txn), costs };
+  });
+  // The first list of a new shop is long, and has nothing to be compared with.
+  const bills = (docs.length > 0 ? dated : []).map((one) => {
+    const costs = asCharged(one.bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
+    return { ...one, costs };
+  });
+  // Many customers buy the same on one day. So each document is one bill of the list at the most.
+  const listed = new Map<string, typeof bills>();
+  for (const one of bills) {
+    const mark = one.ref || wholeOf(one);
+    listed.set(mark, [...(listed.get(mark) ?? []), one]);
+  }
+  const stored = new Set<(typeof bills)[number]>();
+  const alike = new Map<string, LedgerTxnRow>();
+  for (const doc of docs) {
+    if (listed.has(doc.txn.ref)) continue;
+    const bill = listed.get(wholeOf(doc))?.shift();
+    if (bill) stored.add(bill);
+    else for (const mark of mostOf(doc)) alike.set(mark, doc.txn);
+  }
+  const others =
+    alike.size > 0 ? bills.filter((one) => !stored.has(one) && storedBills(list, one.ref).length === 0) : [];
+  return {
+    stored: [...stored].flatMap(({ bill }) => bill),
+    corrected: others.flatMap((one) => {
+      const [txn] = mostOf(one).flatMap((mark) => alike.get(mark) ?? []);
+      return txn ? [{ bill: one.bill, txn }] : [];
+    }),
+  };
 }
 
 /** A line of a document as an export has it. What is said of the whole document stands beside its first one. */

@@ -40,6 +40,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     party: 'Asif',
     item: 'Eggs',
     qty: '2',
+    free: '1',
     unit: 'Dozen',
     price: '60',
     paymentMethod: 'bank',
@@ -57,6 +58,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     party: 'Bilal',
     item: 'Eggs',
     qty: '2',
+    free: '1',
     unit: 'Dozen',
     price: '60',
     paymentMethod: 'bank',
@@ -72,13 +74,28 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
 };
 
 /**
- * Every party can be a customer and a supplier, and a kind only tells which rows stay out. The rows above say in other
+ * Every party can be a customer and a supplier, and a kind or status which rows stay out. The rows above say in other
  * columns what stands in the others.
  */
 const NOT_IMPORTED = [
   ...['parties: type', 'parties: debit', 'parties: credit'],
-  ...['parties: namesake', 'sales: kind', 'sales: amount', 'sales: unpaid', 'sales: email', 'sales: namesake'],
-  ...['purchases: kind', 'purchases: amount', 'purchases: unpaid', 'purchases: email', 'purchases: namesake'],
+  ...[
+    'parties: namesake',
+    'sales: status',
+    'sales: kind',
+    'sales: amount',
+    'sales: unpaid',
+    'sales: email',
+    'sales: namesake',
+  ],
+  ...[
+    'purchases: status',
+    'purchases: kind',
+    'purchases: amount',
+    'purchases: unpaid',
+    'purchases: email',
+    'purchases: namesake',
+  ],
 ];
 
 const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };

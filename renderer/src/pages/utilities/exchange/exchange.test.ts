@@ -173,6 +173,22 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
   });
 });
 
+it('a corrected balance says nothing of those that have bills since the list was first imported', async () => {
+  const list = ['Name,Balance', 'Zafar,500 Dr', 'Haji Rafiq,900 Dr'];
+  await imported('parties', list);
+  await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment', '14/10/2026,Zafar,Soap,6,50,credit']);
+  await imported('parties', list.with(2, 'Haji Rafiq,950 Dr'), { balance: 'today', 'balance: as before': 'leave' });
+  expect(['Zafar', 'Haji Rafiq'].map((name) => getPartiesByName(name)[0]?.balance)).toEqual([800, 950]);
+});
+
+it('finds two customers of one name by their towns when their list comes again', async () => {
+  const list = ['Name,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr'];
+  await imported('parties', list, { 'same name: towns': 'each' });
+  const again = await imported('parties', list.with(2, 'Ali Traders,multan,750 Dr'));
+  expect(again).toMatchObject({ created: 0, updated: 1, errors: [] });
+  expect(getPartiesByName('Ali Traders').map(({ balance }) => balance)).toEqual([500, 750]);
+});
+
 it.each([
   ['renamed', ['Green Tea', 'City Grammar School']],
   ['same', ['Tea', 'City School']],
@@ -263,6 +279,26 @@ describe('old sales', () => {
       ['INV-1-2', 120],
       ['INV-1-3', 150],
     ]);
+  });
+
+  it.each([
+    ['quantity', '14/10/2026,,Asif,Soap,5,50,credit'],
+    ['day', '15/10/2026,,Asif,Soap,2,50,credit'],
+    ['customer', '14/10/2026,,Bilal,Soap,2,50,credit'],
+    ['number', '14/10/2026,7,Asif,Soap,2,50,credit'],
+    ['number of rows', '14/10/2026,,Asif,Soap,2,50,credit', ',,,Eggs,1,5,'],
+  ])('make no second bill when their list comes again with a corrected %s', async (_what, ...corrected) => {
+    const head = 'Date,Bill No,Customer,Item,Quantity,Price,Payment';
+    const others = [
+      '13/10/2026,,Asif,Tea,1,70,credit',
+      '14/10/2026,,Asif,Soap,2,50,credit',
+      '16/10/2026,,Asif,Tea,1,70,credit',
+    ];
+    await imported('sales', [head, '14/10/2026,,Asif,Soap,2,50,credit', ...others]);
+    const again = await imported('sales', [head, ...corrected, ...others], { 'again: corrected': 'corrected' });
+    expect(again).toMatchObject({ created: 0, skipped: corrected.length + 3 });
+    expect(again.errors[0]).toBe('Row 2: the books have it. Correct it there');
+    expect(getPartiesByName('Asif')[0]?.balance).toBe(340);
   });
 
   it('with the month first change nothing when they come again', async () => {

@@ -397,7 +397,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties of one name',
     [
       '“Ali” stands in 3 rows, which are? / one party / [different parties of that name]',
-      '“Ali” stands in several rows, with 20 Dr and 30 Dr. It has? / Rs 50 Dr, all together / Rs 30 Dr, the last of them',
+      '“Ali” stands in several rows, with 20 Dr and 30 Dr. It has? / Rs 50 Dr, all together / Rs 30 Dr, the last of them / Rs 20 Dr, the first of them',
       'create Ali: owes Rs 20 · Phone: 0333',
       'create Ali: owes Rs 500',
       'create Asif: owes Rs 70',
@@ -434,18 +434,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what customers owe beside what is owed to suppliers',
     [
       'Parties are called? / [“Ali”] / “Ali Lever”',
+      '500 for “Receivable” and 900 for “Payable” of “Ali” are? / what was bought and paid: Rs 400 Cr is left / [about two parties]',
       'create Zain: owes Rs 300',
       "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
-    { 'called 1': 'alone' },
+    { 'called 1': 'alone', 'two columns: both': 'two' },
+  ],
+  [
+    'what customers took on credit beside what they paid',
+    [
+      '12000 for “Udhar” and 2000 for “Jama” of “Haji Rafiq” are? / [what was bought and paid: Rs 10,000 Dr is left] / about two parties',
+      'create Haji Rafiq: owes Rs 10,000',
+      'create Bashir: is owed Rs 500',
+    ],
+    'parties',
+    csvOf('Naam,Udhar,Jama', 'Haji Rafiq,12000,2000', 'Bashir,,500'),
+    { 'two columns: both': 'one' },
   ],
   [
     'the running balances of a ledger',
     [
       '“Haji Rafiq” stands in 3 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with 12000 Dr and 20000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them]',
+      '“Haji Rafiq” stands in several rows, with 12000 Dr and 20000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
       "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
       'create Haji Rafiq: owes nothing',
       'create Imran Hotel: is owed Rs 2,000',
@@ -467,12 +479,105 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'the entries of a ledger',
     [
       '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with Rs 8,000 Dr and Rs 5,000 Cr. It has? / [Rs 3,000 Dr, all together] / Rs 5,000 Cr, the last of them',
+      '“Haji Rafiq” stands in several rows, with Rs 8,000 Dr and Rs 5,000 Cr. It has? / [Rs 3,000 Dr, all together] / Rs 5,000 Cr, the last of them / Rs 8,000 Dr, the first of them',
       'create Haji Rafiq: owes Rs 3,000',
     ],
     'parties',
     csvOf('Customer,Date,Debit,Credit', 'Haji Rafiq,1/12,8000,', 'Haji Rafiq,5/12,,5000'),
     { 'same name': 'one', 'several rows': 'together' },
+  ],
+  [
+    'a ledger with each name once, and a sum without one',
+    [
+      'Row 3, below “Haji Rafiq”, has an amount and no name. It is? / [an entry of “Haji Rafiq”] / a total',
+      'Row 7, below “Imran”, has an amount and no name. It is? / an entry of “Imran” / [a total]',
+      '12,000 for “Haji Rafiq” (customer) means that? / [“Haji Rafiq” owes the shop] / the shop owes “Haji Rafiq”',
+      '“Haji Rafiq” stands in several rows, with Rs 12,000 Dr and Rs 20,000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
+      'create Haji Rafiq: owes nothing · Phone: 0306',
+      'create Imran: owes Rs 3,000',
+      'Row 7: it is a total of other rows',
+    ],
+    'parties',
+    csvOf(
+      ...['Customer,Mobile,Date,Balance', 'Haji Rafiq,0306,1/12/2026,12000', ',,3/12/2026,20000', ',,5/12/2026,0'],
+      ...['Imran,,1/12/2026,4000', ',,2/12/2026,3000', ',,,3000'],
+    ),
+    { 'no name': 'entry', 'no name: last': 'total', 'side: customer': 'owes', 'several rows': 'last' },
+  ],
+  [
+    'one name in two towns, beside somebody with two bills',
+    [
+      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
+      '“Ali Traders” stands in 3 rows, which are? / one party / [different parties of that name]',
+      '“Ali Traders” stands in several rows, with 500 Dr and 20 Dr. It has? / [Rs 520 Dr, all together] / Rs 20 Dr, the last of them / Rs 500 Dr, the first of them',
+      'create Ali Traders: owes Rs 520 · Address: Lahore',
+      'create Ali Traders: owes Rs 700 · Address: Multan',
+      'create Haji Rafiq: owes Rs 300 · Address: Lahore',
+    ],
+    'parties',
+    csvOf(
+      ...['Party,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr', 'Ali Traders,Lahore,20 Dr'],
+      ...['Haji Rafiq,Lahore,100 Dr', 'Haji Rafiq,Lahore,200 Dr'],
+    ),
+    { 'same name': 'one', 'same name: towns': 'each', 'several rows': 'together' },
+  ],
+  [
+    'free goods beside those that were paid',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Purchase of 25 October 2026 · 55 Pcs Tea at Rs 72.73 · Rs 4,000 · on credit',
+      "Row 3: quantity '10 + 10%' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+    ],
+    'purchases',
+    csvOf(
+      'Date,Supplier,Item,Qty,Bonus,TP,Amount,Payment',
+      ...['25/10/2026,Asif,Tea,50,5,80,4000,credit', '26/10/2026,Asif,Tea,10,10%,80,800,credit'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a return that only a remark tells of',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit — it has “wapsi” for “Remarks”',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Payment,Salesman,Remarks',
+      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'returns that alone have a type, and a status beside the way to pay',
+    [
+      'Rows called “Return” are? / sales / [something else]',
+      ...WITH_THESE_BILLS,
+      ...[
+        '“Cash Unpaid” means that a bill was? / [not paid yet] / paid: Cash',
+        '“Cash Cancelled” means that a bill was? / not paid yet / paid: Cash',
+      ].map(
+        (text, place) =>
+          `${text} / paid: Habib / paid: Meezan / ${place === 0 ? 'cancelled or returned' : '[cancelled or returned]'}`,
+      ),
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'Row 3: it is called “Return”',
+      'Row 4: it is called “Cash Cancelled”',
+    ],
+    'sales',
+    csvOf(
+      'Date,Type,Customer,Item,Qty,Rate,Mode,Status',
+      ...['25/10/2026,,Asif,Tea,2,200,Cash,Unpaid', '26/10/2026,Return,Asif,Tea,1,200,Cash,Paid'],
+      '27/10/2026,,Asif,Tea,1,200,Cash,Cancelled',
+    ),
+    {
+      'kind: return': 'others',
+      shelf: 'change',
+      money: 'change',
+      'payment: cash unpaid': 'credit',
+      'payment: cash cancelled': 'none',
+    },
   ],
   [
     'sales by the kilo with the prices of 40 Kg, and one without a quantity',
@@ -540,6 +645,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'a trial balance with its groups',
+    [
+      'Rows such as “Sundry Debtors”, “Sundry Creditors”, “Grand Total” are? / [totals of other rows] / parties',
+      'create Ali: owes Rs 500',
+      'create Lever: is owed Rs 900',
+      ...[2, 4, 6].map((row) => `Row ${row}: it is a total of other rows`),
+    ],
+    'parties',
+    csvOf(
+      ...['Particulars,Debit,Credit', 'Sundry Debtors,500,', 'Ali,500,', 'Sundry Creditors,,900', 'Lever,,900'],
+      'Grand Total,500,900',
+    ),
+  ],
+  [
     'sides under another heading, and a word for nothing',
     ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
     'parties',
@@ -584,7 +703,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'The date in row 2 is? / 10 March 2026 / [3 October 2026]',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
-      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan / cancelled or returned',
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
       "Row 2: 'udhar' is no way to pay that the shop knows",
@@ -1100,20 +1219,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'phones that a workbook may hold shortened, and a heading',
     [
-      'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
+      'Rows with nothing but a name, such as “DEBTORS”, are? / [headings] / parties',
       'create Ali: owes nothing · Phone: 03001234567',
       'create Zain: owes nothing — a spreadsheet program left only 3001200000 of a number. Type it in later',
       'create Omar: owes nothing — a spreadsheet program left only 3.0012E+09 of a number. Type it in later',
       'Row 2: it has nothing but a name, like the heading of a group',
     ],
     'parties',
-    workbookOf([
-      ['Name', 'Phone'],
-      ['SUNDRY DEBTORS'],
-      ['Ali', '03001234567'],
-      ['Zain', 3.0012e9],
-      ['Omar', '3.0012E+09'],
-    ]),
+    workbookOf([['Name', 'Phone'], ['DEBTORS'], ['Ali', '03001234567'], ['Zain', 3.0012e9], ['Omar', '3.0012E+09']]),
   ],
   [
     'a sum below the last bill, which has no word for it',

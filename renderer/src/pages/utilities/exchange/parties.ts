@@ -46,14 +46,14 @@ export const PARTY_LIST: ImportExportDomain = {
       label: 'Owes the Shop (Dr)',
       isExtra: true,
       alsoCalled:
-        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, You Will Get, بنام",
+        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Receivable Balance, Debit, To Receive, You'll Get, You Will Get, You Gave, Udhar, Udhaar, ادھار, بنام",
     },
     {
       key: 'credit',
       label: 'The Shop Owes (Cr)',
       isExtra: true,
       alsoCalled:
-        "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, You Will Give, Advance, جمع",
+        "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Payable Balance, Credit, To Pay, You'll Give, You Will Give, You Got, Jama, Advance, جمع",
     },
     {
       key: 'side',
@@ -126,6 +126,7 @@ export const PARTY_FINDER: Finder<PartyRow> = {
   named: getPartiesByName,
   marksIn,
   marksOf,
+  placeOf: ({ address }) => normLower(address ?? ''),
 };
 
 /** The stored party that a row is about. */

@@ -11,6 +11,8 @@ export interface Finder<T> {
   /** What tells records of one name apart, such as a phone or a code: as a row gives it, and as a record has it. */
   marksIn: (cells: Cells) => readonly string[];
   marksOf: (record: T) => readonly string[];
+  /** What tells them apart where none of those does, such as a town. */
+  placeOf?: (record: T | Cells) => string;
 }
 
 type Named = Pick<ListRow, 'cells' | 'about'>;
@@ -22,7 +24,10 @@ export function recordsOf<T extends { id: number }>({ cells, about }: Named, fin
   if (called.length < 2) return called;
   const marks = finder.marksIn(cells);
   const marked = called.filter((record) => finder.marksOf(record).some((mark) => marks.includes(mark)));
-  return marked.length > 0 ? marked : called;
+  if (marked.length > 0) return marked;
+  const place = finder.placeOf?.(cells);
+  const there = called.filter((record) => place && finder.placeOf?.(record) === place);
+  return there.length > 0 ? there : called;
 }
 
 /** The stored record that a row is about, if there is one and no other that it can be. */
