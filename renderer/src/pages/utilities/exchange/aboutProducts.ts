@@ -217,7 +217,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = ['all together', 'the last of them'].map((label, place): Answer => {
         const cells = new Map(
           several.flatMap((ofItem) => {
-            const stocks = ofItem.flatMap(stocksIn).slice(-place);
+            const stocks = ofItem.flatMap(stocksIn).slice(place === 0 ? 0 : -1);
             const amounts = stocks.map(([figure, unit]) => stockIn(figure, unit, ofItem));
             const all = withoutDust(amounts.reduce<number>((sum, amount = 0) => sum + amount, 0));
             // Nobody has said what a carton of something new holds. So its rows are refused.
@@ -275,10 +275,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
 /** What the single ones in a pack are counted in. */
 const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
 
-/** What is also counted or priced by the piece has its pack as second unit, if the list or its name says how many it holds. */
+/** What is counted or priced by the piece has its pack as second unit, if the list or its name says how many that holds. */
 function byPiece(row: ListRow): Cells {
-  const [unit, size] = [textIn([row], 'unit'), sizeIn(textIn([row], 'unit'), undefined, pieceOf(row), row.cells)];
-  return { [BY_PIECE]: 'yes', ...(size && !itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
+  const [unit, own] = [textIn([row], 'unit'), pieceOf(row)];
+  const size = sizeIn(unit, itemOf(row), own, row.cells);
+  if (!size) return { unit: own };
+  return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
 }
 
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */

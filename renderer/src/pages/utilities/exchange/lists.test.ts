@@ -165,7 +165,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 47.92 (before: Rs 50) · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -1062,14 +1062,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Pens”: the sale price 150 is for one? / [Box] / Pcs',
       '“Pens”: the stock 30 counts? / [Box] / Pcs',
+      '“Clips”: the sale price 5 is for one? / Ctn / [Pcs]',
+      '“Clips”: the stock 70 counts? / Ctn / [Pcs]',
       '“Copies”: the sale price 600 is for one? / [Dozen] / Pcs',
       '“Copies”: the stock 40 counts? / Dozen / [Pcs]',
       'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
       'create Pens: sells at Rs 150 a Box · 30 in stock',
+      'create Clips: sells at Rs 5 a Pcs · 70 in stock',
     ],
     'products',
-    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
-    { ...packsOf('dozen', 'pack', 'pack', 'piece'), ...packsOf('box') },
+    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30', 'Clips,Ctn,5,70'),
+    { ...packsOf('dozen', 'pack', 'pack', 'piece'), ...packsOf('box'), ...packsOf('ctn', 'piece') },
   ],
   [
     'prices of packs that are called after what is in them, beside a stock in tablets',

@@ -272,7 +272,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
-    if (cells[BY_PIECE]) per.unitId = 0;
+    // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
+    if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
     // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
     Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
@@ -301,7 +302,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
 /** The cell that says by how much the stock of an item changes. */
 export const STOCK_CHANGE = 'stock change';
 
-/** The cell that says that a product of packs is also counted or priced by the piece. Then all its prices are those of a piece. */
+/** The cell that says that a product of packs is also counted or priced by the piece. Then its prices are those of a piece. */
 export const BY_PIECE = 'by the piece';
 
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
