@@ -9,6 +9,9 @@ process.env.NODE_DISABLE_COMPILE_CACHE = '1';
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
+/** Has Node run no packages but the project's own. */
+const WITH_OWN_PACKAGES = ['--import', new URL('ownPackages.mjs', import.meta.url).href];
+
 /** Runs a program in the project folder. When it fails, this process says so, if it was told how, and ends. */
 export function run(command, args, { failure, ...options } = {}) {
   const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', ...options });
@@ -20,7 +23,7 @@ export function run(command, args, { failure, ...options } = {}) {
 
 /** Runs the command-line program of an installed package. */
 export const runTool = (name, args = [], options) =>
-  run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
+  run(process.execPath, [...WITH_OWN_PACKAGES, `${ROOT}node_modules/${name}`, ...args], options);
 
 /** A program that ends with this code asks to be started again. */
 const START_AGAIN_CODE = 75;
@@ -38,7 +41,7 @@ export function becomeNode(args, { door, env = process.env, ...options } = {}) {
   let isEnding = false;
   const start = () => {
     const started = performance.now();
-    next = spawn(process.execPath, args, {
+    next = spawn(process.execPath, [...WITH_OWN_PACKAGES, ...args], {
       cwd: ROOT,
       stdio: door ? ['inherit', 'inherit', 'inherit', 'ipc'] : 'inherit',
       env: door ? { ...env, START_AGAIN_CODE } : env,

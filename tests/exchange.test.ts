@@ -73,7 +73,7 @@ it.skipIf(!findProgram('soffice'))(
     await answer('The date in row 2 is …', '5 March 2025');
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
-    await answer('Without a word on its payment, a bill was …', 'not paid yet');
+    await answer('Bills with no word on their payment are …', 'not paid yet');
     expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([
       'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
     ]);

@@ -128,6 +128,8 @@ export function openWindows({
     if (isLooking) return;
     /** When each was told to close. One that hangs has a second for it, which begins anew when it is told again. */
     const told = new Map<string, number>();
+    /** How often each was there. */
+    const looks = new Map<string, number>();
     try {
       const session = await running.target().createCDPSession();
       const close = async ({ targetId, url }: Protocol.Target.TargetInfo): Promise<void> => {
@@ -139,7 +141,8 @@ export function openWindows({
       };
       while (looksLeft-- > 0) {
         const { targetInfos } = await session.send('Target.getTargets');
-        const strays = targetInfos.filter(isStray);
+        for (const { targetId } of targetInfos) looks.set(targetId, (looks.get(targetId) ?? 0) + 1);
+        const strays = targetInfos.filter((page) => isStray(page, looks.get(page.targetId)));
         if (strays.some(({ url }) => !isPrintDialog(url)) || opening) looksLeft = LOOKS_FOR_STRAYS;
         // One that has closed by itself must not keep the others open.
         await Promise.allSettled(strays.map(close));
@@ -151,11 +154,11 @@ export function openWindows({
       looksLeft = 0;
     }
   };
-  const isStray = ({ targetId, type, openerId, url }: Protocol.Target.TargetInfo): boolean => {
+  const isStray = ({ targetId, type, openerId, url }: Protocol.Target.TargetInfo, looks = 0): boolean => {
     if (isInspector(url)) return !mayInspect;
     if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
     // The address of a new page may come a moment after the page. One that stays empty is closed in the end.
-    if (isEmpty(url)) return looksLeft === 0 && !opening;
+    if (isEmpty(url)) return looks >= LOOKS_FOR_STRAYS && !opening;
     return openerId !== undefined || (url !== opening?.place && targetId !== opening?.id);
   };
 

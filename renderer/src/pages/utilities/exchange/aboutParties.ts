@@ -2,7 +2,7 @@
 import { PARTIES, formatNum, formatRs, normLower } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { WHOLE_NAMES, otherNames } from './aboutNames';
-import { BARE_NAMES, TOTALS, severalRows } from './aboutRows';
+import { BARE_NAMES, TOTALS } from './aboutRows';
 import { codeIn, figureIn, isFilled } from './cells';
 import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import {
@@ -11,12 +11,14 @@ import {
   PARTY_MARKS,
   balanceIn,
   balanceOf,
+  balancesIn,
   isOtherParty,
   isSameParty,
   marksIn,
   partyOf,
 } from './parties';
 import {
+  apart,
   byName,
   clear,
   groupingsOf,
@@ -68,9 +70,15 @@ const SIDES: Question = {
   },
 };
 
-/** The cell with the row of the party that a row without a name is about. */
-const ENTRY_OF = 'entry of';
-const AMOUNTS = ['openingBalance', 'debit', 'credit'];
+const WAYS_TO_SUM = ['together', 'last', 'first'] as const;
+
+/** What several rows of one party say of its balance. Some ledgers begin with the last entry. */
+function balanceWith(way: (typeof WAYS_TO_SUM)[number], party: readonly ListRow[]): Cells {
+  const balances = balancesIn(party);
+  const together = withoutDust(balances.reduce((all, one) => all + one, 0));
+  const said = { together, last: balances.at(-1), first: balances[0] };
+  return balances.length > 0 ? balanceOf(said[way] ?? 0) : {};
+}
 
 export const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
@@ -78,58 +86,32 @@ export const ABOUT_PARTIES: readonly Question[] = [
     // A typed ledger names a customer once, above all entries. A sum has no name either, and stands below them at the latest.
     id: 'no name',
     doubts(rows) {
-      const owners = new Map<ListRow, ListRow>();
-      let owner: ListRow | undefined;
-      for (const row of rows)
-        if (textIn([row], 'name')) owner = row;
-        else if (owner && AMOUNTS.some((key) => isFilled(row.cells[key]))) owners.set(row, owner);
-      const cells = (row: ListRow): Cells => {
-        const { number, cells: own = {} } = owners.get(row) ?? {};
-        const marks = ['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, own[key]]);
-        return { ...Object.fromEntries(marks), [ENTRY_OF]: `${number}` };
-      };
+      const names = new Map<number, Cells>();
+      let above: Cells = {};
+      const unnamed = rows.filter((row) => {
+        if (textIn([row], 'name')) above = row.cells;
+        names.set(row.number, above);
+        const hasAmount = ['openingBalance', 'debit', 'credit'].some((key) => isFilled(row.cells[key]));
+        return row.cells !== above && above.name && hasAmount;
+      });
+      const cells = (row: ListRow): Cells =>
+        Object.fromEntries(['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, names.get(row.number)?.[key]]));
       return [false, true].map((isLast) => {
-        const unnamed = [...owners.keys()].filter((row) => (row === rows.at(-1)) === isLast);
-        const above = unnamed.flatMap((row) => owners.get(row) ?? []);
-        const name = textIn(above, 'name');
+        const alike = unnamed.filter((row) => (row === rows.at(-1)) === isLast);
+        const [{ number = 0 } = {}] = alike;
+        const name = names.get(number)?.name?.trim();
         const answers = [
           { id: 'entry', label: `an entry of “${name}”`, cells },
           { id: 'total', label: 'a total', leftOut: A_TOTAL },
         ];
-        const text = `Row ${unnamed[0]?.number}, below “${name}”, has an amount and no name. It is`;
-        return { about: isLast ? 'last' : undefined, rows: unnamed, text, answers };
+        const text = `Row ${number}, below “${name}”, has an amount and no name. It is`;
+        return { about: isLast ? 'last' : undefined, rows: alike, text, answers };
       });
     },
   },
   BARE_NAMES,
   ...WHOLE_NAMES,
   otherNames(PARTY_FINDER, () => PARTIES),
-  {
-    id: 'same name',
-    doubts(rows) {
-      const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
-      const several = gatherBy(rows, PARTY_FINDER).filter(
-        (party) => party.filter(({ cells }) => !cells[ENTRY_OF]).length > 1 && party.some(isBare),
-      );
-      // Whose rows name several towns is hardly one of those who only have several bills.
-      return [false, true].map((areApart) => {
-        const townsOf = (party: readonly ListRow[]) => wordsIn(party, (row) => textIn([row], 'address'), Infinity);
-        const alike = several.filter((party) => townsOf(party).length > 1 === areApart);
-        const [first = []] = alike;
-        const own = (row: ListRow): string =>
-          (areApart && textIn([row], 'address')) || `row ${row.cells[ENTRY_OF] ?? row.number}`;
-        const each = (row: ListRow): Cells => (isBare(row) ? { [NAMESAKE.key]: own(row) } : {});
-        const answers = [
-          { id: 'one', label: 'one party' },
-          { id: 'each', label: 'different parties of that name', cells: each },
-        ];
-        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
-        return { about: areApart ? 'towns' : undefined, rows: alike.flat(), text, answers };
-      });
-    },
-    // What else is asked of a party depends on which one it is.
-    find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
-  },
   {
     id: 'two columns',
     doubts(rows, { debit = '', credit = '' }) {
@@ -141,27 +123,21 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
       const figuresIn = ({ cells }: ListRow): readonly number[] =>
         [cells.debit, cells.credit].map((text) => (isFilled(text) ? (figureIn(text) ?? NaN) : 0));
-      const netOf = (row: ListRow): number => figuresIn(row).reduce((owes, isOwed) => owes - isOwed);
-      const unclear = ({ cells: own }: ListRow): Cells => ({ openingBalance: `${own.debit} and ${own.credit}` });
       const cells = (row: ListRow): Cells => {
         const said = row.cells.debit ?? row.cells.credit;
         if (!debit || !credit) return { openingBalance: said, side: balanceIn({ openingBalance: said }) ? '' : side };
-        return isNaN(netOf(row)) ? unclear(row) : balanceOf(netOf(row));
+        const left = figuresIn(row).reduce((owes, isOwed) => owes - isOwed);
+        return isNaN(left) ? { openingBalance: `${row.cells.debit} and ${row.cells.credit}` } : balanceOf(left);
       };
       const hasBoth = (row: ListRow): boolean => figuresIn(row).every(Boolean);
       const both = filled.filter(hasBoth);
       const text = `${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}” of “${textIn(both, 'name')}” are`;
       const answers = [
         { id: 'one', label: `what was bought and paid: ${both[0] && cells(both[0]).openingBalance} is left`, cells },
-        { id: 'two', label: 'about two parties', cells: unclear },
+        { id: 'two', label: 'about two parties', leftOut: 'write each party in a row of its own' },
       ];
-      return [
-        clear(
-          filled.filter((row) => !both.includes(row)),
-          cells,
-        ),
-        { about: 'both', rows: both, text, answers },
-      ];
+      const others = filled.filter((row) => !hasBoth(row));
+      return [clear(others, cells), { about: 'both', rows: both, text, answers }];
     },
   },
   {
@@ -172,6 +148,42 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       return [clear(without, (row) => ({ phone: `0${phoneIn(row)}` }))];
     },
+  },
+  SIDES,
+  { ...SIDES, after: 'side' },
+  {
+    id: 'same name',
+    after: 'side',
+    doubts(rows) {
+      const isBare = ({ cells }: ListRow): boolean => marksIn(cells).length === 0;
+      const several = gatherBy(rows, PARTY_FINDER)
+        .filter((party) => party.length > 1 && (balancesIn(party).length > 1 || party.some(isBare)))
+        .toSorted((one, other) => balancesIn(other).length - balancesIn(one).length);
+      const parties = new Map(several.flatMap((party) => party.map(({ number }) => [number, party])));
+      const partyWith = ({ number }: ListRow): readonly ListRow[] => parties.get(number) ?? [];
+      // Whose rows name several towns is hardly one of those who only have several bills.
+      const isInTowns = (row: ListRow): boolean =>
+        wordsIn(partyWith(row), (one) => textIn([one], 'address'), Infinity).length > 1;
+      return apart(several.flat(), isInTowns).map(([about, ofName]) => {
+        const first = ofName.slice(0, 1).flatMap(partyWith);
+        const hasSeveral = balancesIn(first).length > 1;
+        const answers = WAYS_TO_SUM.slice(0, hasSeveral ? undefined : 1).map((id): Answer => {
+          const how = id === 'together' ? 'all together' : `the ${id} of them`;
+          return {
+            id,
+            label: hasSeveral ? `one party, with ${balanceWith(id, first).openingBalance}, ${how}` : 'one party',
+            cells: (row) =>
+              partyWith(row)[0]?.number === row.number ? balanceWith(id, partyWith(row)) : { openingBalance: '' },
+          };
+        });
+        const own = (row: ListRow): string => textIn([row], 'address') || `row ${row.number}`;
+        const cells = (row: ListRow): Cells => (isBare(row) ? { [NAMESAKE.key]: own(row) } : {});
+        const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+        return { about, rows: ofName, text, answers: [...answers, { id: 'each', label: 'different parties', cells }] };
+      });
+    },
+    // What else is asked of a party depends on which one it is.
+    find: (rows) => gatherBy(rows, PARTY_FINDER).flat(),
   },
   {
     id: 'other phone',
@@ -196,23 +208,14 @@ export const ABOUT_PARTIES: readonly Question[] = [
       });
     },
   },
-  SIDES,
-  { ...SIDES, after: 'side' },
-  severalRows(
-    'openingBalance',
-    (rows) => gatherBy(rows, PARTY_FINDER),
-    ({ cells }) => balanceIn(cells),
-    balanceOf,
-  ),
   {
     id: 'balance',
+    after: 'same name',
     doubts(rows) {
       const listed = rows.filter(
         (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
       );
-      const isListed = (row: ListRow, field: 'balance' | 'openingBalance'): boolean =>
-        formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.[field]);
-      const isToday = (row: ListRow): boolean => isListed(row, 'balance');
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.balance);
       const today = (row: ListRow) => {
         const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
         return balanceOf(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance));
@@ -222,14 +225,10 @@ export const ABOUT_PARTIES: readonly Question[] = [
         { id: 'today', label: "Today's balance is the list's", cells: today },
         { id: 'opening', label: "The list's is from before the bills in the books" },
       ];
-      // In a corrected list, most have the balance that they had when it was first imported. That says nothing of the others.
-      const others = [false, true].map((isAsBefore) => {
-        const alike = listed.filter((row) => !isToday(row) && isListed(row, 'openingBalance') === isAsBefore);
-        const [inList, inBooks] = alike.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
-        const text = `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(alike, 'name')}”`;
-        return { about: isAsBefore ? 'as before' : undefined, rows: alike, text, answers };
-      });
-      return [clear(listed.filter(isToday), () => ({ openingBalance: '' })), ...others];
+      const others = listed.filter((row) => !isToday(row));
+      const [inList, inBooks] = others.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
+      const text = `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(others, 'name')}”`;
+      return [clear(listed.filter(isToday), () => ({ openingBalance: '' })), { rows: others, text, answers }];
     },
   },
 ];

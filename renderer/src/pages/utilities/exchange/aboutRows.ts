@@ -1,7 +1,6 @@
-// What the rows of any list can mean: totals and headings between records, units beside figures, several rows about one record.
+// What the rows of any list can mean: totals and headings between records, and units beside figures.
 import { comparable } from '#basics/comparable';
 import { getItemsByName, getPartiesByName } from '#data/books';
-import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
@@ -13,7 +12,7 @@ export const TOTALS: Question = {
   id: 'totals',
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
-    if (namesake) return [];
+    if (namesake && list === 'parties') return [];
     const totals = rows.filter((row) => {
       const subject = subjectOf(row);
       const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
@@ -50,43 +49,6 @@ export const BARE_NAMES: Question = {
     return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
   },
 };
-
-/** The rows about one record may be parts of what it has, as batches are, or follow each other, as the lines of a ledger do. */
-export const severalRows = (
-  key: 'stock' | 'openingBalance',
-  gather: (rows: readonly ListRow[]) => readonly (readonly ListRow[])[],
-  amountIn: (row: ListRow, ofRecord: readonly ListRow[]) => number | undefined,
-  cellsFor: (amount: number, ofRecord: readonly ListRow[]) => Cells,
-): Question => ({
-  id: 'several rows',
-  after: 'same name',
-  doubts(rows) {
-    const figures = new Map<number, Record<'together' | 'last' | 'first', Cells>>();
-    const several = gather(rows).filter((ofRecord) => {
-      const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
-      const amounts = filled.map((row) => amountIn(row, ofRecord));
-      if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined)) return false;
-      const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
-      // The first row says it, as a later one is left out if it says something else of the record, such as another price.
-      figures.set(ofRecord[0]?.number ?? 0, {
-        together: cellsFor(together, ofRecord),
-        last: cellsFor(amounts.at(-1) ?? 0, ofRecord),
-        first: cellsFor(amounts[0] ?? 0, ofRecord),
-      });
-      return true;
-    });
-    const [first = []] = several;
-    const answers = (['together', 'last', 'first'] as const).map((id) => ({
-      id,
-      label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'together' ? 'all together' : `the ${id} of them`}`,
-      cells: ({ number }: ListRow) => figures.get(number)?.[id] ?? { [key]: '' },
-    }));
-    const said = first.flatMap(({ cells }) => cells[key]?.trim() || []);
-    const listed = said.slice(0, 3).join(' and ') + (said.length > 3 ? ' and so on' : '');
-    const text = `“${textIn(first, 'name')}” stands in several rows, with ${listed}. It has`;
-    return [{ rows: several.flat(), text, answers }];
-  },
-});
 
 /** Which units figures are for: "500 Pcs" and "520/Dzn" say it in the cell, "Qty (Dozen)" and "Strips per Box" in the heading. */
 export const UNITS_OF_FIGURES = (

@@ -15,7 +15,6 @@ import {
   partyNameOf,
   toBaseQty,
   txnsBetween,
-  type ItemRow,
   type LedgerDraft,
   type LedgerLine,
   type LedgerTxnRow,
@@ -32,7 +31,6 @@ import {
   goesThroughBank,
   isInCash,
   isOnCredit,
-  methodsFor,
   paidInOldBooks,
   paymentLabel,
   withoutOldBooks,
@@ -51,44 +49,18 @@ import {
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, unitIn, unitOf, type UnitOfItem } from './units';
+import { isPackOf, unitIn, unitOf } from './units';
 
-/** What a line moved in the stock. Only an export says it. */
-const MOVED = { key: 'moved', label: 'Moved in Stock' };
-
-interface LedgerKind {
-  key: 'sales' | 'purchases';
-  docKey: 'sale-invoices' | 'purchase-bills';
-  fallbackPrefix: string;
-  partyLabel: string;
-  /** What one document is, as the headings of its price and date call it. */
-  named: 'Sale' | 'Purchase';
-}
-
-/** The ways to pay that a sheet can name. */
-export const METHODS = methodsFor('doc');
-
+/** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
 
-export const SALES = makeLedgerDomain({
-  key: 'sales',
-  docKey: 'sale-invoices',
-  fallbackPrefix: 'INV',
-  partyLabel: 'Customer',
-  named: 'Sale',
-});
+export const SALES = makeLedgerDomain('sale-invoices', 'INV');
+export const PURCHASES = makeLedgerDomain('purchase-bills', 'BILL');
 
-export const PURCHASES = makeLedgerDomain({
-  key: 'purchases',
-  docKey: 'purchase-bills',
-  fallbackPrefix: 'BILL',
-  partyLabel: 'Supplier',
-  named: 'Purchase',
-});
-
-function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
-  const { txnTitle, isSale } = DOC_KINDS[docKey];
+function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPrefix: string): ImportExportDomain {
+  const { txnTitle, isSale, table: key } = DOC_KINDS[docKey];
+  const [named, partyLabel] = isSale ? ['Sale', 'Customer'] : ['Purchase', 'Supplier'];
   return {
     key,
     label: `${named}s`,
@@ -132,7 +104,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Payment Method (cash/bank/credit)',
         alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, ادائیگی',
       },
-      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
         key: 'kind',
@@ -141,24 +112,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         alsoCalled: 'Type, Txn Type, Voucher Type, Vch Type, Document Type',
         words: /^\s*(sale|purchase)/i,
       },
+      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
+      { key: 'remarks', label: 'Remarks', isExtra: true, alsoCalled: 'Remark, Note, Notes, Comment, Comments' },
       {
         key: 'total',
         label: 'Total',
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
-      },
-      {
-        key: 'free',
-        label: 'Free Quantity',
-        isExtra: true,
-        alsoCalled: 'Free, Free Qty, Bonus, Bonus Qty, Scheme, Scheme Qty',
-      },
-      // Where a list has one beside the total of the bill.
-      {
-        key: 'amount',
-        label: 'Amount of the Row',
-        isExtra: true,
-        alsoCalled: 'Amount, Line Total, Item Total, Value, رقم',
       },
       {
         key: 'discount',
@@ -187,7 +147,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
       { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
-      { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
     plan(listed) {
@@ -220,7 +179,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       // What has been paid of a credit bill since then is part of what its party owes today.
       const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
-      const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
+      const said = word(saidIn(rows, key), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
@@ -250,7 +209,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         throw new Refusal(
           `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
         );
-      if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
+      if (!isKnownMethod(method))
+        throw new Refusal(
+          `'${method}' is no way to pay that the shop knows. If it says something else, choose no column for it`,
+        );
       if (unpaid > total || unpaid < 0 || balanceOrNothing((due ?? unpaid) - unpaid) !== 0)
         throw new Refusal(
           `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
@@ -278,10 +240,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         action: 'create',
         name,
         text,
-        odd:
-          (parseDisplayDate(date) ?? 0) > new Date()
-            ? 'its day is still to come'
-            : bill.remark && `it has ${bill.remark}`,
+        odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -301,44 +260,40 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
   };
 }
 
-/**
- * Rows with one number are one bill, unless they name two days or parties. A row without a number goes with the one above,
- * if it names no day and party either, or was said to.
- */
+/** Where bills say what they are, and how they were paid. */
+const SAID = ['kind', 'paymentMethod', 'status', 'remarks'];
+
+/** Cells that say nothing of it. */
+export const NOTHING_SAID: Cells = Object.fromEntries(SAID.map((key) => [key, '']));
+
+/** All that the rows of a bill say of it. That a sale is one says nothing. */
+export const saidIn = (bill: readonly ListRow[], list: string): string =>
+  [...new Set(bill.flatMap(({ cells }) => SAID.map((key) => normLower(cells[key] ?? ''))))]
+    .filter((text) => isFilled(text) && ![list, list.slice(0, -1)].includes(text))
+    .join(', ');
+
+/** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {
-  const bills: Bill[] = [];
-  const numbered = new Map<string, Bill[]>();
-  let above: Bill | undefined;
+  const bills: { rows: ListRow[]; said: string[] }[] = [];
+  const numbered = new Map<string, typeof bills>();
+  let above: (typeof bills)[number] | undefined;
   for (const row of rows) {
-    const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
-    const said = { date: date.trim(), party: normLower(party) };
+    const said = ['date', 'party', 'kind'].map((key) => normLower(row.cells[key] ?? ''));
     const isTotal = row.leftOut === A_TOTAL;
-    const [number, isNamed] = [isTotal ? '' : ref.trim(), !!said.date || !!said.party];
+    const number = isTotal ? '' : (row.cells.ref?.trim() ?? '');
     const ofNumber = numbered.get(number) ?? [];
-    const goesOn = isWithAbove || (!number && !isNamed && !!item.trim() && !isTotal);
-    const bill = goesOn ? above : ofNumber.findLast((one) => fits(one.date, said.date) && fits(one.party, said.party));
-    if (bill) {
-      bill.rows.push(row);
-      bill.date ||= said.date;
-      bill.party ||= said.party;
-      above = bill;
-      continue;
-    }
-    const next = { ...said, rows: [row] };
-    bills.push(next);
-    if (number) numbered.set(number, [...ofNumber, next]);
-    above = isTotal ? undefined : next;
+    const known = row.cells[WITH_ROW_ABOVE]
+      ? above
+      : ofNumber.findLast((bill) => bill.said.every((text, at) => !text || !said[at] || text === said[at]));
+    const bill = known ?? { rows: [], said };
+    bill.rows.push(row);
+    bill.said = bill.said.map((text, at) => text || (said[at] ?? ''));
+    if (!known) bills.push(bill);
+    if (!known && number) numbered.set(number, [...ofNumber, bill]);
+    if (!isTotal) above = bill;
   }
   return bills.map((bill) => bill.rows);
 }
-
-interface Bill {
-  rows: ListRow[];
-  date: string;
-  party: string;
-}
-
-const fits = (one: string, other: string): boolean => !one || !other || one === other;
 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
@@ -353,15 +308,6 @@ export function billOf(rows: readonly ListRow[]): Cells {
   return isNobody ? bill : { ...bill, party };
 }
 
-interface BillLine {
-  qty: number;
-  price: number;
-  line: LedgerLine;
-  /** What it moves, in the item's own unit. */
-  baseQty: number;
-  text: string;
-}
-
 /** The parties that a bill can be of. Where several have its name, its other columns tell which. */
 function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
@@ -369,7 +315,8 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }
 
-function lineIn({ cells, leftOut }: ListRow): BillLine {
+/** A line of a bill, with what it moves in the item's own unit. */
+function lineIn({ cells, leftOut }: ListRow) {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
@@ -382,52 +329,37 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0)
     throw new Refusal('quantity must be greater than zero. Enter returned goods under Sale Return or Purchase Return');
-  const amount = listedFor({ cells });
-  if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
-  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
+  if (!isFilled(cells.price) && !isFilled(cells.total)) throw new Refusal('price is required');
+  if (!isFilled(cells.price) && isFilled(cells.discount) && figureIn(cells.discount) !== 0)
+    throw new Refusal(
+      `“${itemName}” has a discount and no price. If its amount is what was paid, choose no column for the discount`,
+    );
+  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', cells.total) / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
-  const moved = sizeMoved(cells, item, qty);
   // An item without a unit is counted in whatever it is sold in.
   const { unit = '' } = cells;
-  const sold = moved ?? unitOf(item, unit, unit, {});
+  const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.
+  const baseQty = withoutDust(qty * sold.size);
   const line =
-    moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
-      ? {
-          qty: withoutDust(qty * sold.size),
-          unitId: item.unitId ?? 0,
-          price: price / sold.size,
-          soldQty: qty,
-          soldUnit,
-        }
+    isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
+      ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
   return {
     qty,
     price,
     line: { itemId: item.id, ...line },
-    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    baseQty: item.kind === 'service' ? 0 : baseQty,
     text: [formatNum(qty), soldUnit, item.name].filter(Boolean).join(' '),
   };
-}
-
-/** What a list says that a row costs. */
-const listedFor = ({ cells }: Pick<ListRow, 'cells'>): string | undefined =>
-  isFilled(cells.amount) ? cells.amount : cells.total;
-
-/** The unit of an exported line that its item has no more, or that holds another number now. */
-function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): UnitOfItem | undefined {
-  const size = withoutDust((figureIn(moved) ?? 0) / qty);
-  const known = unitIn(unit, item);
-  const isKnown = known && (known.unitId === item.unitId || withoutDust(known.size) === size);
-  return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
 /** What the item of a row costs: its price for each, or else the row's amount. */
 export const costIn = ({ cells }: ListRow): number =>
   isFilled(cells.price)
     ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
-    : (figureIn(listedFor({ cells })) ?? NaN);
+    : (figureIn(cells.total) ?? NaN);
 
 const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
@@ -442,7 +374,7 @@ function asCharged(rows: readonly ListRow[], isSale: boolean): readonly ListRow[
   if (!isSale && isFinite(cost - discount) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
     return withPrice((row) => `${(costIn(row) - (partIn([row], 'discount') ?? 0)) / (figureIn(row.cells.qty) ?? 1)}`);
   // Where every row has its amount, a price may be for 40 Kg, or from before a discount.
-  const isLess = cost - sumOf(rows, (row) => figureIn(listedFor(row)) ?? NaN) >= 1;
+  const isLess = cost - sumOf(rows, (row) => figureIn(row.cells.total) ?? NaN) >= 1;
   return isLess && discount === 0 && tax === 0 ? withPrice(() => '') : rows;
 }
 
@@ -452,9 +384,7 @@ function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): n
   return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
 }
 
-/**
- * What a bill has off or on its items, if its rows say it; no number where they can't be read.
- */
+/** What a bill has off or on its items, if its rows say it; no number where they can't be read. */
 function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
   const said = rows.filter(({ cells }) => isFilled(cells[key]));
   if (said.length === 0) return undefined;
@@ -492,30 +422,15 @@ export const inWords = (date: string): string =>
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
   ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
-interface KnownBill {
-  day: string;
-  party: string;
-  /** What each item comes to. */
-  costs: readonly (readonly [item: string, cost: string])[];
-}
-
-const markOf = (...parts: string[]): string => parts.map(normLower).join(' | ');
-
-const wholeOf = ({ day, party, costs }: KnownBill): string => markOf(day, party, ...costs.flat().sort());
-
-/** What a bill still has where its party, an amount or its day was corrected. Nobody knows who pays cash for the same every day. */
-const mostOf = ({ day, party, costs }: KnownBill): string[] =>
-  costs.flatMap(([item, cost]) => [
-    markOf(day, '*', item, cost),
-    markOf(day, party, item, '*'),
-    ...(party ? [markOf('*', party, item, cost)] : []),
-  ]);
+/** The rows of bills whose numbers the books don't have. */
+export const newBills = (list: string, rows: readonly ListRow[]): ListRow[] =>
+  billsIn(rows).flatMap((bill) => (bill.some(({ cells }) => storedBills(list, cells.ref).length > 0) ? [] : bill));
 
 /**
- * The bills of a list that the books have, though not with their numbers: those without one that have the same day, party,
- * items and amounts, and those that differ in one of these from a document that the list lacks.
+ * How a list and the books share the documents of its days: its rows of bills that the books have without their numbers, as
+ * one has the same day, party, items and amounts; its other rows that they lack; and how many documents it lacks.
  */
-export function knownBills(list: string, rows: readonly ListRow[]) {
+export function inBooks(list: string, rows: readonly ListRow[]) {
   const isSale = list === SALES.key;
   const dated = billsIn(rows).flatMap((bill) => {
     const { date = '', party = '', ref = '' } = billOf(bill);
@@ -524,49 +439,28 @@ export function knownBills(list: string, rows: readonly ListRow[]) {
   });
   const days = dated.map(({ day }) => parseDmy(day)).sort((one, other) => one - other);
   const span = { from: days[0] ?? 0, to: days.at(-1) ?? 0 };
-  const docs = txnsBetween([isSale ? 'sale-invoices' : 'purchase-bills'], span).map((txn) => {
-    const costs = txn.items.map(({ itemId, qty, price }) => [nameOfItem(itemId), (qty * price).toFixed(2)] as const);
-    return { txn, day: txn.date, party: partyNameOf(txn), costs };
-  });
-  // The first list of a new shop is long, and has nothing to be compared with.
-  const bills = (docs.length > 0 ? dated : []).map((one) => {
-    const costs = asCharged(one.bill, isSale).map((row) => [row.cells.item ?? '', costIn(row).toFixed(2)] as const);
-    return { ...one, costs };
-  });
+  const docs = txnsBetween([isSale ? 'sale-invoices' : 'purchase-bills'], span);
+  const markOf = (day: string, party: string, costs: readonly (readonly [item: string, cost: number])[]): string =>
+    [day, party, ...costs.map(([item, cost]) => `${item} ${cost.toFixed(2)}`).sort()].map(normLower).join(' | ');
   // Many customers buy the same on one day. So each document is one bill of the list at the most.
-  const listed = new Map<string, typeof bills>();
-  for (const one of bills) {
-    const mark = one.ref || wholeOf(one);
-    listed.set(mark, [...(listed.get(mark) ?? []), one]);
+  const listed = new Map<string, ListRow[][]>();
+  // The first list of a new shop is long, and has nothing to be compared with.
+  for (const { bill, ref, day, party } of docs.length > 0 ? dated : []) {
+    const costs = asCharged(bill, isSale).map((row) => [row.cells.item ?? '', costIn(row)] as const);
+    const mark = ref || markOf(day, party, costs);
+    listed.set(mark, [...(listed.get(mark) ?? []), bill]);
   }
-  const stored = new Set<(typeof bills)[number]>();
-  const alike = new Map<string, LedgerTxnRow>();
-  for (const doc of docs) {
-    if (listed.has(doc.txn.ref)) continue;
-    const bill = listed.get(wholeOf(doc))?.shift();
-    if (bill) stored.add(bill);
-    else for (const mark of mostOf(doc)) alike.set(mark, doc.txn);
-  }
-  const others =
-    alike.size > 0 ? bills.filter((one) => !stored.has(one) && storedBills(list, one.ref).length === 0) : [];
-  return {
-    stored: [...stored].flatMap(({ bill }) => bill),
-    corrected: others.flatMap((one) => {
-      const [txn] = mostOf(one).flatMap((mark) => alike.get(mark) ?? []);
-      return txn ? [{ bill: one.bill, txn }] : [];
-    }),
-  };
+  const found = docs.map((txn) => {
+    const costs = txn.items.map(({ itemId, qty, price }) => [nameOfItem(itemId), qty * price] as const);
+    return listed.has(txn.ref) ? [] : listed.get(markOf(txn.date, partyNameOf(txn), costs))?.shift();
+  });
+  const same = found.flatMap((bill = []) => bill);
+  const others = newBills(list, [...listed.values()].flat(2));
+  return { same, others, lacking: found.filter((bill) => !bill).length };
 }
 
-/** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
-interface ExportedLine {
-  id: string;
-  txn: LedgerTxnRow;
-  line?: LedgerTxnRow['items'][number];
-  isFirst: boolean;
-}
-
-const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
+/** The lines of a document as an export has them. What is said of the whole document stands beside the first one. */
+const exportedLines = (txn: LedgerTxnRow) =>
   (txn.items.length > 0 ? txn.items : [undefined]).map((line, place) => ({
     id: `${txn.__src.pk}-${place}`,
     txn,
@@ -574,8 +468,19 @@ const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
     isFirst: place === 0,
   }));
 
+type ExportedLine = ReturnType<typeof exportedLines>[number];
+
+/** A line as it was sold, or as it is counted where its item has that unit no more, or with another size. */
+function lineAsListed(line: LedgerLine): ReturnType<typeof lineAsSold> {
+  const item = getItemById(line.itemId);
+  const sold = lineAsSold(line);
+  const size = item ? unitIn(sold.unit, item)?.size : 1;
+  const isKnown = size && withoutDust(size * sold.qty) === withoutDust(toBaseQty(item, line));
+  return isKnown ? sold : { ...line, unit: getUnitShort(line.unitId) };
+}
+
 function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
-  const sold = ({ line }: ExportedLine) => line && lineAsSold(line);
+  const sold = ({ line }: ExportedLine) => line && lineAsListed(line);
   return [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
     { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
@@ -602,6 +507,5 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
     })),
     { ...NAMESAKE, value: ({ txn }) => namesakeOf(getPartyById(txn.partyId)) },
     { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ line }) => getItemById(line?.itemId)?.itemCode },
-    { ...MOVED, value: ({ line }) => line && withoutDust(toBaseQty(getItemById(line.itemId), line)) },
   ];
 }

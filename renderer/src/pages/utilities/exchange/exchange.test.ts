@@ -177,13 +177,13 @@ it('a corrected balance says nothing of those that have bills since the list was
   const list = ['Name,Balance', 'Zafar,500 Dr', 'Haji Rafiq,900 Dr'];
   await imported('parties', list);
   await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment', '14/10/2026,Zafar,Soap,6,50,credit']);
-  await imported('parties', list.with(2, 'Haji Rafiq,950 Dr'), { balance: 'today', 'balance: as before': 'leave' });
+  await imported('parties', list.with(2, 'Haji Rafiq,950 Dr'), { balance: 'opening' });
   expect(['Zafar', 'Haji Rafiq'].map((name) => getPartiesByName(name)[0]?.balance)).toEqual([800, 950]);
 });
 
 it('finds two customers of one name by their towns when their list comes again', async () => {
   const list = ['Name,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr'];
-  await imported('parties', list, { 'same name: towns': 'each' });
+  await imported('parties', list, { 'same name: ali traders': 'each' });
   const again = await imported('parties', list.with(2, 'Ali Traders,multan,750 Dr'));
   expect(again).toMatchObject({ created: 0, updated: 1, errors: [] });
   expect(getPartiesByName('Ali Traders').map(({ balance }) => balance)).toEqual([500, 750]);
@@ -276,8 +276,8 @@ describe('old sales', () => {
     ]);
     expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
       ['INV-1', 50],
-      ['INV-1-2', 120],
-      ['INV-1-3', 150],
+      ['INV-1 (14/10/2026)', 120],
+      ['INV-1 (15/10/2026)', 150],
     ]);
   });
 
@@ -295,9 +295,12 @@ describe('old sales', () => {
       '16/10/2026,,Asif,Tea,1,70,credit',
     ];
     await imported('sales', [head, '14/10/2026,,Asif,Soap,2,50,credit', ...others]);
-    const again = await imported('sales', [head, ...corrected, ...others], { 'again: corrected': 'corrected' });
+    const again = await imported('sales', [head, ...corrected, ...others], {
+      'again: corrected': 'corrected',
+      'one bill': 'one',
+    });
     expect(again).toMatchObject({ created: 0, skipped: corrected.length + 3 });
-    expect(again.errors[0]).toBe('Row 2: the books have it. Correct it there');
+    expect(again.errors[0]).toMatch(/^Row 2: the books have it. Correct it there/);
     expect(getPartiesByName('Asif')[0]?.balance).toBe(340);
   });
 
@@ -314,8 +317,8 @@ describe('old sales', () => {
     ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,some', ''],
   ])('of %s with other prices than what was paid come in once at the most (%s, %s)', async (list, ...lines) => {
     const isRead = !lines[1]?.endsWith('some');
-    expect(await imported(list, lines)).toMatchObject({ created: isRead ? 1 : 0 });
-    expect(await imported(list, lines)).toMatchObject({ created: 0 });
+    for (const created of [isRead ? 1 : 0, 0])
+      expect(await imported(list, lines, { 'one bill': 'one' })).toMatchObject({ created });
   });
 
   it('leave them alone as well when the program ends in the middle', async () => {

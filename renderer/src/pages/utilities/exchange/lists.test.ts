@@ -45,6 +45,25 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
     ]),
   );
 
+/** What a bill can be by what it says of itself. */
+const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
+
+/** What is asked where only the first row of a bill names it. */
+const isOfBill = (item: string, row: number, answer = 'of that bill'): string =>
+  `Rows that could go on with the bill above them, such as “${item}” in row ${row}, are? / of that bill / bills of their own / of others: the list was sorted`.replace(
+    ` / ${answer}`,
+    ` / [${answer}]`,
+  );
+
+/** What is asked about a party that stands in several rows. */
+const isInRows = (name: string, rows: number, [together, last, first]: string[], answer: number): string => {
+  const answers = [`${together}, all together`, `${last}, the last of them`, `${first}, the first of them`].map(
+    (label) => `one party, with ${label}`,
+  );
+  const shown = [...answers, 'different parties'].map((label, place) => (place === answer ? `[${label}]` : label));
+  return [`“${name}” stands in ${rows} rows, which are?`, ...shown].join(' / ');
+};
+
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
 
 /** What is asked about every list of bills. */
@@ -381,28 +400,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties plain',
     [
-      '“Ali” stands in 2 rows, which are? / one party / [different parties of that name]',
       '500 for “Ali” (Customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
-      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
+      '9,000 for “Lever” (Supplier) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      isInRows('Ali', 2, ['Rs 1,200 Dr', 'Rs 700 Dr', 'Rs 500 Dr'], 3),
       'create Ali: owes Rs 500',
+      'create Lever: is owed Rs 9,000',
       'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
-      "Row 3: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
-    { 'same name': 'each' },
+    { 'side: supplier': 'owed', 'same name': 'each' },
   ],
   [
     'parties of one name',
     [
-      '“Ali” stands in 3 rows, which are? / one party / [different parties of that name]',
-      '“Ali” stands in several rows, with 20 Dr and 30 Dr. It has? / Rs 50 Dr, all together / Rs 30 Dr, the last of them / Rs 20 Dr, the first of them',
-      'create Ali: owes Rs 20 · Phone: 0333',
+      isInRows('Ali', 3, ['Rs 550 Dr', 'Rs 30 Dr', 'Rs 20 Dr'], 3),
       'create Ali: owes Rs 500',
       'create Asif: owes Rs 70',
       'keep Asif: owes nothing · Phone: 0300',
       'keep Rana: owes nothing · Phone: 03001111111',
+      ...[2, 4].map((row) => `Row ${row}: its rows have several balances. Write a single one`),
       'Row 7: 2 in the books are called “Rana”. Add a column with their phone number',
     ],
     'parties',
@@ -421,7 +439,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties of a name that the books have once',
     [
-      '“Asif” stands in 2 rows, which are? / one party / [different parties of that name]',
+      isInRows('Asif', 2, ['Rs 160 Dr', 'Rs 90 Dr', 'Rs 70 Dr'], 3),
       '“Asif” has the phone 0300 in the books, and no phone in row 2. It is? / the same party / [another one of that name]',
       'create Asif: owes Rs 70',
       'create Asif: owes Rs 90',
@@ -436,7 +454,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Parties are called? / [“Ali”] / “Ali Lever”',
       '500 for “Receivable” and 900 for “Payable” of “Ali” are? / what was bought and paid: Rs 400 Cr is left / [about two parties]',
       'create Zain: owes Rs 300',
-      "Row 2: balance '500 and 900' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+      'Row 2: write each party in a row of its own',
     ],
     'parties',
     csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
@@ -456,8 +474,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'the running balances of a ledger',
     [
-      '“Haji Rafiq” stands in 3 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with 12000 Dr and 20000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
+      isInRows('Haji Rafiq', 3, ['Rs 32,000 Dr', 'Rs 0', 'Rs 12,000 Dr'], 1),
       "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
       'create Haji Rafiq: owes nothing',
       'create Imran Hotel: is owed Rs 2,000',
@@ -473,18 +490,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       ...['Imran Hotel,,1/12,4000 Dr', 'Imran Hotel,,9/12,2000 Cr', 'Asif,0300,1/12,500 Dr', 'Asif,0300,2/12,300 Dr'],
     ),
-    { 'same name': 'one', 'several rows': 'last', balance: 'today' },
+    { 'same name': 'last', balance: 'today' },
   ],
   [
     'the entries of a ledger',
-    [
-      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
-      '“Haji Rafiq” stands in several rows, with Rs 8,000 Dr and Rs 5,000 Cr. It has? / [Rs 3,000 Dr, all together] / Rs 5,000 Cr, the last of them / Rs 8,000 Dr, the first of them',
-      'create Haji Rafiq: owes Rs 3,000',
-    ],
+    [isInRows('Haji Rafiq', 2, ['Rs 3,000 Dr', 'Rs 5,000 Cr', 'Rs 8,000 Dr'], 0), 'create Haji Rafiq: owes Rs 3,000'],
     'parties',
     csvOf('Customer,Date,Debit,Credit', 'Haji Rafiq,1/12,8000,', 'Haji Rafiq,5/12,,5000'),
-    { 'same name': 'one', 'several rows': 'together' },
+    { 'same name': 'together' },
   ],
   [
     'a ledger with each name once, and a sum without one',
@@ -492,7 +505,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 3, below “Haji Rafiq”, has an amount and no name. It is? / [an entry of “Haji Rafiq”] / a total',
       'Row 7, below “Imran”, has an amount and no name. It is? / an entry of “Imran” / [a total]',
       '12,000 for “Haji Rafiq” (customer) means that? / [“Haji Rafiq” owes the shop] / the shop owes “Haji Rafiq”',
-      '“Haji Rafiq” stands in several rows, with Rs 12,000 Dr and Rs 20,000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them] / Rs 12,000 Dr, the first of them',
+      isInRows('Haji Rafiq', 3, ['Rs 32,000 Dr', 'Rs 0', 'Rs 12,000 Dr'], 1),
       'create Haji Rafiq: owes nothing · Phone: 0306',
       'create Imran: owes Rs 3,000',
       'Row 7: it is a total of other rows',
@@ -502,31 +515,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Customer,Mobile,Date,Balance', 'Haji Rafiq,0306,1/12/2026,12000', ',,3/12/2026,20000', ',,5/12/2026,0'],
       ...['Imran,,1/12/2026,4000', ',,2/12/2026,3000', ',,,3000'],
     ),
-    { 'no name': 'entry', 'no name: last': 'total', 'side: customer': 'owes', 'several rows': 'last' },
+    { 'no name': 'entry', 'no name: last': 'total', 'side: customer': 'owes', 'same name': 'last' },
   ],
   [
     'one name in two towns, beside somebody with two bills',
     [
-      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
-      '“Ali Traders” stands in 3 rows, which are? / one party / [different parties of that name]',
-      '“Ali Traders” stands in several rows, with 500 Dr and 20 Dr. It has? / [Rs 520 Dr, all together] / Rs 20 Dr, the last of them / Rs 500 Dr, the first of them',
-      'create Ali Traders: owes Rs 520 · Address: Lahore',
+      isInRows('Haji Rafiq', 2, ['Rs 300 Dr', 'Rs 200 Dr', 'Rs 100 Dr'], 0),
+      isInRows('Ali Traders', 3, ['Rs 1,220 Dr', 'Rs 20 Dr', 'Rs 500 Dr'], 3),
       'create Ali Traders: owes Rs 700 · Address: Multan',
       'create Haji Rafiq: owes Rs 300 · Address: Lahore',
+      ...[2, 4].map((row) => `Row ${row}: its rows have several balances. Write a single one`),
     ],
     'parties',
     csvOf(
       ...['Party,City,Balance', 'Ali Traders,Lahore,500 Dr', 'Ali Traders,Multan,700 Dr', 'Ali Traders,Lahore,20 Dr'],
       ...['Haji Rafiq,Lahore,100 Dr', 'Haji Rafiq,Lahore,200 Dr'],
     ),
-    { 'same name': 'one', 'same name: towns': 'each', 'several rows': 'together' },
+    { 'same name': 'together', 'same name: ali traders': 'each' },
   ],
   [
-    'free goods beside those that were paid',
+    'purchases without their free goods, whose column is named beside the import',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 55 Pcs Tea at Rs 72.73 · Rs 4,000 · on credit',
-      "Row 3: quantity '10 + 10%' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      'create Asif: Purchase of 25 October 2026 · 50 Pcs Tea at Rs 80 · Rs 4,000 · on credit',
+      'create Asif: Purchase of 26 October 2026 · 10 Pcs Tea at Rs 80 · Rs 800 · on credit',
     ],
     'purchases',
     csvOf(
@@ -539,31 +551,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a return that only a remark tells of',
     [
       ...WITH_THESE_BILLS,
+      `Bills with “credit, wapsi” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit — it has “wapsi” for “Remarks”',
+      'Row 3: it has “credit, wapsi”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Payment,Salesman,Remarks',
-      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
+      ...['25/10/2026,Asif,Tea,2,200,credit,Imran,-', '26/10/2026,Asif,Tea,1,200,credit,Imran,wapsi'],
     ),
-    { shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change', 'payment: credit, wapsi': 'none' },
   ],
   [
     'returns that alone have a type, and a status beside the way to pay',
     [
-      'Rows called “Return” are? / sales / [something else]',
       ...WITH_THESE_BILLS,
-      ...[
-        '“Cash Unpaid” means that a bill was? / [not paid yet] / paid: Cash',
-        '“Cash Cancelled” means that a bill was? / not paid yet / paid: Cash',
-      ].map(
-        (text, place) =>
-          `${text} / paid: Habib / paid: Meezan / ${place === 0 ? 'cancelled or returned' : '[cancelled or returned]'}`,
-      ),
+      `Bills with “cash, unpaid” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
+      `Bills with “return, cash, paid” are? / ${WAYS} / [no sales: leave them out]`,
+      `Bills with “cash, cancelled” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it is called “Return”',
-      'Row 4: it is called “Cash Cancelled”',
+      'Row 3: it has “return, cash, paid”. If goods came back, enter them under Sale Return',
+      'Row 4: it has “cash, cancelled”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
@@ -572,11 +580,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,,Asif,Tea,1,200,Cash,Cancelled',
     ),
     {
-      'kind: return': 'others',
       shelf: 'change',
       money: 'change',
-      'payment: cash unpaid': 'credit',
-      'payment: cash cancelled': 'none',
+      'payment: cash, unpaid': 'credit',
+      'payment: return, cash, paid': 'none',
+      'payment: cash, cancelled': 'none',
     },
   ],
   [
@@ -703,10 +711,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'The date in row 2 is? / 10 March 2026 / [3 October 2026]',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
-      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan / cancelled or returned',
+      `Bills with “udhar” are? / ${WAYS} / no sales: leave them out`,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
-      "Row 2: 'udhar' is no way to pay that the shop knows",
+      "Row 2: 'udhar' is no way to pay that the shop knows. If it says something else, choose no column for it",
     ],
     'sales',
     workbookOf([
@@ -742,6 +750,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
+      isOfBill('Sugar', 5),
       ...WITH_THESE_BILLS,
       'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -758,12 +767,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -783,16 +793,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
       ',,,Total,5,,500,1550',
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'create Rana: Sale B-1-2 of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
+      'create Rana: Sale B-1 (27/10/2026) of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -809,10 +819,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two bills of two items, which somebody has sorted by item',
     [
-      'The list is sorted by item. Rows that name no bill, such as “Sugar” in row 2, are? / of the bill above them / [of other bills]',
+      isOfBill('Tea', 5, 'of others: the list was sorted'),
       ...[2, 3, 4, 5].map(
         (row) =>
-          `Row ${row}: the list was sorted by item, so nobody can tell this row's bill. Import it as it was before, or with the bill's number in each row`,
+          `Row ${row}: the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row`,
       ),
     ],
     'sales',
@@ -820,13 +830,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Bill No,Customer,Item,Qty,Rate',
       ...[',,,Sugar,1,150', '26/10/2026,B-2,Asif,Sugar,2,150', '25/10/2026,B-1,Asif,Tea,2,200', ',,,Tea,3,200'],
     ),
-    { sorted: 'sorted' },
+    { 'one bill': 'sorted' },
   ],
   [
     'discounts, taxes, and totals of several bills',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
-      '650 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '650 for “Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
@@ -854,6 +864,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'columns for discount and tax',
     [
+      isOfBill('Sugar', 3),
       '40 for “GST” in row 2 means? / [Rs 40] / 40 %',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
@@ -864,7 +875,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
-    { tax: 'rupees', shelf: 'change', money: 'change' },
+    { tax: 'rupees', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'amounts from before the discount',
@@ -873,17 +884,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
     { shelf: 'change', money: 'change' },
   ],
-  ...(['before', 'after'] as const).map((answer): [string, string[], string, string, Answers] => [
-    `a percentage and amounts ${answer} it, without prices`,
+  [
+    'a percentage beside amounts that may have it in them already',
     [
-      `400 for “Tea” is its amount? / ${answer === 'before' ? '[before the discount of 10%] / after it' : 'before the discount of 10% / [after it]'}`,
       ...WITH_THESE_BILLS,
-      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea · ${answer === 'before' ? 'Rs 360 · after Rs 40 discount' : 'Rs 400'} · cash`,
+      'Row 2: “Tea” has a discount and no price. If its amount is what was paid, choose no column for the discount',
     ],
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
-    { amounts: answer, shelf: 'change', money: 'change' },
-  ]),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'the total of a bill beside the amounts of its rows, without prices',
+    [
+      '300 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
+      ...WITH_THESE_BILLS,
+      ...[2, 3].map((row) => `Row ${row}: price is required`),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Amount,Bill Total,Payment',
+      ...['25/10/2026,1,Asif,Tea,2,200,300,cash', '25/10/2026,1,Asif,Sugar,1,100,300,cash'],
+    ),
+    { 'total of': 'bill', shelf: 'change', money: 'change' },
+  ],
   [
     'sizes of one name',
     [
@@ -902,22 +926,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
-        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        ? [
+            `Bills with “credit, cash” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
+          ]
         : [
             'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
             'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 1 Kg Sugar · Rs 150 · cash',
           ]),
-      'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'one bill': answer, shelf: 'change', money: 'change' },
+    { 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -928,7 +957,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 3: it is a total of other rows',
     ],
     'sales',
-    csvOf('Date,Item,Quantity,Price,Total,Moved in Stock', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
+    csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
   ],
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
@@ -936,7 +965,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       `35 for “Discount” in row 2 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -950,9 +979,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two banks, a percentage for a whole bill, and a total that has more in it',
     [
-      '10% for “Disc %” in row 2, and in no other of its bill, is for? / “Tea” / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '10% for “Disc %” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
+      'Bills with “bank” are? / paid: Habib / [paid: Meezan]',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
       'Row 4: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
@@ -961,7 +991,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Disc %,Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
-    { '% discount of': 'bill', shelf: 'change', money: 'change', 'payment: bank': `account ${MEEZAN}` },
+    {
+      'discount of': 'bill',
+      'one bill': 'one',
+      shelf: 'change',
+      money: 'change',
+      'payment: bank': `account ${MEEZAN}`,
+    },
   ],
   [
     'a quantity in dozens',
@@ -1155,18 +1191,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sales with a return and an estimate between them',
     [
-      'Rows called “Sale” are? / [sales] / something else',
-      'Rows called “Credit Note” are? / sales / [something else]',
       ...WITH_THESE_BILLS,
+      `Bills with “credit note, credit” are? / ${WAYS} / [no sales: leave them out]`,
       'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'Row 3: it is called “Credit Note”',
+      'Row 3: it has “credit note, credit”. If goods came back, enter them under Sale Return',
     ],
     'sales',
     csvOf(
       'Date,Voucher Type,Bill No,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Sale,1,Asif,Tea,2,200,credit', '25/10/2026,Credit Note,1,Asif,Tea,1,200,credit'],
     ),
-    { 'kind: credit note': 'others', shelf: 'change', money: 'change' },
+    { 'payment: credit note, credit': 'none', shelf: 'change', money: 'change' },
   ],
   [
     'a printed list, with its headings on each page and a sum that is called a balance',
@@ -1208,6 +1243,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'percentages that need no question',
     [
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
       'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
@@ -1217,7 +1253,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Discount,GST %,Payment',
       ...['25/10/2026,Asif,Tea,2,200,10%,17,cash', ',,Sugar,2,150,10%,17,', '26/10/2026,Asif,Tea,1,200,0,0,cash'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'phones that a workbook may hold shortened, and a heading',
@@ -1260,11 +1296,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / [of that bill] / bills of their own',
-      '300 for “Received” in row 8, and in all others of its bill, is for? / each row / [the whole bill]',
-      '700 for “Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '300 for “Received” in row 8 is for? / its row alone / [the whole bill]',
+      '700 for “Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
@@ -1285,7 +1321,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      `Rows that could go on with the bill above them, such as “Sugar” in row 3, are? / ${answer === 'one' ? '[of that bill] / bills of their own' : 'of that bill / [bills of their own]'}`,
+      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -1311,9 +1347,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      '700 for “Bill Total” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      '700 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
+      `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],
@@ -1335,6 +1371,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a discount for each item of a bill',
     [
+      isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit',
     ],
@@ -1343,12 +1380,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
       ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Pepsi,1,150,,150,'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'a day book with money that was received, and what was taken off in rupees',
     [
-      '140 for “Discount” in row 2, and in all others of its bill, is for? / each row / [the whole bill]',
+      isOfBill('Sugar', 3),
+      '140 for “Discount” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
       'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
@@ -1359,7 +1397,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
       '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    { 'discount of': 'bill', shelf: 'change', money: 'change' },
+    { 'discount of': 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'records without known headings, one of which says “In Stock”',

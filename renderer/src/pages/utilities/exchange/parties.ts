@@ -68,6 +68,7 @@ export const PARTY_LIST: ImportExportDomain = {
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
     const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
+    if (new Set(balancesIn(rows)).size > 1) throw new Refusal('its rows have several balances. Write a single one');
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
     const { name } = said;
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
@@ -173,6 +174,9 @@ export function balanceIn({ openingBalance = '', side = '' }: Cells): number | u
   // "-500 Cr" can mean either.
   return amount === undefined || amount < 0 ? undefined : owes ? amount : withoutDust(-amount);
 }
+
+export const balancesIn = (rows: readonly ListRow[]): number[] =>
+  rows.flatMap(({ cells }) => (isFilled(cells.openingBalance) ? (balanceIn(cells) ?? []) : []));
 
 /** The cells that say it. */
 export const balanceOf = (balance: number): Cells => ({ openingBalance: sided(balance), side: '' });

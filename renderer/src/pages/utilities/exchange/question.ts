@@ -85,6 +85,12 @@ export function byName(
   return names.length > 0 ? names : [[undefined, rows]];
 }
 
+/** Rows that are asked about together, and odd ones by their names. One answer for both would be wrong for some. */
+export const apart = (rows: readonly ListRow[], isOdd: (row: ListRow) => boolean): ReturnType<typeof byName> => [
+  [undefined, rows.filter((row) => !isOdd(row))],
+  ...byName(rows.filter(isOdd)).map(([name = 'odd', ofName]) => [name, ofName] as const),
+];
+
 /** Stands for an empty cell among the words of a column. */
 export const NOTHING = 'nothing';
 

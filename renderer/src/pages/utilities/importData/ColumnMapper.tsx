@@ -1,5 +1,14 @@
 import { useMemo, useState } from 'react';
-import { Badge, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Badge,
+  Checkbox,
+  Field,
+  MessageBar,
+  MessageBarBody,
+  ProgressBar,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -143,12 +152,6 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
             </Field>
           ))}
         </Columns>
-        {leftOut.length > 0 && (
-          <Caption>
-            Columns that aren’t imported: {leftOut.map((header) => `“${header}”`).join(', ')}. If one holds what a field
-            above needs, choose it there.
-          </Caption>
-        )}
       </Panel>
       {/* What will be stored stays in sight while answers beside it are changed. */}
       <Panel className={styles.outcome}>
@@ -175,6 +178,14 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
             </Badge>
           )}
         </Row>
+        {leftOut.length > 0 && !progress && (
+          <MessageBar intent="warning" layout="multiline">
+            <MessageBarBody>
+              <strong>Not imported: {leftOut.map((header) => `“${header}”`).join(', ')}.</strong> What they say, such as
+              free goods, won’t be in the books. If a field needs one, choose it there.
+            </MessageBarBody>
+          </MessageBar>
+        )}
         {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
         {progress ? (
           <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
