@@ -288,7 +288,7 @@ async function finish(name: string, page = office): Promise<void> {
   await closing?.waitForElementState('hidden');
 }
 
-/** `answer` is given to what the list could mean in two ways. */
+/** `answer` is given to each question about what the list could mean in two ways. */
 async function importList(tab: string, lines: string[], answer?: string): Promise<void> {
   const path = join(folder, `${tab}.csv`);
   writeFileSync(path, lines.join('\n'));
@@ -298,7 +298,9 @@ async function importList(tab: string, lines: string[], answer?: string): Promis
     office.getByText('or browse from your computer').click(),
   ]);
   await chooser.setFiles(path);
-  if (answer) await office.getByRole('radio', { name: answer, exact: true }).check();
+  const answers = office.getByRole('radio', { name: answer, exact: true });
+  if (answer) await answers.first().check();
+  for (const one of answer ? await answers.all() : []) await one.check();
   await button(`Import ${lines.length - 1} rows`).click();
   await told(`${lines.length - 1} created · 0 updated`);
 }

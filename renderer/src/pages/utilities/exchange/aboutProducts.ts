@@ -1,40 +1,28 @@
 // What a list of products can mean in two ways.
-import { ITEMS, UNITS, formatNum, formatRs, getUnitShort } from '#data/books';
+import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
-import { counted } from '#shared/rules/counted';
-import { areSpellings, isBigger, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
-import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES, severalRows } from './aboutRows';
+import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { figureIn, isFilled } from './cells';
 import type { Cells, ListRow } from './domain';
 import {
+  BY_PIECE,
   FIGURES,
   ITEM_FINDER,
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
-  isFarOff,
   isService,
   itemOf,
   ownUnitIn,
   priceOf,
 } from './products';
-import {
-  NOTHING,
-  apart,
-  clear,
-  groupingsOf,
-  inShort,
-  textBeside,
-  textIn,
-  wordsIn,
-  type Answer,
-  type Question,
-} from './question';
+import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
-import { isSameStock, unitNamedBy } from './table';
-import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { isOfPieces, isSameStock, unitNamedBy } from './table';
+import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -42,23 +30,6 @@ export const PACKS = 'packs of';
 export const ABOUT_PRODUCTS: readonly Question[] = [
   TOTALS,
   BARE_NAMES,
-  {
-    // Below "Ctn Qty" a supplier writes how many a carton holds, and a shop how many cartons it has.
-    id: 'packs',
-    doubts(rows, { stock = '', secondSize }) {
-      const unit = unitNamedBy(stock) ?? '';
-      const isClear =
-        secondSize || !unit || !isSameStock(stock, 'Qty') || ['Pcs', 'Kg'].some((one) => isSameForAllItems(unit, one));
-      const filled = isClear ? [] : rows.filter((row) => figureIn(row.cells.stock));
-      const text = `${textIn(filled, 'stock')} for “${stock}” of “${textIn(filled, 'name')}” is`;
-      const holds = ({ cells }: ListRow): Cells => ({ stock: '', secondUnit: unit, secondSize: cells.stock });
-      const answers = [
-        { id: 'size', label: `how many one ${unit} holds`, cells: holds },
-        { id: 'stock', label: `how many ${unit} are in stock` },
-      ];
-      return [{ rows: filled, text, answers }];
-    },
-  },
   ...UNITS_OF_FIGURES,
   {
     // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
@@ -108,10 +79,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const firsts = several.map(([row]) => row?.number);
       const atFirst = ({ number }: ListRow): Cells =>
         firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
-      const areFarOff = ([first, ...others]: readonly ListRow[]): boolean =>
-        others.some((row) => isFarOff(priceIn(first), priceIn(row)));
-      const odd = new Set(several.filter(areFarOff).flat());
-      return apart(several.flat(), (row) => odd.has(row)).map(([about, alike]) => {
+      return byName(several.flat()).map(([about, alike]) => {
         const [first = []] = gatherBy(alike, ITEM_FINDER);
         const names = [...new Set(first.map((row) => `“${withPrice(row)}”`))];
         const answers: Answer[] = [
@@ -124,6 +92,28 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    id: PACKS,
+    doubts: (rows, mapping) =>
+      FIGURES.flatMap(({ key, label }) => {
+        const packs = new Map(rows.map((row) => [row.number, packIn(row, key)]));
+        const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
+        return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
+          const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
+            id: place === 0 ? 'pack' : 'piece',
+            label: inPacks.map(unitFor)[0] ?? '',
+            cells: (row) => ({ ...(place === 1 && byPiece(row)), [inUnitKey(key)]: unitFor(row) }),
+          }));
+          // "Pack Price" and "Stock (Tablets)" say it.
+          const { [key]: heading = '' } = mapping;
+          const said = isOfPieces(heading) ? answers.slice(1) : unitNamedBy(heading) ? answers.slice(0, 1) : answers;
+          const figure = `${label.toLowerCase()} ${textIn(inPacks, key)}`;
+          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
+          return { about: `${kind} ${key}`, rows: inPacks, text, answers: said };
+        });
+      }).toSorted((one, other) => one.about.localeCompare(other.about)),
+  },
+  {
     // No till sells a product without a unit.
     id: 'counted in',
     doubts(rows, mapping) {
@@ -132,47 +122,30 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
       // Beside the price of a pack, a medical store may have its stock in tablets.
-      const isClear = named.length === 0 || unitNamedBy(mapping.stock ?? '');
-      const stocked = isClear ? [] : without.filter((row) => figureIn(row.cells.stock));
-      const [first = '', ...others] = [
-        ...named.filter((one) => !isOfSeveral(one)).slice(0, 1),
-        'Pcs',
-        'Kg',
-        'Dozen',
-        ...named.filter(isOfSeveral),
-      ].map((one) => unitCalled(one)?.short ?? one);
-      const units = [...new Set([first, ...UNITS.map(({ short }) => short), ...others])].filter((one) => isFilled(one));
-      // A list may have them below a heading such as "Sold By".
-      const columns = groupingsOf(without).filter(([, words]) =>
-        words.every((word) => word === NOTHING || areSpellings(word, word)),
+      const isOpen =
+        named.length > 0 && !unitNamedBy(mapping.stock ?? '') && without.some(({ cells }) => figureIn(cells.stock));
+      const [packs, others] = [named.filter(isOfSeveral), named.filter((one) => !isOfSeveral(one))];
+      const shorts = [...others.slice(0, 1), 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...packs].map(
+        (one) => unitCalled(one)?.short ?? one,
       );
-      const answers: Answer[] = [
-        ...columns.map(([column, words]) => ({
-          id: `in ${column}`,
-          label: `what “${column}” says: ${inShort(words)}`,
-          cells: (row: ListRow) => ({ unit: textBeside(row, column) || first }),
-        })),
-        ...units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) })),
-      ];
-      if (stocked.length > 0) {
-        const text = `“${textIn(stocked, 'name')}” has a stock of ${textIn(stocked, 'stock')}`;
-        return [{ rows: without, text, answers }];
-      }
+      const units = [...new Set(shorts.filter(isFilled))];
+      const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: columns.length > 1 ? undefined : answers[0]?.id }];
+      return [{ rows: without, text, answers, usual: isOpen ? undefined : units[0] }];
     },
   },
   {
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsIn = (row: ListRow) => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')] as const;
+      const unitsIn = (row?: ListRow): string[] =>
+        row ? [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')].filter(isFilled) : [];
       const unclear = rows.filter((row) => {
-        if ((figureIn(row.cells.secondSize) ?? 0) <= 1 || isAsExported(row, 'secondSize', itemOf(row))) return false;
-        const [own, second] = unitsIn(row).flatMap((name) => (name ? { full: name, short: name } : []));
-        return own && second && isBigger(own, second);
+        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
+        return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unclear.slice(0, 1).flatMap(unitsIn);
+      const [unit, second] = unitsIn(unclear[0]);
       const size = textIn(unclear, 'secondSize');
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
@@ -184,107 +157,6 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         { id: 'written', label: `1 ${second} = ${size} ${unit}` },
       ];
       return [{ rows: unclear, text, answers }];
-    },
-  },
-  {
-    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
-    id: PACKS,
-    doubts(rows, _mapping, _list, given) {
-      const piece = unitCalled('Pcs')?.short ?? 'Pcs';
-      const ownIn = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? piece;
-      // Nobody sells so far below cost. So a dozen costs that much, and a piece sells at the price beside it.
-      const isByPiece = ({ cells }: ListRow): boolean => {
-        const [cost = 0, price = 0] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
-        return cost > price && isFarOff(price, cost);
-      };
-      const packIn = (row: ListRow): string => {
-        const { name = '', unit = '', stock, secondUnit } = row.cells;
-        const item = itemOf(row);
-        // What a medical store means by its 10's, it means by its 20's.
-        const pack = isOfSeveral(unit) ? unit.trim() : (piecesIn(unit) ?? 1) > 1 ? "10's" : '';
-        // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
-        if (!isFilled(name) || !pack || (secondUnit !== undefined && !areSpellings(secondUnit, unit))) return '';
-        const about = pack + (isByPiece(row) ? ' by the piece' : '');
-        const isAsked = about !== unit.trim() || figureIn(stock) || given[`${PACKS}: ${pack.toLowerCase()}`];
-        return !item || (isAsked && unitIn(unit, item)?.size !== 1) ? about : '';
-      };
-      // A box holds something else than a dozen.
-      return wordsIn(rows, packIn, Infinity).flatMap(([about, inPacks]) => {
-        const figures = FIGURES.flatMap(({ key, label }) => {
-          const figure = textIn(inPacks, key);
-          return isFilled(figure) ? `${label} ${figure}` : [];
-        });
-        const sizeOf = (row: ListRow): number | undefined =>
-          sizeIn(textIn([row], 'unit'), itemOf(row), ownIn(row), row.cells) ??
-          (isSameUnit(ownIn(row), 'piece') ? piecesIn(textIn([row], 'unit')) : undefined);
-        const priceIn = (row: ListRow, key: 'salePrice' | 'purchasePrice'): Cells => {
-          const unit = textIn([row], 'unit');
-          const [price, size, per] = [figureIn(row.cells[key]), sizeOf(row), row.cells[inUnitKey(key)] ?? unit];
-          if (price === undefined || !size || (per !== unit && !areSpellings(per, unit)))
-            return { [inUnitKey(key)]: per };
-          return { [key]: `${withoutDust(price / size)}`, [inUnitKey(key)]: ownIn(row) };
-        };
-        const priced = (row: ListRow): Cells => ({
-          unit: ownIn(row),
-          ...(!itemOf(row) && sizeOf(row) && { secondUnit: textIn([row], 'unit'), secondSize: `${sizeOf(row)}` }),
-          ...(!isByPiece(row) && priceIn(row, 'salePrice')),
-          ...priceIn(row, 'purchasePrice'),
-        });
-        const [own = piece] = inPacks.map(ownIn);
-        const unit = textIn(inPacks, 'unit');
-        if (inPacks.some(isByPiece)) {
-          // "18 pcs" says it in its cell.
-          const unsaid = inPacks.filter(({ cells }) => figureIn(cells.stock) && !cells[inUnitKey('stock')]);
-          const inStock = (row: ListRow): Cells => ({
-            ...priced(row),
-            [inUnitKey('stock')]: row.cells[inUnitKey('stock')] ?? textIn([row], 'unit'),
-          });
-          const answers = [
-            { id: 'piece', label: own, cells: priced },
-            ...(unsaid.length > 0 ? [{ id: 'pack', label: unit, cells: inStock }] : []),
-          ];
-          const [name, cost, price, stock] = ['name', 'purchasePrice', 'salePrice', 'stock'].map((key) =>
-            textIn(unsaid, key),
-          );
-          const text = `“${name}” costs ${cost} a ${unit} and sells at ${price} a ${own}. Its stock of ${stock} counts in`;
-          return [{ about, rows: inPacks, text, answers }];
-        }
-        const answers = [
-          { id: 'pack', label: unit },
-          { id: 'piece', label: own, cells: (row: ListRow) => ({ unit: ownIn(row) }) },
-          ...(inPacks.slice(0, 1).some(sizeOf)
-            ? [{ id: 'prices', label: `${own}, with the prices of a ${unit}`, cells: priced }]
-            : []),
-        ];
-        const text = `${figures.join(', ')} of “${textIn(inPacks, 'name')}” count in`;
-        return figures.length > 0 ? [{ about, rows: inPacks, text, answers }] : [];
-      });
-    },
-  },
-  {
-    id: 'stock beside',
-    doubts(rows, { stock = '' }) {
-      const own = unitNamedBy(stock);
-      const isBeside = (other: string): boolean =>
-        isSameStock(stock, other) && !!unitNamedBy(other) && unitNamedBy(other) !== own;
-      const heading = Object.keys(rows[0]?.others ?? {}).find(isBeside) ?? '';
-      const unit = unitNamedBy(heading);
-      const withPacks = rows.filter(({ others }) => heading && figureIn(others?.[heading]));
-      const inAll = (row: ListRow): Cells => {
-        const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
-        const [inPacks, beside] = [stockIn(packs, unit, [row]), stockIn(isFilled(single) ? single : '0', own, [row])];
-        // Nobody has said what a carton of something new holds. So its row is refused.
-        if (inPacks === undefined) return { stock: packs, [inUnitKey('stock')]: unit };
-        if (beside === undefined) return {};
-        return { stock: `${withoutDust(inPacks + beside)}`, [inUnitKey('stock')]: ownUnitIn([row], itemOf(row)) };
-      };
-      const [packs, single] = [`${withPacks[0]?.others?.[heading]} ${unit}`, textIn(withPacks, 'stock') || '0'];
-      const text = `“${textIn(withPacks, 'name')}” has ${packs} in one column and ${single} in another. In stock are`;
-      const answers = [
-        { id: 'all', label: 'both together', cells: inAll },
-        { id: 'one', label: `${single}, which is the same stock in another unit` },
-      ];
-      return [{ rows: withPacks, text, answers }];
     },
   },
   {
@@ -304,80 +176,67 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       return [{ rows: unclear, text, answers }];
     },
   },
-  ...(['salePrice', 'purchasePrice'] as const).map((key): Question => ({
-    id: `other ${key}`,
-    after: 'rate',
-    doubts(rows) {
-      // A strip costs more than a tablet.
-      const pricesOf = (row: ListRow, times?: number): [before: number, price: number] | [] => {
-        const [item, price] = [itemOf(row), figureIn(row.cells[key])];
-        const per = item && unitIn(row.cells[inUnitKey(key)] ?? row.cells.unit ?? '', item);
-        const before = per && priceOf(item, key, per);
-        return before && price !== undefined && isFarOff(before, price, times) ? [before, price] : [];
-      };
-      const farOff = rows.filter((row) => pricesOf(row).length > 0);
-      const isNone = ({ cells }: ListRow): boolean => figureIn(cells[key]) === 0;
-      const packIn = (row: ListRow): string => getUnitShort(secondUnitOf(itemOf(row))?.unitId);
-      const leave = (): Cells => ({ [key]: '' });
-      const ofPack = (row: ListRow): Cells => (packIn(row) ? { [inUnitKey(key)]: packIn(row) } : leave());
-      // Many prices rise by half in a year. One that is three times as high is a carton's, or mistyped.
-      const isOdd = (row: ListRow): boolean => pricesOf(row, 3).length > 0;
-      const priced = farOff.filter((row) => !isNone(row));
-      const asked = apart(priced, isOdd).map(([about, alike]) => {
-        const [before, price] = alike.slice(0, 1).flatMap((row) => pricesOf(row));
-        const text = `“${textIn(alike, 'name')}” ${key === 'salePrice' ? 'sells at' : 'costs'} ${formatRs(before)} in the books, and ${formatRs(price)} in the list. Such prices are`;
-        const [pack] = alike.map(packIn);
-        const answers = [
-          { id: 'new', label: 'new ones' },
-          ...(pack ? [{ id: 'pack', label: `for a ${pack}`, cells: ofPack }] : []),
-          { id: 'leave', label: 'wrong: leave those in the books', cells: leave },
-        ];
-        return { about, rows: alike, text, answers };
-      });
-      // Lists have a 0 where there is no price.
-      return [clear(farOff.filter(isNone), leave), ...asked];
-    },
-  })),
   {
-    // A list of phones has a row for each, with its IMEI.
+    // A list of phones has a row for each.
     id: 'each row',
     after: 'same name',
-    doubts(rows, { stock }, _list, given) {
-      const named = rows.filter((row) => isFilled(textIn([row], 'name')));
-      const gathered = stock ? [] : gatherBy(named, ITEM_FINDER);
+    doubts(rows, { stock }) {
       // A carton may stand beside its piece.
-      const isOfOneUnit = (ofItem: readonly ListRow[]): boolean =>
-        new Set(ofItem.map(({ cells }) => cells.unit)).size === 1;
-      const hasImei = ([row]: readonly ListRow[]): boolean =>
-        Object.values(row?.others ?? {}).some((text = '') => /^\d{15}$/.test(text));
-      const several =
-        gathered.find((ofItem) => ofItem.length > 1 && isOfOneUnit(ofItem)) ?? gathered.find(hasImei) ?? [];
-      // Phones that are sold stay in many lists, with a word or a date.
+      const isOfOneUnit = ([first, ...others]: readonly ListRow[]): boolean =>
+        others.length > 0 && others.every(({ cells }) => cells.unit === first?.cells.unit);
+      const several = (stock ? [] : gatherBy(rows, ITEM_FINDER)).find(isOfOneUnit) ?? [];
+      // Those that are sold stay in many lists, with a word or a date.
       const partlyFilled = Object.keys(several[0]?.others ?? {}).filter(
-        (column) =>
-          !Object.values(given).includes(column) &&
-          new Set(named.map((row) => textBeside(row, column) !== '')).size > 1,
+        (column) => new Set(rows.map((row) => textBeside(row, column) !== '')).size > 1,
       );
-      const answers: Answer[] = ['', ...partlyFilled].map((column) => {
-        const without = (ofItem: readonly ListRow[]): number => ofItem.filter((row) => !textBeside(row, column)).length;
-        const counts = new Map(gathered.map((ofItem) => [ofItem[0]?.number, `${without(ofItem)}`]));
-        return {
-          id: column ? `without ${column}` : 'each',
-          label: `${without(several)}, one for each row${column && ` without “${column}”`}`,
-          cells: ({ number }) => ({ stock: counts.get(number) }),
-        };
-      });
+      const answers = ['', ...partlyFilled].map((column): Answer => ({
+        id: `without ${column}`,
+        label: `one for each row${column && ` without “${column}”`}`,
+        cells: (row) => ({ stock: textBeside(row, column) ? '0' : '1' }),
+      }));
       answers.push({ id: 'unsaid', label: "another number, which the list doesn't say" });
-      const text = `“${textIn(several, 'name')}” stands in ${counted(several.length, 'row')}, and no column has a stock. In stock are`;
+      const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
       return [{ rows: several.length > 0 ? rows : [], text, answers }];
     },
   },
-  severalRows(
-    'stock',
-    (rows) => gatherBy(rows, ITEM_FINDER),
-    (row, ofItem) => stockIn(row.cells.stock, stockUnitIn(row), ofItem),
-    (stock, ofItem) => ({ stock: `${stock}`, [inUnitKey('stock')]: ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0])) }),
-  ),
+  {
+    // A row for each batch, or for each month. A column for cartons, and one for the single ones beside them.
+    id: 'several stocks',
+    after: 'same name',
+    doubts(rows, { stock = '' }) {
+      const beside = Object.keys(rows[0]?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
+      const stocksIn = (row: ListRow): Stock[] => {
+        const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
+        const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
+        return single || inPacks.length > 0 ? [...inPacks, [single || '0', stockUnitIn(row)]] : [];
+      };
+      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
+        const stocks = ofItem.flatMap(stocksIn);
+        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure));
+      });
+      const answers = ['all together', 'the last of them'].map((label, place): Answer => {
+        const cells = new Map(
+          several.flatMap((ofItem) => {
+            const stocks = ofItem.flatMap(stocksIn).slice(place === 0 ? 0 : -1);
+            const amounts = stocks.map(([figure, unit]) => stockIn(figure, unit, ofItem));
+            const all = withoutDust(amounts.reduce<number>((sum, amount = 0) => sum + amount, 0));
+            // Nobody has said what a carton of something new holds. So its rows are refused.
+            const [unclear, unit = ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0]))] =
+              stocks[amounts.indexOf(undefined)] ?? [];
+            return ofItem.map(({ number }, row) => [
+              number,
+              { stock: unclear ?? (row === 0 ? `${all}` : ''), [inUnitKey('stock')]: unit },
+            ]);
+          }),
+        );
+        return { id: label, label, cells: ({ number }) => cells.get(number) ?? {} };
+      });
+      const listed = (several[0] ?? []).flatMap(stocksIn).map((one) => one.filter(Boolean).join(' '));
+      const text = `“${textIn(several[0] ?? [], 'name')}” has ${inShort(listed)} in the list. In stock are`;
+      // Each phone is one.
+      return [{ rows: several.flat(), text, answers: stock ? answers : answers.slice(0, 1) }];
+    },
+  },
   {
     id: 'stock',
     doubts(rows) {
@@ -413,6 +272,40 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   },
 ];
 
+/** What the single ones in a pack are counted in. */
+const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
+
+/** What is counted or priced by the piece has its pack as second unit, if the list or its name says how many that holds. */
+function byPiece(row: ListRow): Cells {
+  const [unit, own] = [textIn([row], 'unit'), pieceOf(row)];
+  const size = sizeIn(unit, itemOf(row), own, row.cells);
+  if (!size) return { unit: own };
+  return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
+}
+
+/** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
+function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
+  const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
+  if (!price || row.cells[inUnitKey(key)]) return '';
+  const isOwn = !!item && unitIn(unit, item)?.size === 1;
+  // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
+  const { secondUnit = unit } = row.cells;
+  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && (piecesIn(unit) ?? 1) > 1;
+  const [named, pack] = [isPack && !isOwn ? unit : '', secondUnitOf(item)];
+  if (!item || !pack || key === 'stock' || !isPackOf(item, pack) || !item[key]) return named;
+  const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
+  return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
+}
+
+/** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
+function kindOfPack(row: ListRow, key: string, pack: string): string {
+  if (!pack) return '';
+  const [cost = 0, price = cost] = [figureIn(row.cells.purchasePrice), figureIn(row.cells.salePrice)];
+  const isApart = cost > price || (key !== 'stock' && secondUnitOf(itemOf(row)));
+  return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
+}
+
+type Stock = [figure: string, unit?: string];
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
 
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */

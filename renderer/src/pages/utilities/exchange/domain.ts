@@ -34,10 +34,8 @@ export interface ImportColumn {
    * place counts.
    */
   alsoCalled?: string;
-  /** Headings that say too little where a list has two of them: “Sale” beside “MRP”, and “Retail” beside “Trade”. */
-  couldBe?: RegExp;
   /** The words by which a column shows that it is this field, whatever its heading. */
-  words?: RegExp;
+  words?: Pick<RegExp, 'test'>;
   /** Its heading may say which unit it is for, as "Sale Rate / Dzn" and "Stock (Dzn)" do. "Qty / Ctn" is no stock, but a size. */
   namesUnit?: 'price' | 'quantity';
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */

@@ -36,6 +36,15 @@ beforeEach(async () => {
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
+/** Answers for which unit the figures of packs are. */
+const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, stock = salePrice): Answers =>
+  Object.fromEntries(
+    Object.entries({ salePrice, purchasePrice, stock }).map(([figure, unit]) => [
+      `packs of: ${pack} ${figure.toLowerCase()}`,
+      unit,
+    ]),
+  );
+
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
 
@@ -126,19 +135,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
-      'Sale Price 120, Stock 3 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      '“Eggs”: the sale price 120 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the stock 3 counts? / [Dozen] / Pcs',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', 'packs of: dozen': 'pack' },
+    { 'called 1': 'alone', ...packsOf('dozen') },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      'Sale Price 300, Stock ۱۰ of “انڈے” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
+      '“انڈے”: the sale price 300 is for one? / [Dozen] / Pcs',
+      '“انڈے”: the stock ۱۰ counts? / [Dozen] / Pcs',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
@@ -154,7 +165,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    { 'packs of: dozen': 'pack' },
+    packsOf('dozen'),
   ],
   [
     'stock',
@@ -168,30 +179,31 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
-      'Sale Price 1440, Purchase Price 1250, Stock 5 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
+      '“Pepsi”: the sale price 65 is for one? / Ctn / [Pcs]',
+      '“Fanta”: the stock 5 counts? / [Ctn] / Pcs',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
       // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 47.92 (before: Rs 50) · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
-    { 'packs of: ctn': 'pack' },
+    { ...packsOf('ctn'), ...packsOf('ctn apart', 'piece', 'pack') },
   ],
   [
     'cartons without unit',
     [
-      '“Pepsi” sells at Rs 60 in the books, and Rs 1,400 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
-      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
+      '“Pepsi”: the sale price 1400 is for one? / [Ctn] / Pcs',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 1,400 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    { 'other salePrice: pepsi': 'leave' },
+    packsOf('ctn apart'),
   ],
   [
     'names twice',
     [
-      '“Milk” stands in several rows, with 50 and 70. It has? / 120, all together / 70, the last of them / 50, the first of them',
+      '“Milk” has 50 Pcs, 70 Pcs in the list. In stock are? / all together / the last of them',
       'create Milk: sells at Rs 100 a Pcs · 50 in stock — its rows have several prices or figures, and the first ones count',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
@@ -211,17 +223,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'the batches of a medicine at two prices',
     [
       '“Augmentin” stands in 2 rows, with several prices. These are? / [one product, at 300] / “Augmentin 300”, “Augmentin 330”',
-      '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them / 100, the first of them',
+      '“Augmentin” has 100 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
-    { 'same name': 'one', 'several rows': 'together' },
+    { 'same name: augmentin': 'one', 'several stocks': 'all together' },
   ],
   [
     'phones that have a row each',
     [
-      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [2, one for each row] / another number, which the list doesn't say",
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / [one for each row] / another number, which the list doesn't say",
       'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
       'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
     ],
@@ -231,28 +243,33 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['A15,Pcs,3567890123456,42000,46500', 'A15,Pcs,3567890123457,42500,46500'],
       'Redmi,Pcs,8667890123456,28000,31500',
     ),
-    { 'each row': 'each' },
+    { 'each row': 'without ' },
   ],
   [
     'phones that are sold and still have a row',
     [
-      "“A15” stands in 1 row, and no column has a stock. In stock are? / 1, one for each row / [0, one for each row without “Sold On”] / another number, which the list doesn't say",
-      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 0 in stock',
+      'Products are called? / [“A15”] / “A15 5/12/2026”',
+      "“A15” stands in 2 rows, and no column has a stock. In stock are? / one for each row / [one for each row without “Sold On”] / another number, which the list doesn't say",
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 1 in stock',
       'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
     ],
     'products',
     csvOf(
       'Item,Unit,IMEI,Cost,Sale Price,Sold On',
-      ...['A15,Pcs,356789012345671,42000,46500,5/12/2026', 'Redmi,Pcs,866789012345672,28000,31500,'],
+      ...[
+        'A15,Pcs,356789012345671,42000,46500,5/12/2026',
+        'A15,Pcs,356789012345689,42000,46500,',
+        'Redmi,Pcs,866789012345672,28000,31500,',
+      ],
     ),
     { 'called 1': 'alone', 'each row': 'without Sold On' },
   ],
   [
     'packets that only their price tells apart, and batches of a medicine',
     [
-      '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
-      '“Panadol” stands in several rows, with 20 and 50. It has? / [70, all together] / 50, the last of them / 20, the first of them',
+      '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
+      '“Panadol” has 20 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
       'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
       'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
@@ -263,49 +280,54 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       HEAD,
       ...['Lays,Pcs,30,,24,', 'Lays,Pcs,50,,40,', 'Lays,Pcs,100,,12,', 'Panadol,Pcs,4,,20,', 'Panadol,Pcs,4.5,,50,'],
     ),
-    { 'same name': 'one', 'same name: lays': 'each', 'several rows': 'together' },
+    { 'same name: panadol': 'one', 'same name: lays': 'each', 'several stocks': 'all together' },
   ],
   [
     'prices that rose, and one of a carton',
     [
-      '“Tea” sells at Rs 200 in the books, and Rs 320 in the list. Such prices are? / [new ones] / wrong: leave those in the books',
-      '“Fanta” sells at Rs 60 in the books, and Rs 1,440 in the list. Such prices are? / new ones / for a Ctn / [wrong: leave those in the books]',
+      '“Fanta”: the sale price 1440 is for one? / [Ctn] / Pcs',
       'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 in stock — its price is far from the one before',
       'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
-    { 'other salePrice': 'new', 'other salePrice: fanta': 'leave' },
+    packsOf('ctn apart'),
   ],
   [
     'what is bought by the dozen and sold by the piece',
     [
-      'Sale Price 330, Purchase Price 300, Stock 12 of “Eggs” count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
-      '“Brush” costs 960 a Dozen and sells at 120 a Pcs. Its stock of 3 counts in? / Pcs / [Dozen]',
+      '“Comb”: the purchase price 360 is for one? / [Dozen] / Pcs',
+      '“Comb”: the sale price 40 is for one? / Dozen / [Pcs]',
+      '“Brush”: the stock 3 counts? / [Dozen] / Pcs',
+      '“Eggs”: the purchase price 300 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the sale price 330 is for one? / [Dozen] / Pcs',
+      '“Eggs”: the stock 12 counts? / [Dozen] / Pcs',
       'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 in stock',
       'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 in stock · 1 Dozen = 12 Pcs',
       'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,'),
-    { 'packs of: dozen': 'pack', 'packs of: dozen by the piece': 'pack' },
+    { ...packsOf('dozen'), ...packsOf('dozen apart', 'piece', 'pack', 'pack') },
   ],
   [
     'cartons beside pieces, with the size of a pack for both the unit and what it holds',
     [
       'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      '“Tea bags” has 2 Ctn in one column and 13 in another. In stock are? / [both together] / 13, which is the same stock in another unit',
+      '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Tea bags: sells at Rs 255 a Pcs · 109 in stock · 1 Pack = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
-    { 'stock beside': 'all' },
+    { 'several stocks': 'all together' },
     { secondSize: 'Pack Size' },
   ],
   [
     'what is bought by the carton and sold by the piece, with the size of a carton or without',
     [
-      '“Milk” costs 3400 a Ctn and sells at 310 a Pcs. Its stock of 6 counts in? / Pcs / [Ctn]',
+      '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
+      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
+      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 in stock',
       'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
@@ -317,22 +339,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Oil,Ctn,5500,500,,',
       'Fanta,Ctn,1300,65,,',
     ),
-    { 'packs of: ctn by the piece': 'pack' },
+    packsOf('ctn apart', 'piece', 'pack', 'pack'),
     { secondSize: 'Pcs/Ctn' },
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
-    [
-      "Sale Price 635, Purchase Price 540, Stock 450 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
-      "create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs",
-    ],
+    ["create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs"],
     'products',
     csvOf('Product Name,Pack Size,Pack Cost,Pack Retail,Stock (Tablets)', 'Panadol,200,540,635,450'),
-    { "packs of: 10's": 'prices' },
   ],
   [
     'not clear',
     [
+      '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
@@ -1028,7 +1047,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { 'called 1': 'unit', 'same name': 'one' },
+    { 'called 1': 'unit', 'same name: enamel 4 ltr': 'one' },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',
@@ -1065,63 +1084,67 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices of a dozen beside a stock in pieces',
     [
-      'Sale Price 216, Purchase Price 180, Stock 360 of “Pens” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      '“Pens”: the purchase price 180 is for one? / [Dozen] / Pcs',
+      '“Pens”: the sale price 216 is for one? / [Dozen] / Pcs',
+      '“Pens”: the stock 360 counts? / Dozen / [Pcs]',
       'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    { 'packs of: dozen': 'prices' },
+    packsOf('dozen', 'pack', 'pack', 'piece'),
   ],
   [
     'prices of a dozen beside those of a box, which holds something else',
     [
-      'Sale Price 600, Stock 40 of “Copies” count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
-      'Sale Price 150, Stock 30 of “Pens” count in? / [Box] / Pcs',
+      '“Pens”: the sale price 150 is for one? / [Box] / Pcs',
+      '“Pens”: the stock 30 counts? / [Box] / Pcs',
+      '“Clips”: the sale price 5 is for one? / Ctn / [Pcs]',
+      '“Clips”: the stock 70 counts? / Ctn / [Pcs]',
+      '“Copies”: the sale price 600 is for one? / [Dozen] / Pcs',
+      '“Copies”: the stock 40 counts? / Dozen / [Pcs]',
       'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
       'create Pens: sells at Rs 150 a Box · 30 in stock',
+      'create Clips: sells at Rs 5 a Pcs · 70 in stock',
     ],
     'products',
-    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30'),
-    { 'packs of: dozen': 'prices', 'packs of: box': 'pack' },
+    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30', 'Clips,Ctn,5,70'),
+    { ...packsOf('dozen', 'pack', 'pack', 'piece'), ...packsOf('box'), ...packsOf('ctn', 'piece') },
   ],
   [
     'prices of packs that are called after what is in them, beside a stock in tablets',
     [
       "Products are called? / [“Panadol”, by the 200's] / “Panadol 200's”",
+      "“Panadol”: the purchase price 560 is for one? / [200's] / Pcs",
+      "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
+      "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
       'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      "Sale Price 660, Purchase Price 560, Stock 1040 of “Panadol” count in? / 200's / Pcs / [Pcs, with the prices of a 200's]",
-      "create Panadol: sells at Rs 3.3 a Pcs · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
-      'create Risek: sells at Rs 35 a Pcs · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
-      'create Brufen: sells at Rs 112 a Pcs · costs Rs 95 · 20 in stock',
-      'create Hydryllin: sells at Rs 95 a 120ml · costs Rs 80 · 12 in stock',
+      "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
+      'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
+      'create Brufen: sells at Rs 112 a Pcs · MRP Rs 112 · costs Rs 95 · 20 in stock',
+      'create Hydryllin: sells at Rs 95 a 120ml · MRP Rs 95 · costs Rs 80 · 12 in stock',
     ],
     'products',
     csvOf(
       'Product Name,Packing,TP,MRP,Stock',
       ...["Panadol,200's,560,660,1040", 'Risek,2x7,420,490,126', "Brufen,1's,95,112,20", 'Hydryllin,120ml,80,95,12'],
     ),
-    { 'called 1': 'alone', "packs of: 10's": 'prices' },
+    { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') },
+    { salePrice: 'MRP' },
   ],
   [
     'a stock summary whose figures name their units',
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
-      'Purchase Price 2640, Stock 40 of “Registers” count in? / Doz / Pcs / [Pcs, with the prices of a Doz]',
       'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it has no sale price',
-      'create Registers: sells at Rs 0 a Pcs · costs Rs 220 · 480 in stock · 1 Doz = 12 Pcs — it has no sale price',
+      'create Registers: sells at Rs 0 a Doz · costs Rs 2,640 · 40 in stock — it has no sale price',
     ],
     'products',
     csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
-    { rate: 'cost', 'packs of: doz': 'prices' },
+    { rate: 'cost' },
   ],
   [
     'units below a heading that nobody else uses',
-    [
-      'Products are called? / [“Nails”] / “Nails kg”',
-      'Products without a unit, such as “Nails”, are counted in? / [what “Sold By” says: kg, pcs] / Pcs / Ctn / Box / Kg / g / Dozen',
-      'create Nails: sells at Rs 380 a Kg · 40 in stock',
-      'create Hinge: sells at Rs 250 a Pcs · 60 in stock',
-    ],
+    ['create Nails: sells at Rs 380 a Kg · 40 in stock', 'create Hinge: sells at Rs 250 a Pcs · 60 in stock'],
     'products',
     csvOf('Item,Sold By,Sale Price,Stock', 'Nails,kg,380,40', 'Hinge,pcs,250,60'),
     { 'called 1': 'alone' },
@@ -1412,7 +1435,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      '“Fanta” has 2 Ctn in one column and 6 in another. In stock are? / [both together] / 6, which is the same stock in another unit',
+      '“Fanta” has 2 Ctn, 6 in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 in stock',
@@ -1420,7 +1443,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
-    { 'stock beside': 'all', stock: 'set' },
+    { 'several stocks': 'all together', stock: 'set' },
   ],
   [
     'how many a carton holds, which is no stock',
@@ -1492,14 +1515,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
-      'Sale Price 1400, Stock 2 of “Fanta” count in? / [Ctn] / Pcs / Pcs, with the prices of a Ctn',
-      '“Fanta” stands in several rows, with 2 and 7. It has? / [55, all together] / 7, the last of them / 48, the first of them',
+      '“Fanta”: the stock 2 counts? / [Ctn] / Pcs',
+      '“Fanta” has 2 Ctn, 7 Pcs in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { 'packs of: ctn': 'pack', 'several rows': 'together', stock: 'set' },
+    { ...packsOf('ctn'), 'several stocks': 'all together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1524,6 +1547,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
+    {},
+    { stock: 'Closing Stock (Yard)' },
   ],
 ])('shows %s', (_name, shown, list, file, answers, chosen) =>
   expect(shownOf(list, file, answers, chosen)).toEqual(shown),
@@ -1606,7 +1631,7 @@ it('asks about a product that the books have without its colour', () => {
 
 it('counts what a list says of a piece before what follows from its dozen', () => {
   const list = csvOf(HEAD, 'Eggs,Dozen,330,300,20,', 'Eggs,Pcs,30,,,');
-  expect(shownOf('products', list, { 'packs of: dozen': 'pack' }).at(-1)).toMatch(
+  expect(shownOf('products', list, packsOf('dozen')).at(-1)).toMatch(
     /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 in stock/,
   );
 });
@@ -1622,19 +1647,18 @@ it('takes no pupil for another one of his name', async () => {
 
 it('takes the size of a carton from the list that says it, also where the books have another', () => {
   const list = csvOf('Product,Ctn Qty,Ctn Rate', 'Tea,12,1800', 'Fanta,20,1080');
-  expect(shownOf('products', list, { packs: 'size', rate: 'cost' }).slice(2)).toEqual([
+  expect(shownOf('products', list, { rate: 'cost' }, { secondSize: 'Ctn Qty' }).slice(1)).toEqual([
     'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 12 Pcs (before: none)',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
   ]);
 });
 
-it("asks whose price a supplier's “Rate” is, and what its “Ctn Qty” counts", () => {
+it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { packs: 'size', rate: 'cost', 'other purchasePrice: pepsi': 'pack' };
-  expect(shownOf('products', list, answers)).toEqual([
-    '24 for “Ctn Qty” of “Fanta” is? / [how many one Ctn holds] / how many Ctn are in stock',
+  const answers = { rate: 'cost', ...packsOf('ctn apart') };
+  expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
-    '“Pepsi” costs Rs 50 in the books, and Rs 1,180 in the list. Such prices are? / new ones / [for a Ctn] / wrong: leave those in the books',
+    '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
     'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
   ]);
@@ -1690,7 +1714,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
   expect(shownOf('products', rates, {}, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
-    '“Enamel” has 12 Gallon in one column and 3 in another. In stock are? / both together / 3, which is the same stock in another unit',
+    '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
     'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
   ]);
 });
@@ -1706,10 +1730,10 @@ it('takes over packets and strips of new medicines', () => {
     secondSize: 'Strips/Pkt',
     boxPrice: 'Packet Price',
   };
-  expect(shownOf('products', stock, { 'stock beside': 'all', rate: 'sale' }, columns)).toEqual([
+  expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
-    '“Panadol” has 3 Pkt in one column and 4 in another. In stock are? / [both together] / 4, which is the same stock in another unit',
+    '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
     'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
   ]);
@@ -1718,16 +1742,15 @@ it('takes over packets and strips of new medicines', () => {
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box', 'packs of: box': 'pack' })).toEqual([
-    '“Gloves” has a stock of 4? / Pcs / Kg / Dozen / [Box]',
-    'Sale Price 1000, Purchase Price 850, Stock 4 of “Gloves” count in? / [Box] / Pcs',
+  expect(shownOf('products', stock, { 'counted in': 'Box' })).toEqual([
+    'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
   ]);
 });
 
 it('knows from “Strips per Box” what holds the strips', () => {
   const stock = csvOf('Medicine,Strips per Box,Box Qty,Box Cost,Strip Price', 'Disprin,60,2,600,12');
-  const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price' };
+  const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price', stock: 'Box Qty' };
   expect(shownOf('products', stock, { rate: 'sale' }, columns).at(-1)).toBe(
     'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 in stock · 1 Box = 60 Strip',
   );
@@ -1735,7 +1758,7 @@ it('knows from “Strips per Box” what holds the strips', () => {
 
 it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’s', async () => {
   const stock = csvOf('Medicine,Packing,TP,MRP,Stock', 'Panadol,10x10,280,330,250', "Brufen,1's,95,112,20");
-  await importFile('products', stock, { 'called 1': 'alone', "packs of: 10's": 'prices' });
+  await importFile('products', stock, { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') });
   const bill = csvOf(
     'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],

@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
@@ -87,18 +87,17 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     key: 'salePrice',
     label: 'Sale Price',
     askedBy: /./,
-    couldBe: /^(sale|retail|trade|price|mrp|قیمت|ریٹ)$/,
     namesUnit: 'price',
-    alsoCalled: 'Retail Price, Retail, S.Price, S.Rate, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
+    alsoCalled:
+      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
     askedBy: /purchase|cost|buy|trade|price|rate|khar[ei]+d|خرید|ریٹ/i,
-    couldBe: /^(cost|purchase|price trade|tp)$/,
     namesUnit: 'price',
     alsoCalled:
-      'Buying Price, Cost Price, P.Price, P.Rate, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+      'Buying Price, Cost Price, P.Price, Trade Price, TP, Trade, Dealer Price, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
@@ -138,6 +137,8 @@ export const PRODUCTS: ImportExportDomain = {
     {
       key: 'unit',
       label: 'Unit',
+      // A list may have them below a heading such as "Sold By". "No" is an answer, too.
+      words: { test: (text) => areSpellings(text, text) && !/^no$/i.test(text) },
       alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
@@ -209,7 +210,11 @@ export const PRODUCTS: ImportExportDomain = {
         !after.salePrice && 'it has no sale price',
         (after.salePrice ?? 0) < (after.purchasePrice ?? 0) && 'it sells for less than it costs',
         (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
-        item && isFarOff(item.salePrice, after.salePrice) && 'its price is far from the one before',
+        // Few prices change by half between two lists.
+        !!item?.salePrice &&
+          !!after.salePrice &&
+          Math.max(item.salePrice / after.salePrice, after.salePrice / item.salePrice) > 1.5 &&
+          'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
         odd,
       ].find(Boolean),
@@ -242,10 +247,11 @@ export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, 
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
 
-/** The name of the unit that an item is counted in: its own one, or what a list gives it. By the piece, if it comes so too. */
+/** The name of the unit that an item is counted in: its own one, or what a list gives it. By the piece, if any figure is for one. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
   const units = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
-  return ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece')) ?? units[0] ?? '';
+  const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? ''));
+  return ownUnitOf(item)?.short ?? [...units, ...all].find((unit) => isSameUnit(unit, 'piece')) ?? units[0] ?? '';
 }
 
 /** What one row says about its item. */
@@ -257,20 +263,28 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
-  const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
+  const codes = item && isPackOf(item, ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
+    // Lists have a 0 where there is no price.
+    if (figure === 0 && key !== 'stock' && item?.[key]) continue;
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
+    // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
+    if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
     // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
     Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
+  // The MRP of a pack whose tablets are sold is for the pack, as its price is.
+  const inPack = cells[BY_PIECE] ? inUnit(cells[inUnitKey('salePrice')] ?? cells.unit).size : 1;
   for (const { key, label } of OTHER_FIGURES)
-    if (isFilled(cells[key]) && ofRow.size === 1)
-      said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+    if (isFilled(cells[key]) && (ofRow.size === 1 || cells[BY_PIECE]))
+      said[key] = isAsExported(row, key, item)
+        ? item?.[key]
+        : withoutDust(numberIn(label, cells[key]) / (key === 'mrp' || key === 'wholesalePrice' ? inPack : 1));
   if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
@@ -287,6 +301,9 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
 
 /** The cell that says by how much the stock of an item changes. */
 export const STOCK_CHANGE = 'stock change';
+
+/** The cell that says that a product of packs is also counted or priced by the piece. Then its prices are those of a piece. */
+export const BY_PIECE = 'by the piece';
 
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
@@ -321,10 +338,6 @@ const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const
 /** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
 export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOfItem): number =>
   (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
-
-/** Few prices change by half between two lists. */
-export const isFarOff = (before: number, price = 0, times = 1.5): boolean =>
-  before > 0 && Math.max(price / before, before / price) > times;
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
 function changesIn(

@@ -38,12 +38,8 @@ describe('the columns of a file', () => {
       { itemCode: 'Stock Code', name: 'Item Name', salePrice: 'Sale Price' },
     ],
     ['products', ['Name', 'Stock Sold', 'Stock Location', 'Price/Unit'], { name: 'Name', salePrice: 'Price/Unit' }],
-    [
-      'products',
-      ['Item', 'Opening Stock', 'Stock In', 'Stock Out', 'Closing Stock'],
-      { name: 'Item', stock: 'Closing Stock' },
-    ],
-    ['products', ['Name', 'Carton Sale Price', 'Purchase Price On', 'Price'], { name: 'Name', salePrice: 'Price' }],
+    ['products', ['Item', 'Opening Stock', 'Stock In', 'Stock Out', 'Closing Stock'], { name: 'Item', stock: '' }],
+    ['products', ['Name', 'Carton Sale Price', 'Purchase Price On', 'Price'], { name: 'Name', salePrice: '' }],
     [
       'products',
       ['Item #', 'Description', 'Stock in hand'],
@@ -92,15 +88,16 @@ describe('the columns of a file', () => {
     ],
   ])('of %s %j feed only what they name', (key, headers, expected) => expect(match(key, headers)).toEqual(expected));
 
+  const TO_CHOOSE = { salePrice: '', purchasePrice: '' };
   const LISTS: [headings: string, fields: Record<string, string>][] = [
     // Reports of what was bought and sold have no prices.
-    ['S#,Item Name,Opening Stock,Purchase,Sale,Closing Stock', { name: 'Item Name', stock: 'Closing Stock' }],
-    ['Item Name,Opening Stock,Purchase,Sale,Balance', { name: 'Item Name', stock: 'Balance' }],
+    ['S#,Item Name,Opening Stock,Purchase,Sale,Closing Stock', { name: 'Item Name', ...TO_CHOOSE, stock: '' }],
+    ['Item Name,Opening Stock,Purchase,Sale,Balance', { name: 'Item Name', ...TO_CHOOSE, stock: '' }],
     ['Item Name,Stock In,Stock Out,Balance', { name: 'Item Name', stock: 'Balance' }],
     ['Item Name,Stock (In),Stock (Out),Stock (Balance)', { name: 'Item Name', stock: 'Stock (Balance)' }],
     ['Product,Sale Amount,Sale Qty,Retail Value,Profit', { name: 'Product' }],
-    ['Item Name,Purchase,Column D,Sale,Column F', { name: 'Item Name' }],
-    ['Item Name,Qty,Price,Qty (2),Price (2)', { name: 'Item Name' }],
+    ['Item Name,Purchase,Column D,Sale,Column F', { name: 'Item Name', ...TO_CHOOSE }],
+    ['Item Name,Qty,Price,Qty (2),Price (2)', { name: 'Item Name', salePrice: '', stock: '' }],
     [
       'Item,Purchase,Sale,Purchase Price,Sale Price',
       { name: 'Item', purchasePrice: 'Purchase Price', salePrice: 'Sale Price' },
@@ -127,16 +124,14 @@ describe('the columns of a file', () => {
       { name: 'Item', purchasePrice: 'Cost Price', salePrice: 'Selling Price (Rs.)' },
     ],
     ['Barcode,Description,Price in Rs', { barcode: 'Barcode', name: 'Description', salePrice: 'Price in Rs' }],
-    [
-      'Name,Price,Retail Price,Wholesale Price',
-      { name: 'Name', salePrice: 'Retail Price', wholesalePrice: 'Wholesale Price' },
-    ],
-    // “Sale” or the MRP may be what customers pay, and “Retail” or “Trade”.
-    ['Item,Purchase,Sale,MRP', { name: 'Item', mrp: 'MRP' }],
-    ['Item,Cost,Retail (Rs),Trade', { name: 'Item', purchasePrice: 'Cost' }],
-    ['Item,Price,Sale', { name: 'Item' }],
-    ['Item,T.P.,Cost,MRP', { name: 'Item', salePrice: 'MRP' }],
-    ['Item,TP,Rate,MRP', { name: 'Item', purchasePrice: 'TP', salePrice: 'Rate', mrp: 'MRP' }],
+    ['Name,Price,Retail Price,Wholesale Price', { name: 'Name', salePrice: '', wholesalePrice: 'Wholesale Price' }],
+    // Several of them may be what customers pay, or what the shop does.
+    ['Item,Purchase,Sale,MRP', { name: 'Item', ...TO_CHOOSE, mrp: 'MRP' }],
+    ['Item,Cost,Retail (Rs),Trade', { name: 'Item', ...TO_CHOOSE }],
+    ['Item,Dealer Price,Retail Price', { name: 'Item', salePrice: '', purchasePrice: 'Dealer Price' }],
+    ['Item,Price,Sale', { name: 'Item', salePrice: '' }],
+    ['Item,T.P.,Cost,MRP', { name: 'Item', ...TO_CHOOSE, mrp: 'MRP' }],
+    ['Item,TP,Rate,MRP', { name: 'Item', salePrice: '', purchasePrice: 'TP', mrp: 'MRP' }],
     ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
     ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],
     [

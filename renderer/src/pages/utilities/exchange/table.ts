@@ -17,7 +17,7 @@ export interface FileTable {
   lineNumbers: readonly number[];
 }
 
-/** The header that feeds each import column, by its key. */
+/** The header that feeds each import column, by its key; '' where several could, and the user has to choose. */
 export type Mapping = Readonly<Record<string, string>>;
 
 /** The choice for a field that no column of the file feeds. */
@@ -118,15 +118,17 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  for (const { key, words } of columns) {
-    // Cells tell more than a heading: a column "Type" may say whose debt a balance is.
+  for (const column of columns) {
+    const { key, words } = column;
+    // Cells tell more than another field's heading: a column "Type" may say whose debt a balance is.
     const told =
       words &&
+      !headers.some((header) => clearness(header, column) >= 0) &&
       headers.find((_, place) => {
         const texts = rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text));
         return texts.length > 0 && texts.filter((text) => words.test(text)).length >= texts.length / 2;
       });
-    if (told !== undefined) mapping[key] = told;
+    if (told) mapping[key] = told;
   }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
@@ -135,17 +137,17 @@ export function matchColumns(
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    const couldBe = (header = ''): boolean => !!column.couldBe?.test(wordsOf(header));
-    const isOther = (header: string): boolean =>
-      columns.some((other) => other !== column && clearness(header, other) >= 0);
-    const isOpen =
-      clearest?.place === second?.place ||
-      (couldBe(clearest?.header) &&
-        headers.some((header) => header !== clearest?.header && couldBe(header) && !isOther(header)));
-    if (clearest && !isOpen) mapping[column.key] = clearest.header;
+    if (!clearest) continue;
+    // A price or a stock comes from another column than that of its own name only if no other one could hold it.
+    const isOpen = column.namesUnit ? clearest.place >= (second ? 1 : VAGUE) : clearest.place === second?.place;
+    if (!isOpen) mapping[column.key] = clearest.header;
+    else if (column.namesUnit) mapping[column.key] = '';
   }
   return mapping;
 }
+
+/** The place of a heading that could be for a field, and says too little by itself. */
+const VAGUE = Infinity;
 
 /** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
 function clearness(heading: string, column: ImportColumn): number {
@@ -166,10 +168,13 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
-  if (!column.namesUnit || !unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
+  if (!column.namesUnit) return -1;
+  // "Sale" may count what was sold.
+  if (wordsOf(heading) === wordsOf(column.label.split(' ')[0] ?? '')) return VAGUE;
+  if (!unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
   const place = clearness(withoutUnit(heading), column);
-  // Beside "Price", "Price / Dzn" is another one.
-  return place < 0 ? place : names.length + place;
+  // "Ctn Qty" may be how many a carton holds. Beside "Price", "Price / Dzn" is another one.
+  return place >= 1 && column.namesUnit === 'quantity' ? VAGUE : place < 0 ? place : place + 1;
 }
 
 const WORDS = /\p{Letter}+/gu;
@@ -181,6 +186,9 @@ const WORDS = /\p{Letter}+/gu;
 export const unitNamedBy = (heading: string): string | undefined =>
   heading.match(WORDS)?.findLast((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
 
+/** Whether a heading says that its figures are for single ones, as "Stock (Tablets)" does. */
+export const isOfPieces = (heading: string): boolean => /(?<!\p{L})(pcs?|pieces?|tab(let)?s?)(?!\p{L})/iu.test(heading);
+
 /** What a heading says beside the unit of its figures. */
 const withoutUnit = (heading: string): string =>
   heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
@@ -188,9 +196,12 @@ const withoutUnit = (heading: string): string =>
 /** Whether a figure is for one of its unit: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
 const isPer = (heading: string): boolean => /\/|(?<!\p{Letter})per(?!\p{Letter})/iu.test(heading);
 
-/** Whether two headings name the same stock, in whatever units: "Stock Ctn" and "Stock (Pcs)". */
+/** Whether another heading names the same stock in another unit: "Stock Ctn" beside "Stock (Pcs)". */
 export const isSameStock = (heading: string, other: string): boolean =>
-  heading !== '' && !isPer(other) && wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
+  heading !== '' &&
+  !isPer(other) &&
+  ![undefined, unitNamedBy(heading)].includes(unitNamedBy(other)) &&
+  wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
 
 const known = new Map<ImportColumn, readonly string[]>();
 

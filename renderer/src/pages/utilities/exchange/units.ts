@@ -60,12 +60,12 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
 }
 
 /**
- * How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen, or of a
- * syrup that comes in 1's.
+ * How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen, or of
+ * what comes in 10's.
  */
 const sizeForAll = (name: string, unit: string): number | undefined =>
   (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
-  (isSameUnit(unit, 'piece') ? (areSpellings(name, 'dozen') ? 12 : piecesIn(name) === 1 ? 1 : undefined) : undefined);
+  (isSameUnit(unit, 'piece') ? (areSpellings(name, 'dozen') ? 12 : piecesIn(name)) : undefined);
 
 /** The unit that a row names. A new item is counted in `own`. Without a size, the row is refused. */
 export function unitOf(item: ItemRow | undefined, unit: string, own: string, listed: Cells): UnitOfItem {

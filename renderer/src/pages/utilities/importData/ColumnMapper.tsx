@@ -103,7 +103,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const leftOut = table.headers.filter((header) => !Object.values(mapping).includes(header));
   const isMissing = ({ key, required, askedBy, orElse = [] }: ImportColumn): boolean =>
     count > 0 &&
-    (required || (mapping[key] !== NOT_MAPPED && leftOut.some((header) => askedBy?.test(header)))) &&
+    (required ||
+      mapping[key] === '' ||
+      (mapping[key] !== NOT_MAPPED && leftOut.some((header) => askedBy?.test(header)))) &&
     ![key, ...orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
   const open = plan.questions.find(({ answer }) => answer === undefined);
