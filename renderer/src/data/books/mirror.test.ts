@@ -399,12 +399,14 @@ describe('prices', () => {
     expect(getUsualPrice(item(1, { salePrice }), size)).toBe(price);
   });
 
-  it('are not rounded for a unit that is smaller than the base unit', () => {
+  it('are not rounded for a part of the base unit, nor below a rupee', () => {
     const rice = item(1, { salePrice: 400, secondaryUnitId: GRAM, conversionRate: 1000 });
     setSettings({ toggles: { txn_auto_round: true } });
     const prices = [usual(rice, GRAM), getPartyPrice(rice, getItemUnitFactor(rice, GRAM), null)];
+    // A clip and a screw.
+    for (const salePrice of [0.4, 0.6]) prices.push(usual(item(2, { salePrice }), PIECE));
     setSettings({ toggles: { txn_auto_round: false } });
-    expect(prices).toEqual([0.4, 0.4]);
+    expect(prices).toEqual([0.4, 0.4, 0.4, 0.6]);
   });
 
   it('remember what a party last paid, per base unit', () => {
