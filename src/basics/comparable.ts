@@ -1,4 +1,4 @@
-import { plainDigits } from './plainDigits';
+import { inLatinDigits } from './inLatinDigits';
 
 /** Letters, quotes and dashes that some keyboards and phones write with other codes, though they look alike. */
 const ALIKE: Readonly<Record<string, string>> = {
@@ -12,7 +12,7 @@ const MARKS = /[\u0300-\u036f\u064b-\u065f\u0670]/g;
 const NOT_ASCII = /[\u0080-\uffff]+/g;
 
 const plain = (letters: string): string =>
-  plainDigits(letters)
+  inLatinDigits(letters)
     .normalize('NFD')
     .replace(MARKS, '')
     .replace(/[يىكه“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);
