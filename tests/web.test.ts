@@ -48,6 +48,10 @@ it('asks for the page anew each time, as an update leaves none of the files that
   expect([await kept('/'), await kept(file)]).toEqual(['no-cache', expect.stringContaining('immutable')]);
 });
 
+it('keeps browsers from translating it, as they replace texts that the program still changes', async () => {
+  expect(await page.evaluate(() => document.documentElement.translate)).toBe(false);
+});
+
 it('a shop registers, adds an item, sells it, and finds and prints the sale after a reload', async () => {
   await registerShop(shop, page);
   // No page was open before the profile, where a new owner begins. With something typed, Back doesn't leave it.

@@ -1,3 +1,5 @@
+import { inLatinDigits } from './inLatinDigits';
+
 /** Letters, quotes and dashes that some keyboards and phones write with other codes, though they look alike. */
 const ALIKE: Readonly<Record<string, string>> = {
   ...{ ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ' },
@@ -10,7 +12,7 @@ const MARKS = /[\u0300-\u036f\u064b-\u065f\u0670]/g;
 const NOT_ASCII = /[\u0080-\uffff]+/g;
 
 const plain = (letters: string): string =>
-  letters
+  inLatinDigits(letters)
     .normalize('NFD')
     .replace(MARKS, '')
     .replace(/[يىكه“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);

@@ -15,6 +15,7 @@ it.each([
   ['', BOOKS],
   ['physics ', BOOKS.slice(0, 2)],
   ['class 10', BOOKS.slice(0, 2)],
+  ['class ۱۰', BOOKS.slice(0, 2)],
   ['10 physics', [BOOKS[0]]],
   ['punjab 10 phys', [BOOKS[0]]],
   ['sics 10', []],

@@ -71,6 +71,7 @@ it.each([
   ['+971 50 123 4567', '+971 50 123 4567'],
   ['+92 300 1234567 89012', '+92 300 1234567 890'],
   ['0300-1234567', '03001234567'],
+  ['۰۳۰۰ ۱۲۳۴۵۶۷', '0300 1234567'],
   [' +92+300', '92300'],
   ['call  300  12', '300 12'],
 ])('takes "%s" in a free box as "%s"', (typed, shown) => {
@@ -101,7 +102,7 @@ it('finds a country by the start of the name that is shown', () => {
   expect(findPhoneCountry('pak')).toEqual({ iso: 'pk', name: 'Pakistan', dialCode: '92' });
 });
 
-it.each(['0300 1234567', '0300-1234567', '03001234567', '+92 300 1234567', '300 1234'])(
+it.each(['0300 1234567', '۰۳۰۰ ۱۲۳۴۵۶۷', '0300-1234567', '03001234567', '+92 300 1234567', '300 1234'])(
   'finds a party by the phone number %s',
   (typed) => expect(phoneToFind('+923001234567')).toContain(soughtText(typed)),
 );

@@ -6,6 +6,7 @@ import {
   type CountryCode,
 } from 'libphonenumber-js/max';
 import examples from 'libphonenumber-js/mobile/examples';
+import { inLatinDigits } from '#basics/inLatinDigits';
 
 /** "+", the dialling code and the national digits, without blanks or other signs; empty when there are no digits. */
 type StoredPhone = string;
@@ -62,7 +63,7 @@ export function validatePhoneLocal(digits: string, countryIso: string): string {
     : 'Please enter a valid phone number for the selected country';
 }
 
-export const sanitizeFlagPhoneInput = (raw: string): string => tidy(raw.replace(/[^\d\s]/g, ''));
+export const sanitizeFlagPhoneInput = (raw: string): string => tidy(inLatinDigits(raw).replace(/[^\d\s]/g, ''));
 
 /** The national digits of what stands in the box beside the flag. */
 export function flagPhoneLocalDigits(text: string, dialCode: string): string {
@@ -74,7 +75,11 @@ export function flagPhoneLocalDigits(text: string, dialCode: string): string {
 }
 
 export const sanitizePosPhoneInput = (raw: string): string =>
-  tidy(raw.replace(/[^\d+\s]/g, '').replace(/(?!^)\+/g, ''));
+  tidy(
+    inLatinDigits(raw)
+      .replace(/[^\d+\s]/g, '')
+      .replace(/(?!^)\+/g, ''),
+  );
 
 /** A phone number as documents print it: "+" and digits. */
 export function normalizeLocalPhoneForOutput(text: string | null | undefined): string {
@@ -89,12 +94,12 @@ export const phoneToFind = (phone: string): string => digitsOf(phone.replace(`+$
 
 /** Whether a text that was typed to find a party is a phone number, or most of one. */
 export const isPhoneNumber = (typed: string): boolean =>
-  /^\+?[\d\s()-]+$/.test(typed.trim()) && digitsOf(typed).length > 4;
+  /^\+?[\d\s()-]+$/.test(inLatinDigits(typed.trim())) && digitsOf(typed).length > 4;
 
 /** The text to search for. A phone number is found however it is spaced, and with or without the country's code. */
 export const soughtText = (typed: string): string => (isPhoneNumber(typed) ? phoneToFind(typed.trim()) : typed);
 
-const digitsOf = (text: string): string => text.replace(/\D/g, '');
+const digitsOf = (text: string): string => inLatinDigits(text).replace(/\D/g, '');
 
 function countryOf(countryIso: string | null | undefined): CountryCode | undefined {
   const code = countryIso?.toUpperCase() ?? '';

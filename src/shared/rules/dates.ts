@@ -1,3 +1,4 @@
+import { inLatinDigits } from '#basics/inLatinDigits';
 import { str } from '../records/values';
 
 export const pad2 = (n: number): string => String(n).padStart(2, '0');
@@ -75,7 +76,7 @@ export function isRealDate(text: string): boolean {
  */
 export function readTypedDate(text: string, dayOfMonth?: DayOfMonth): string | undefined {
   for (const form of dayOfMonth ? [...WRITTEN_DATES, ...WRITTEN_MONTHS] : WRITTEN_DATES) {
-    const { day, month, year = '' } = form.exec(text.trim())?.groups ?? {};
+    const { day, month, year = '' } = form.exec(inLatinDigits(text.trim()))?.groups ?? {};
     if (!month) continue;
     const [mm, yyyy] = [monthOf(month), year.padStart(4, '20')];
     const lastDay = new Date(Date.UTC(Number(yyyy), Number(mm), 0)).getUTCDate();

@@ -1,3 +1,4 @@
+import { inLatinDigits } from '#basics/inLatinDigits';
 import type { ItemInput } from '../records/items';
 
 /** The fields with the codes that a scan finds an item by. */
@@ -7,7 +8,7 @@ export type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode' | 'boxBarcode' | 
 export const codeOnLabel = ({ id }: { id: number }): string => `ITEM${id}`;
 
 /** The form in which the till compares codes: neither letter case nor blanks around them count. */
-export const codeKey = (code: string): string => code.trim().toLowerCase();
+export const codeKey = (code: string): string => inLatinDigits(code).trim().toLowerCase();
 
 /** Every code that finds the item: its own, that of its box, and the extra ones. */
 export const codesOfItem = ({ itemCode = '', barcode = '', boxBarcode = '', altBarcodes = [] }: ItemCodes): string[] =>

@@ -8,6 +8,8 @@ it.each([
   // The commas before have gone while it was typed.
   ['1250,000', '1250000'],
   ['.5', '.5'],
+  ['۱,۲۵۰٫۵', '1250.5'],
+  ['১২৫', '125'],
   ['', ''],
 ])('reads %s as %s', (text, figure) => {
   expect([typedFigure(text), figureProblem(typedFigure(text))]).toEqual([figure, undefined]);

@@ -1,3 +1,5 @@
+import { inLatinDigits } from '#basics/inLatinDigits';
+
 /** A figure whose commas stand between thousands, or between lakhs and crores: 1,250 or 1,00,000. */
 const GROUPED = /^(-?[1-9]\d*(,\d{2,3})*,\d{3})(\.\d*)?$/;
 
@@ -9,7 +11,7 @@ const SIGNS: Partial<Record<string, RegExp>> = { '%': /(?<=\d)\s*%\s*$/, '×': /
  * `figureProblem` refuses what is no figure, as nobody knows which one was meant.
  */
 export function typedFigure(typed: string, sign = ''): string {
-  const text = typed.replace(SIGNS[sign] ?? '', '');
+  const text = inLatinDigits(typed).replace(SIGNS[sign] ?? '', '');
   return GROUPED.test(text.trim()) ? text.replaceAll(',', '') : text;
 }
 

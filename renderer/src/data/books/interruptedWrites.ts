@@ -48,9 +48,10 @@ export async function interruptedWrites(): Promise<InterruptedWrite[]> {
 export const forgetWrite = (writeId: string): void => inStorage((storage) => storage.removeItem(NOTE_PREFIX + writeId));
 
 function describe(op: ErpWriteOp): string | undefined {
-  if (op.kind === 'postLedgerTxn' && !op.source) {
+  if (op.kind === 'postLedgerTxn') {
     const { docKey, ref, total } = op.draft;
-    return `${DOC_KINDS[docKey].txnTitle} ${ref}`.trim() + ` of ${formatRs(total)}`;
+    const what = `${DOC_KINDS[docKey].txnTitle} ${ref}`.trim() + ` of ${formatRs(total)}`;
+    return op.source ? `The change to ${what}` : what;
   }
   if (op.kind === 'createExpense') return `An expense of ${formatRs(op.form.total)}`;
   return 'amount' in op ? `An entry of ${formatRs(op.amount)}` : undefined;

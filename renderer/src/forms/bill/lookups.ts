@@ -1,5 +1,6 @@
 import { bestMatches, closenessOf } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
+import { inLatinDigits } from '#basics/inLatinDigits';
 import { hasWord } from '#basics/textSearch';
 import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
@@ -33,7 +34,7 @@ export const isOfSeveral = (text: string, listed: readonly ItemRow[]): boolean =
 
 /** The quantity that a text can stand for. A longer number may be a code. */
 export function typedQty(text: string): string | undefined {
-  const typed = text.trim();
+  const typed = inLatinDigits(text.trim());
   const qty = typedFigure(typed, '×');
   const isQty = qty === typed ? /^(\d{1,3}|\d{0,3}\.\d+)$/.test(typed) : figureProblem(qty) === undefined;
   return isQty ? qty : undefined;

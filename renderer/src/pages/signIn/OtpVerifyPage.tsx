@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Button, Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
+import { inLatinDigits } from '#basics/inLatinDigits';
 import { useAuth, validateOtp, type Session } from '#services/account';
 import { TAKES_SCANS } from '#services/scanning';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
@@ -80,7 +81,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
             <Input
               className={styles.code}
               value={code}
-              onChange={(_, { value }) => setCode(value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
+              onChange={(_, { value }) => setCode(inLatinDigits(value).replace(/\D/g, '').slice(0, CODE_LENGTH))}
               placeholder="••••••"
               inputMode="numeric"
               autoComplete="one-time-code"

@@ -1,4 +1,5 @@
 // What people write into the cells of a list. A cell that could mean something else than it seems to says nothing.
+import { inLatinDigits } from '#basics/inLatinDigits';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import { formatDMY, readTypedDate } from '#shared/rules/dates';
 import { Refusal } from './domain';
@@ -39,13 +40,6 @@ export function numberIn(label: string, text = ''): number {
     );
   return figure;
 }
-
-/** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
-export const inLatinDigits = (text: string): string =>
-  text
-    .replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
-    .replace(/٬/g, ',')
-    .replace(/٫/g, '.');
 
 /** What a spreadsheet program shows for a formula without a result. */
 export const FAILED_FORMULA =

@@ -1,10 +1,11 @@
+import { inLatinDigits } from '#basics/inLatinDigits';
 import { PARTIES, formatRs, getPartiesByName, normLower, type PartyForm, type PartyRow } from '#data/books';
 import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, inLatinDigits, isFilled, whatIsLost } from './cells';
+import { codeIn, figureIn, isFilled, whatIsLost } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -144,7 +145,7 @@ export function isOtherParty(party: PartyRow, cells: Cells): boolean {
   return listed.length > 0 && marksOf(party).length > 0 && !isSameParty(party, listed);
 }
 
-/** A phone in Urdu digits could not be found by typing it. */
+/** The numbers in the digits that a party's form writes. */
 const textOf = (field: PartyText, text = ''): string =>
   codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
 
