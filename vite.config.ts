@@ -9,6 +9,8 @@ const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
 export default defineConfig({
   root: inScreens(''),
   plugins: [react()],
+  // Otherwise it looks for one in the folders above, where another user may have left code.
+  css: { postcss: {} },
   resolve: { tsconfigPaths: true },
   build: {
     outDir: '../dist/renderer',

@@ -342,7 +342,8 @@ it.each([
 
 it('hides no sale in another year, unless the shop lets people choose the day', async () => {
   const old = { date: '10/03/2019' };
-  await expect(storedOf(old)).rejects.toThrow('are of today');
+  for (const date of [old.date, '2019-03-10/1/9999999'])
+    await expect(storedOf({ date })).rejects.toThrow('are of today');
   expect(await storedOf(old, { toggles: { txn_backdate: true } })).toMatchObject(old);
   expect(await storedOf(old, {}, true)).toMatchObject(old);
 });

@@ -84,13 +84,14 @@ test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder does
 
 test('a name that was typed without its ending gets it, unless that would replace a file unasked', async () => {
   const filters = [{ name: 'CSV', extensions: ['csv'] }];
-  const pick = async (typed: string) => {
+  const pick = async (typed: string, asked = filters) => {
     chosen = join(folder, typed);
-    return (await files.pickSaveLocation(caller, { filters })).path;
+    return (await files.pickSaveLocation(caller, { filters: asked })).path;
   };
   expect(await pick('sales 12.05')).toBe(join(folder, 'sales 12.05.csv'));
   const taken = await pick('chosen');
   expect(taken).toBe(join(folder, 'chosen'));
+  expect(await pick('new', [{ name: 'Another', extensions: ['/../chosen.csv'] }])).toBe(join(folder, 'new'));
   await expect(files.writeBase64(caller, taken!, btoa('new'))).rejects.toThrow('ends with .xlsx or .csv');
 });
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { StoredPaymentMethod } from '../../records/money';
 import { LARGEST_NUMBER, tooLarge } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
-import { isRealDate } from '../../rules/dates';
+import { dbDateToDisplay, displayDateToDb, isRealDate } from '../../rules/dates';
 import { tidyName } from '../../rules/sameName';
 
 // The values that writes are made of. Each is given the name by which a shopkeeper knows its field, for its refusals.
@@ -80,7 +80,12 @@ export const paymentMethod = z.custom<StoredPaymentMethod>(
 
 const enterDate = (name: string): string => `Enter the ${name} as a day of the calendar, such as 31/12/2025.`;
 
-export const date = (name: string) => z.string(enterDate(name)).refine(isRealDate, enterDate(name));
+/** As "DD/MM/YYYY". What stands behind the day could else make it another one to whoever reads it otherwise. */
+export const date = (name: string) =>
+  z
+    .string(enterDate(name))
+    .refine(isRealDate, enterDate(name))
+    .transform((text) => dbDateToDisplay(displayDateToDb(text)));
 
 /** Left out or empty, it stands for today. */
 export const dateOrToday = (name: string) =>
