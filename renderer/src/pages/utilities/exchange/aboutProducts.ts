@@ -11,6 +11,7 @@ import {
   BY_PIECE,
   FIGURES,
   ITEM_FINDER,
+  OTHER_PRICES,
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
@@ -95,19 +96,25 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
     id: PACKS,
     doubts: (rows, mapping) =>
-      FIGURES.flatMap(({ key, label }) => {
+      IN_UNITS.flatMap(({ key, label }) => {
+        const { [key]: heading = key } = mapping;
+        // Who sells at the MRP has one column for both.
+        const fed = IN_UNITS.filter((figure) => (mapping[figure.key] ?? figure.key) === heading);
+        if (fed[0]?.key !== key) return [];
         const packs = new Map(rows.map((row) => [row.number, packIn(row, key)]));
         const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
         return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
           const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
             id: place === 0 ? 'pack' : 'piece',
             label: inPacks.map(unitFor)[0] ?? '',
-            cells: (row) => ({ ...(place === 1 && byPiece(row)), [inUnitKey(key)]: unitFor(row) }),
+            cells: (row) => ({
+              ...(place === 1 && byPiece(row)),
+              ...Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
+            }),
           }));
           // "Pack Price" and "Stock (Tablets)" say it.
-          const { [key]: heading = '' } = mapping;
           const said = isOfPieces(heading) ? answers.slice(1) : unitNamedBy(heading) ? answers.slice(0, 1) : answers;
-          const figure = `${label.toLowerCase()} ${textIn(inPacks, key)}`;
+          const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
           const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
           return { about: `${kind} ${key}`, rows: inPacks, text, answers: said };
         });
@@ -239,6 +246,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   },
   {
     id: 'stock',
+    after: 'several stocks',
     doubts(rows) {
       // The till may sell while a long list is imported. So a row says by how much it changes the stock.
       const changes = new Map<number, number>();
@@ -283,8 +291,11 @@ function byPiece(row: ListRow): Cells {
   return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
 }
 
+/** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
+const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
+
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
-function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
+function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
   if (!price || row.cells[inUnitKey(key)]) return '';
   const isOwn = !!item && unitIn(unit, item)?.size === 1;
@@ -292,7 +303,8 @@ function packIn(row: ListRow, key: (typeof FIGURES)[number]['key']): string {
   const { secondUnit = unit } = row.cells;
   const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && (piecesIn(unit) ?? 1) > 1;
   const [named, pack] = [isPack && !isOwn ? unit : '', secondUnitOf(item)];
-  if (!item || !pack || key === 'stock' || !isPackOf(item, pack) || !item[key]) return named;
+  if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack) || !item[key])
+    return named;
   const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
   return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
 }

@@ -79,8 +79,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
-      'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
+      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 Pcs in stock',
+      'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 Pcs in stock',
       'Row 6: it has nothing but a name, like the heading of a group',
       'Row 8: it is a total of other rows',
     ],
@@ -107,10 +107,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create 7up: sells at Rs 60 a Pcs · 24 in stock',
-      'create Cola: sells at Rs 60 a Pcs · 12 in stock',
-      'create Lux: sells at Rs 120 a Pcs · 10 in stock',
-      'create Colgate Total: sells at Rs 250 a Pcs · 5 in stock',
+      'create 7up: sells at Rs 60 a Pcs · 24 Pcs in stock',
+      'create Cola: sells at Rs 60 a Pcs · 12 Pcs in stock',
+      'create Lux: sells at Rs 120 a Pcs · 10 Pcs in stock',
+      'create Colgate Total: sells at Rs 250 a Pcs · 5 Pcs in stock',
       ...[4, 6, 7, 9].map((row) => `Row ${row}: it is a total of other rows`),
     ],
     'products',
@@ -125,7 +125,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products are called? / “7up”, by the 24x250ml / [“7up 24x250ml”]',
       'Products without a unit, such as “7up 24x250ml”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create 7up 24x250ml: sells at Rs 60 a Pcs · 0 in stock',
+      'create 7up 24x250ml: sells at Rs 60 a Pcs · 0 Pcs in stock',
     ],
     'products',
     csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
@@ -137,9 +137,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
       '“Eggs”: the sale price 120 is for one? / [Dozen] / Pcs',
       '“Eggs”: the stock 3 counts? / [Dozen] / Pcs',
-      'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
-      'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
-      'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
+      'create Eggs: sells at Rs 120 a Dozen · 3 Dozen in stock',
+      'create Pens: sells at Rs 200 a Pack of 10 · 5 Pack of 10 in stock',
+      'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 Kg in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
@@ -150,10 +150,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“انڈے”: the sale price 300 is for one? / [Dozen] / Pcs',
       '“انڈے”: the stock ۱۰ counts? / [Dozen] / Pcs',
-      'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
-      'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
-      'create چاول: sells at Rs 450 a Kg · 12 in stock',
-      'create کیلے: sells at Rs 180 a Pcs · 24 in stock',
+      'create انڈے: sells at Rs 300 a Dozen · 10 Dozen in stock · Food',
+      'create چینی: sells at Rs 150 a Kg · 50 Kg in stock · Food',
+      'create چاول: sells at Rs 450 a Kg · 12 Kg in stock',
+      'create کیلے: sells at Rs 180 a Pcs · 24 Pcs in stock',
       "Row 6: sale price '1.5k' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
     'products',
@@ -171,7 +171,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock',
     [
       "The list has another stock than the books: 24 instead of 20 for “Tea”? / Leave the stock as it is / Set it to the list's",
-      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 24 (before: 20) in stock',
+      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 24 Pcs (before: 20 Pcs) in stock',
     ],
     'products',
     csvOf(HEAD, 'Tea,Pcs,250,,24,'),
@@ -182,9 +182,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Pepsi”: the sale price 65 is for one? / Ctn / [Pcs]',
       '“Fanta”: the stock 5 counts? / [Ctn] / Pcs',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
-      'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 Pcs (before: 48 Pcs) in stock',
       // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
@@ -194,7 +194,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'cartons without unit',
     [
       '“Pepsi”: the sale price 1400 is for one? / [Ctn] / Pcs',
-      'update Pepsi: sells at Rs 60 a Pcs · Rs 1,400 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 1,400 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
@@ -204,9 +204,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'names twice',
     [
       '“Milk” has 50 Pcs, 70 Pcs in the list. In stock are? / all together / the last of them',
-      'create Milk: sells at Rs 100 a Pcs · 50 in stock — its rows have several prices or figures, and the first ones count',
-      'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
-      'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
+      'create Milk: sells at Rs 100 a Pcs · 50 Pcs in stock — its rows have several prices or figures, and the first ones count',
+      'create Kurkure: sells at Rs 50 a Pcs · 0 Pcs in stock · code 111',
+      'create Kurkure: sells at Rs 100 a Pcs · 0 Pcs in stock · code 128',
       'Row 6: “Kurkure” in another row has 111 too. If several share it, choose no column for such codes',
     ],
     'products',
@@ -224,7 +224,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Augmentin” stands in 2 rows, with several prices. These are? / [one product, at 300] / “Augmentin 300”, “Augmentin 330”',
       '“Augmentin” has 100 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
-      'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
+      'create Augmentin: sells at Rs 300 a Pcs · 150 Pcs in stock',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
@@ -234,8 +234,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'phones that have a row each',
     [
       "“A15” stands in 2 rows, and no column has a stock. In stock are? / [one for each row] / another number, which the list doesn't say",
-      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 in stock — its rows have several prices or figures, and the first ones count',
-      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 2 Pcs in stock — its rows have several prices or figures, and the first ones count',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 Pcs in stock',
     ],
     'products',
     csvOf(
@@ -250,8 +250,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products are called? / [“A15”] / “A15 5/12/2026”',
       "“A15” stands in 2 rows, and no column has a stock. In stock are? / one for each row / [one for each row without “Sold On”] / another number, which the list doesn't say",
-      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 1 in stock',
-      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 in stock',
+      'create A15: sells at Rs 46,500 a Pcs · costs Rs 42,000 · 1 Pcs in stock',
+      'create Redmi: sells at Rs 31,500 a Pcs · costs Rs 28,000 · 1 Pcs in stock',
     ],
     'products',
     csvOf(
@@ -270,10 +270,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Lays” stands in 3 rows, with several prices. These are? / one product, at 30 / [“Lays 30”, “Lays 50”, “Lays 100”]',
       '“Panadol” stands in 2 rows, with several prices. These are? / [one product, at 4] / “Panadol 4”, “Panadol 4.5”',
       '“Panadol” has 20 Pcs, 50 Pcs in the list. In stock are? / [all together] / the last of them',
-      'create Lays 30: sells at Rs 30 a Pcs · 24 in stock',
-      'create Lays 50: sells at Rs 50 a Pcs · 40 in stock',
-      'create Lays 100: sells at Rs 100 a Pcs · 12 in stock',
-      'create Panadol: sells at Rs 4 a Pcs · 70 in stock',
+      'create Lays 30: sells at Rs 30 a Pcs · 24 Pcs in stock',
+      'create Lays 50: sells at Rs 50 a Pcs · 40 Pcs in stock',
+      'create Lays 100: sells at Rs 100 a Pcs · 12 Pcs in stock',
+      'create Panadol: sells at Rs 4 a Pcs · 70 Pcs in stock',
     ],
     'products',
     csvOf(
@@ -286,8 +286,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'prices that rose, and one of a carton',
     [
       '“Fanta”: the sale price 1440 is for one? / [Ctn] / Pcs',
-      'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 in stock — its price is far from the one before',
-      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
+      'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 Pcs in stock — its price is far from the one before',
+      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
@@ -302,9 +302,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Eggs”: the purchase price 300 is for one? / [Dozen] / Pcs',
       '“Eggs”: the sale price 330 is for one? / [Dozen] / Pcs',
       '“Eggs”: the stock 12 counts? / [Dozen] / Pcs',
-      'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 in stock',
-      'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 in stock · 1 Dozen = 12 Pcs',
-      'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 in stock · 1 Dozen = 12 Pcs',
+      'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 Dozen in stock',
+      'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 Pcs in stock · 1 Dozen = 12 Pcs',
+      'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 Pcs in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,'),
@@ -315,7 +315,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
-      'create Tea bags: sells at Rs 255 a Pcs · 109 in stock · 1 Pack = 48 Pcs',
+      'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Pack = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
@@ -328,8 +328,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
       '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
       '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
-      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 in stock · 1 Ctn = 12 Pcs',
-      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 in stock',
+      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 Pcs in stock',
       'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
     ],
     'products',
@@ -344,7 +344,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
-    ["create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 in stock · 1 200's = 200 Pcs"],
+    ["create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 Pcs in stock · 1 200's = 200 Pcs"],
     'products',
     csvOf('Product Name,Pack Size,Pack Cost,Pack Retail,Stock (Tablets)', 'Panadol,200,540,635,450'),
   ],
@@ -353,7 +353,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create E: sells at Rs 5 a Pcs · 0 in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
+      'create E: sells at Rs 5 a Pcs · 0 Pcs in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
@@ -604,7 +604,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a carton that costs what is in it from now on',
     [
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
@@ -612,7 +612,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'typed figures with commas',
     [
-      'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
+      'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 Kg in stock',
       'Row 2: it has “15” beyond the last column. Write 13400 without a comma, or give that column a heading',
     ],
     'products',
@@ -912,9 +912,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes of one name',
     [
       'Products are called? / “Socket” / “1 Socket” / [“Socket ½"”]',
-      'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
-      'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
-      'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
+      'create Socket ½": sells at Rs 55 a Pcs · 100 Pcs in stock',
+      'create Socket ¾": sells at Rs 55 a Pcs · 80 Pcs in stock',
+      'create Socket 1": sells at Rs 90 a Pcs · 40 Pcs in stock',
     ],
     'products',
     csvOf(
@@ -1008,7 +1008,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'headings with a unit',
-    ['create Spoons: sells at Rs 60 a Pcs · costs Rs 50 · 36 in stock'],
+    ['create Spoons: sells at Rs 60 a Pcs · costs Rs 50 · 36 Pcs in stock'],
     'products',
     csvOf('Item,UOM,Cost / Dzn,Sale Rate / Dzn,Stock (Dozen)', 'Spoons,Pcs,600,720,3'),
   ],
@@ -1018,9 +1018,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products are called? / “Kurta” / [“Kurta S”] / “Kurta Red”',
       'In full, “Kurta S” is called? / “Kurta S” / [“Kurta S Red”]',
       'Products without a unit, such as “Kurta S Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
-      'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
-      'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
+      'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 Pcs in stock',
+      'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 Pcs in stock',
+      'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 Pcs in stock',
     ],
     'products',
     csvOf('Item,Size,Colour,Sale Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
@@ -1032,10 +1032,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
       '“Enamel 4 Ltr” stands in 2 rows, with several prices. These are? / [one product, at 3400] / “Enamel 4 Ltr 3400”, “Enamel 4 Ltr 3500”',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 in stock · code W-1',
-      'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 in stock · code P-1',
-      'create Primer Drum: sells at Rs 9,000 a Pcs · 1 in stock · code P-2',
-      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+      'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 Pcs in stock · code W-1',
+      'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 Pcs in stock · code P-1',
+      'create Primer Drum: sells at Rs 9,000 a Pcs · 1 Pcs in stock · code P-2',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock',
       ...[3, 4].map(
         (row) =>
           `Row ${row}: “Enamel 1 Ltr” in another row has w-1 too. If several share it, choose no column for such codes`,
@@ -1052,9 +1052,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons of new products, one without its size, and inches in other quotes',
     [
-      'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 in stock · 1 Ctn = 12 Pcs',
-      'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 10 Pcs (before: none)',
-      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+      'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 Pcs in stock · 1 Ctn = 12 Pcs',
+      'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 Pcs in stock · 1 Ctn = 10 Pcs (before: none)',
+      'keep Sugar: sells at Rs 150 a Kg · 50 Kg in stock',
       'Row 3: a second unit needs its name and how many it holds',
       "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       'Row 7: a second unit needs its name and how many it holds',
@@ -1070,9 +1070,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'screws by the kilo and by the piece',
     [
       '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
-      'create Screws: sells at Rs 540 a Kg · 25.5 in stock · 1 Kg = 300 Pcs',
-      'create Nuts: sells at Rs 3 a Pcs · 0 in stock · 1 Kg = 200 Pcs',
-      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 in stock',
+      'create Screws: sells at Rs 540 a Kg · 25.5 Kg in stock · 1 Kg = 300 Pcs',
+      'create Nuts: sells at Rs 3 a Pcs · 0 Pcs in stock · 1 Kg = 200 Pcs',
+      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf(
@@ -1087,7 +1087,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Pens”: the purchase price 180 is for one? / [Dozen] / Pcs',
       '“Pens”: the sale price 216 is for one? / [Dozen] / Pcs',
       '“Pens”: the stock 360 counts? / Dozen / [Pcs]',
-      'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
+      'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 Pcs in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
@@ -1102,9 +1102,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Clips”: the stock 70 counts? / Ctn / [Pcs]',
       '“Copies”: the sale price 600 is for one? / [Dozen] / Pcs',
       '“Copies”: the stock 40 counts? / Dozen / [Pcs]',
-      'create Copies: sells at Rs 50 a Pcs · 40 in stock · 1 Dozen = 12 Pcs',
-      'create Pens: sells at Rs 150 a Box · 30 in stock',
-      'create Clips: sells at Rs 5 a Pcs · 70 in stock',
+      'create Copies: sells at Rs 50 a Pcs · 40 Pcs in stock · 1 Dozen = 12 Pcs',
+      'create Pens: sells at Rs 150 a Box · 30 Box in stock',
+      'create Clips: sells at Rs 5 a Pcs · 70 Pcs in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30', 'Clips,Ctn,5,70'),
@@ -1118,10 +1118,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
       "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
       'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 in stock · 1 200's = 200 Pcs",
-      'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 in stock · 1 2x7 = 14 Pcs',
-      'create Brufen: sells at Rs 112 a Pcs · MRP Rs 112 · costs Rs 95 · 20 in stock',
-      'create Hydryllin: sells at Rs 95 a 120ml · MRP Rs 95 · costs Rs 80 · 12 in stock',
+      "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 Pcs in stock · 1 200's = 200 Pcs",
+      'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 Pcs in stock · 1 2x7 = 14 Pcs',
+      'create Brufen: sells at Rs 112 a Pcs · MRP Rs 112 · costs Rs 95 · 20 Pcs in stock',
+      'create Hydryllin: sells at Rs 95 a 120ml · MRP Rs 95 · costs Rs 80 · 12 120ml in stock',
     ],
     'products',
     csvOf(
@@ -1135,8 +1135,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a stock summary whose figures name their units',
     [
       '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
-      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 in stock — it has no sale price',
-      'create Registers: sells at Rs 0 a Doz · costs Rs 2,640 · 40 in stock — it has no sale price',
+      'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 Pcs in stock — it has no sale price',
+      'create Registers: sells at Rs 0 a Doz · costs Rs 2,640 · 40 Doz in stock — it has no sale price',
     ],
     'products',
     csvOf('Particulars,Quantity,Rate', 'Pens,500 Pcs,12', 'Registers,40 Doz,2640/Doz'),
@@ -1144,7 +1144,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'units below a heading that nobody else uses',
-    ['create Nails: sells at Rs 380 a Kg · 40 in stock', 'create Hinge: sells at Rs 250 a Pcs · 60 in stock'],
+    ['create Nails: sells at Rs 380 a Kg · 40 Kg in stock', 'create Hinge: sells at Rs 250 a Pcs · 60 Pcs in stock'],
     'products',
     csvOf('Item,Sold By,Sale Price,Stock', 'Nails,kg,380,40', 'Hinge,pcs,250,60'),
     { 'called 1': 'alone' },
@@ -1407,15 +1407,34 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'books',
-    ['create Physics I: sells at Rs 450 a Pcs · 35 in stock · code 9789690102345'],
+    ['create Physics I: sells at Rs 450 a Pcs · 35 Pcs in stock · code 9789690102345'],
     'products',
     csvOf('Title,ISBN,Unit,Sale Price,Stock', 'Physics I,978-969-0-10234-5,Pcs,450,35'),
+  ],
+  [
+    'wholesale prices and MRPs for a dozen, beside the price of a piece',
+    [
+      '“Pointer”: the MRP 300 is for one? / [Dozen] / Pcs',
+      '“Pointer”: the sale price 25 is for one? / Dozen / [Pcs]',
+      '“Pointer”: the stock 30 counts? / [Dozen] / Pcs',
+      '“Pointer”: the wholesale price 240 is for one? / [Dozen] / Pcs',
+      'The wholesale price 240 of “Pointer” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
+      'create Pointer: sells at Rs 25 a Pcs · MRP Rs 25 · Rs 20 from 12 · 360 Pcs in stock · 1 Dozen = 12 Pcs',
+    ],
+    'products',
+    csvOf('Item,Unit,Wholesale,Sale Price,MRP,Stock', 'Pointer,Dozen,240,25,300,30'),
+    {
+      ...packsOf('dozen', 'piece', 'pack', 'pack'),
+      'packs of: dozen mrp': 'pack',
+      'packs of: dozen wholesaleprice': 'pack',
+      'wholesale from': '12',
+    },
   ],
   [
     'wholesale prices',
     [
       'The wholesale price 180 of “Tea” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
-      'update Tea: sells at Rs 200 a Pcs · Rs 180 (before: none) from 12 · 20 in stock',
+      'update Tea: sells at Rs 200 a Pcs · Rs 180 (before: none) from 12 · 20 Pcs in stock',
     ],
     'products',
     csvOf('Item,Retail,Wholesale', 'Tea,200,180'),
@@ -1425,7 +1444,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a group named by a figure',
     [
       'Rows with nothing but a name, such as “2026”, are? / [headings] / products',
-      'create Diary: sells at Rs 450 a Pcs · 12 in stock',
+      'create Diary: sells at Rs 450 a Pcs · 12 Pcs in stock',
       'Row 2: it has nothing but a name, like the heading of a group',
     ],
     'products',
@@ -1437,8 +1456,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Fanta” has 2 Ctn, 6 in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
-      'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
-      'create Pens: sells at Rs 20 a Pcs · 7 in stock',
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock',
+      'create Pens: sells at Rs 20 a Pcs · 7 Pcs in stock',
       'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
     ],
     'products',
@@ -1447,7 +1466,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'how many a carton holds, which is no stock',
-    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock'],
+    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock'],
     'products',
     csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
   ],
@@ -1456,8 +1475,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Green Tea” has the item code of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
       '“Jaggery” has the item code of “Sugar” in the books. It is? / the same product, with a new name / the same product, which keeps its name / [another product]',
-      'update Green Tea: called “Tea” until now · sells at Rs 210 a Pcs (before: Rs 200 a Pcs) · 20 in stock · code Tea',
-      'create Jaggery: sells at Rs 300 a Kg · 8 in stock',
+      'update Green Tea: called “Tea” until now · sells at Rs 210 a Pcs (before: Rs 200 a Pcs) · 20 Pcs in stock · code Tea',
+      'create Jaggery: sells at Rs 300 a Kg · 8 Kg in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock,Code', 'Green Tea,Pcs,210,20,Tea', 'Jaggery,Kg,300,8,Sugar'),
@@ -1468,9 +1487,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Fan-ta” has almost the name of “Fanta” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
       '“Pepsii” has almost the name of “Pepsi” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
-      'update Fan-ta: called “Fanta” until now · sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 in stock',
-      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
-      'create Soda: sells at Rs 9 a Pcs · 0 in stock',
+      'update Fan-ta: called “Fanta” until now · sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 Pcs in stock',
+      'create Soda: sells at Rs 9 a Pcs · 0 Pcs in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price', 'Fan-ta,Pcs,65', 'Pepsii,Pcs,60', 'Soda,Pcs,9'),
@@ -1480,10 +1499,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'the whole list again, with more words in a name',
     [
       '“Tea Lipton” has the beginning of “Tea” in the books. It is? / [the same product, with a new name] / the same product, which keeps its name / another product',
-      'update Tea Lipton: called “Tea” until now · sells at Rs 200 a Pcs · 20 in stock',
-      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
-      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 in stock',
-      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+      'update Tea Lipton: called “Tea” until now · sells at Rs 200 a Pcs · 20 Pcs in stock',
+      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock',
+      'keep Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 50 · 48 Pcs in stock',
+      'keep Sugar: sells at Rs 150 a Kg · 50 Kg in stock',
     ],
     'products',
     csvOf('Name,Sale Price', 'Tea Lipton,200', 'Fanta,60', 'Pepsi,60', 'Sugar,150'),
@@ -1518,7 +1537,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Fanta”: the stock 2 counts? / [Ctn] / Pcs',
       '“Fanta” has 2 Ctn, 7 Pcs in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
-      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 (before: 48) in stock',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 Pcs (before: 48 Pcs) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
@@ -1543,7 +1562,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'headings that name a measure, and last month',
     [
       'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen',
-      'create Lawn: sells at Rs 280 a Yard · 120.25 in stock',
+      'create Lawn: sells at Rs 280 a Yard · 120.25 Yard in stock',
     ],
     'products',
     csvOf('Item,Sale Rate per Yard,Opening Stock (Ctn),Closing Stock (Yard)', 'Lawn,280,40,120.25'),
@@ -1569,7 +1588,7 @@ it('calls products by the columns that were chosen, in the next list too', async
     'Products are called? / “Slice”, by the 200 ML / “Slice 200 ML” / [“Slice Orange”]',
     'In full, “Slice Orange” is called? / “Slice Orange”, by the 200 ML / [“Slice Orange 200 ML”]',
     'Products without a unit, such as “Slice Orange 200 ML”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-    'create Slice Orange 200 ML: sells at Rs 58 a Pcs · 12 in stock',
+    'create Slice Orange 200 ML: sells at Rs 58 a Pcs · 12 Pcs in stock',
   ]);
   const bill = csvOf('Date,Item,Flavour,Pack,Qty,Rate,Salesman', '25/10/2026,Slice,Mango,200 ml,5,45,Ali');
   const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
@@ -1591,13 +1610,13 @@ it('calls the tins of a maker as the books do, whose names begin with the headin
     'Products are called? / “White”, by the 4 Ltr / “White 4 Ltr” / [“DULUX SILK White”]',
     'In full, “DULUX SILK White” is called? / “DULUX SILK White”, by the 4 Ltr / [“DULUX SILK White 4 Ltr”]',
     'Products without a unit, such as “DULUX MATT White 4 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-    'update Dulux Silk White 4L: sells at Rs 3,900 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
-    'create DULUX MATT White 4 Ltr: sells at Rs 2,900 a Pcs · 0 in stock',
+    'update Dulux Silk White 4L: sells at Rs 3,900 a Pcs (before: Rs 3,600 a Pcs) · 5 Pcs in stock',
+    'create DULUX MATT White 4 Ltr: sells at Rs 2,900 a Pcs · 0 Pcs in stock',
   ]);
   const byUnit = csvOf('Item,Unit,Sale Price', 'Primer,Gallon,3700');
   expect(shownOf('products', byUnit, { 'as stored: unit': 'same' })).toEqual([
     '“Primer”, by the Gallon, is? / [“Primer Gallon” in the books] / another product',
-    'update Primer Gallon: sells at Rs 3,700 a Pcs (before: Rs 3,600 a Pcs) · 5 in stock',
+    'update Primer Gallon: sells at Rs 3,700 a Pcs (before: Rs 3,600 a Pcs) · 5 Pcs in stock',
   ]);
 });
 
@@ -1623,16 +1642,16 @@ it('asks about a product that the books have without its colour', () => {
     '“Fanta Green” has the beginning of “Fanta” in the books. It is? / the same product, with a new name / [the same product, which keeps its name] / another product',
     '“Sugar Brown” has the beginning of “Sugar” in the books. It is? / the same product, with a new name / the same product, which keeps its name / [another product]',
     'Products without a unit, such as “Fanta Red”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-    'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 in stock',
-    'create Fanta Red: sells at Rs 60 a Pcs · 0 in stock',
-    'create Sugar Brown: sells at Rs 150 a Pcs · 0 in stock',
+    'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock',
+    'create Fanta Red: sells at Rs 60 a Pcs · 0 Pcs in stock',
+    'create Sugar Brown: sells at Rs 150 a Pcs · 0 Pcs in stock',
   ]);
 });
 
 it('counts what a list says of a piece before what follows from its dozen', () => {
   const list = csvOf(HEAD, 'Eggs,Dozen,330,300,20,', 'Eggs,Pcs,30,,,');
   expect(shownOf('products', list, packsOf('dozen')).at(-1)).toMatch(
-    /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 in stock/,
+    /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 Pcs in stock/,
   );
 });
 
@@ -1648,8 +1667,8 @@ it('takes no pupil for another one of his name', async () => {
 it('takes the size of a carton from the list that says it, also where the books have another', () => {
   const list = csvOf('Product,Ctn Qty,Ctn Rate', 'Tea,12,1800', 'Fanta,20,1080');
   expect(shownOf('products', list, { rate: 'cost' }, { secondSize: 'Ctn Qty' }).slice(1)).toEqual([
-    'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 in stock · 1 Ctn = 12 Pcs (before: none)',
-    'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
+    'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 Pcs in stock · 1 Ctn = 12 Pcs (before: none)',
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 54 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 20 Pcs (before: 24 Pcs)',
   ]);
 });
 
@@ -1659,8 +1678,8 @@ it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
     '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
-    'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
-    'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 in stock · 1 Ctn = 24 Pcs',
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
+    'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
   ]);
 });
 
@@ -1681,8 +1700,8 @@ it('knows a unit of the shop in the plural', async () => {
   await write({ kind: 'createUnit', full: 'Tablet', short: 'Tab' });
   const list = csvOf('Item,Unit,Sale Rate', 'Panadol,Tablets,3', 'Brufen,TABS.,4');
   expect(shownOf('products', list)).toEqual([
-    'create Panadol: sells at Rs 3 a Tab · 0 in stock',
-    'create Brufen: sells at Rs 4 a Tab · 0 in stock',
+    'create Panadol: sells at Rs 3 a Tab · 0 Tab in stock',
+    'create Brufen: sells at Rs 4 a Tab · 0 Tab in stock',
   ]);
 });
 
@@ -1715,7 +1734,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   expect(shownOf('products', rates, {}, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
-    'create Enamel: sells at Rs 16,500 a Drum · 3 in stock',
+    'create Enamel: sells at Rs 16,500 a Drum · 3 Drum in stock',
   ]);
 });
 
@@ -1734,7 +1753,7 @@ it('takes over packets and strips of new medicines', () => {
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
-    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 in stock · 1 Packet = 20 Strip',
+    'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 Strip in stock · 1 Packet = 20 Strip',
     'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
   ]);
 });
@@ -1744,7 +1763,7 @@ it('offers the box of the prices for a stock', async () => {
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
   expect(shownOf('products', stock, { 'counted in': 'Box' })).toEqual([
     'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
-    'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 in stock',
+    'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 Box in stock',
   ]);
 });
 
@@ -1752,7 +1771,7 @@ it('knows from “Strips per Box” what holds the strips', () => {
   const stock = csvOf('Medicine,Strips per Box,Box Qty,Box Cost,Strip Price', 'Disprin,60,2,600,12');
   const columns = { secondSize: 'Strips per Box', salePrice: 'Strip Price', stock: 'Box Qty' };
   expect(shownOf('products', stock, { rate: 'sale' }, columns).at(-1)).toBe(
-    'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 in stock · 1 Box = 60 Strip',
+    'create Disprin: sells at Rs 12 a Strip · costs Rs 10 · 120 Strip in stock · 1 Box = 60 Strip',
   );
 });
 

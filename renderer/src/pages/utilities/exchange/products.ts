@@ -109,15 +109,19 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   },
 ];
 
-const OTHER_FIGURES = [
-  { key: 'boxPrice', label: 'Second Unit Price' },
-  { key: 'packCost', label: 'Second Unit Cost' },
+export const OTHER_PRICES = [
   { key: 'mrp', label: 'MRP' },
   {
     key: 'wholesalePrice',
     label: 'Wholesale Price',
     alsoCalled: 'Wholesale, Whole Sale, Whole Sale Price, تھوک قیمت, تھوک',
   },
+] as const;
+
+const OTHER_FIGURES = [
+  { key: 'boxPrice', label: 'Second Unit Price' },
+  { key: 'packCost', label: 'Second Unit Cost' },
+  ...OTHER_PRICES,
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
@@ -278,13 +282,11 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
-  // The MRP of a pack whose tablets are sold is for the pack, as its price is.
-  const inPack = cells[BY_PIECE] ? inUnit(cells[inUnitKey('salePrice')] ?? cells.unit).size : 1;
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && (ofRow.size === 1 || cells[BY_PIECE]))
       said[key] = isAsExported(row, key, item)
         ? item?.[key]
-        : withoutDust(numberIn(label, cells[key]) / (key === 'mrp' || key === 'wholesalePrice' ? inPack : 1));
+        : withoutDust(numberIn(label, cells[key]) / inUnit(cells[inUnitKey(key)]).size);
   if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
@@ -414,7 +416,8 @@ function factsOf(
     [`{} from ${formatNum(item.minWholesaleQty)}`]:
       item.isWholesaleEnabled && item.wholesalePrice ? formatRs(item.wholesalePrice) : '',
     'costs {}': purchasePrice ? formatRs(purchasePrice) : '',
-    '{} in stock': stock === null || stock === undefined ? '' : formatNum(stock),
+    // 60 bananas aren't 60 dozens.
+    '{} in stock': stock === null || stock === undefined ? '' : `${formatNum(stock)}${unit && ` ${unit}`}`,
     '{}': category,
     'code {}': item.itemCode ?? '',
   };
