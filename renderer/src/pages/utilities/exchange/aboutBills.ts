@@ -40,15 +40,20 @@ export const ABOUT_BILLS: readonly Question[] = [
         else above = [row];
         return isUnclear;
       });
-      const numbers = new Set(unclear.map(({ number }) => number));
-      const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
-      const text = `Rows that could go on with the bill above them, such as “${textIn(unclear, 'item')}” in row ${unclear[0]?.number}, are`;
-      const answers = [
-        { id: 'one', label: 'of that bill', cells },
-        { id: 'each', label: 'bills of their own' },
-        { id: 'sorted', label: 'of others: the list was sorted', leftOut: TORN },
-      ];
-      return [{ rows: unclear.length > 0 ? rows : [], text, answers }];
+      // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
+      return [false, true].map((isNameless) => {
+        const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
+        const numbers = new Set(alike.map(({ number }) => number));
+        const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
+        const which = isNameless ? 'Rows with a date and no name' : 'Rows';
+        const text = `${which} that could go on with the bill above them, such as “${textIn(alike, 'item')}” in row ${alike[0]?.number}, are`;
+        const answers = [
+          { id: 'one', label: 'of that bill', cells },
+          { id: 'each', label: 'bills of their own' },
+          { id: 'sorted', label: 'of others: the list was sorted', leftOut: TORN },
+        ];
+        return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
+      });
     },
   },
   {
@@ -161,9 +166,10 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const said = new Map<number, string>();
       for (const bill of billsIn(newBills(list, rows))) {
-        const { party, paid = '', unpaid = '' } = billOf(bill);
+        const { item, party, paid = '', unpaid = '' } = billOf(bill);
         const text = saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '');
-        for (const { number } of bill) said.set(number, text);
+        // The heading of a group has no item, and is left out anyhow.
+        for (const { number } of bill) said.set(number, item ? text : '');
       }
       const texts = wordsIn(rows, ({ number }) => said.get(number) ?? '', Infinity);
       // A column with more than a dozen says something else, and its bills are refused.

@@ -188,9 +188,9 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
       const account = isMoneyCounted ? undefined : getBankAccountById(Number(bill.account));
       const intoNone = goesThroughBank(method) && !isMoneyCounted ? ', which reaches no bank account' : '';
-      const way = isOnCredit(method)
-        ? 'on credit'
-        : (account?.name ?? `${paymentLabel(method) ?? method}${intoNone}`.toLowerCase());
+      // A bill "by cash" may have nothing paid yet.
+      const way =
+        unpaid > 0 ? 'on credit' : (account?.name ?? `${paymentLabel(method) ?? method}${intoNone}`.toLowerCase());
       const text = () =>
         [
           [named, ref, 'of', inWords(date)].filter(Boolean).join(' '),

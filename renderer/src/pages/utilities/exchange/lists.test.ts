@@ -49,8 +49,8 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
 
 /** What is asked where only the first row of a bill names it. */
-const isOfBill = (item: string, row: number, answer = 'of that bill'): string =>
-  `Rows that could go on with the bill above them, such as “${item}” in row ${row}, are? / of that bill / bills of their own / of others: the list was sorted`.replace(
+const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'Rows'): string =>
+  `${which} that could go on with the bill above them, such as “${item}” in row ${row}, are? / of that bill / bills of their own / of others: the list was sorted`.replace(
     ` / ${answer}`,
     ` / [${answer}]`,
   );
@@ -544,6 +544,37 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf(
       'Date,Supplier,Item,Qty,Bonus,TP,Amount,Payment',
       ...['25/10/2026,Asif,Tea,50,5,80,4000,credit', '26/10/2026,Asif,Tea,10,10%,80,800,credit'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a day book with a bill of two items, and a cash sale below it',
+    [
+      isOfBill('Sugar', 3),
+      isOfBill('Pepsi', 4, 'bills of their own', 'Rows with a date and no name'),
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+      'create Walk-in customer: Sale of 25 October 2026 · 1 Pcs Pepsi · Rs 60 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,credit', '25/10/2026,,Pepsi,1,60,cash'],
+    ),
+    { 'one bill': 'one', 'one bill: no name': 'each', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a report with a heading and a total for each customer, and a bill by cash of which nothing is paid',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 7 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'Row 2: item is required',
+      'Row 4: item is required',
+    ],
+    'sales',
+    csvOf(
+      'Type,Date,Bill No,Customer,Item,Qty,Rate,Payment,Balance',
+      ...['Asif,,,,,,,,', 'Sale,25/10/2026,7,Asif,Tea,2,200,Cash,400', 'Total Asif,,,,,,,,400'],
     ),
     { shelf: 'change', money: 'change' },
   ],
@@ -1321,7 +1352,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
     [
-      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
+      isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own', 'Rows with a date and no name'),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -1341,7 +1372,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'A2:A3',
     ),
-    { 'one bill': answer, shelf: 'change', money: 'change' },
+    { 'one bill: no name': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'bills in merged cells, and a customer called Cash',

@@ -41,13 +41,12 @@ export function askAbout(
       const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
       if (isAsked) questions.push({ id, count: unclear.length, text, answers: choices, answer: answer?.id });
       if (!answer) continue;
-      const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      rows = rows.map((row) =>
-        numbers.has(row.number)
-          ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
-          : row,
-      );
+      rows = rows.map((row) => {
+        if (!numbers.has(row.number)) return row;
+        const { leftOut = row.leftOut, about: record = row.about, cells } = answer;
+        return { ...row, leftOut, about: record, cells: { ...row.cells, ...cells?.(row) } };
+      });
     }
     rows = question.find?.(rows) ?? rows;
   }
