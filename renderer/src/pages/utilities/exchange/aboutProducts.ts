@@ -138,7 +138,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const units = [...new Set(shorts.filter(isFilled))];
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [{ rows: without, text, answers, usual: isOpen ? undefined : units[0] }];
+      return [
+        {
+          rows: without,
+          text,
+          answers,
+          usual: isOpen || (packs.length > 0 && others.length === 0) ? undefined : units[0],
+        },
+      ];
     },
   },
   {

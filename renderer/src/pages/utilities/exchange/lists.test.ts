@@ -1816,3 +1816,11 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
   await importFile('purchases', bill, { 'payment: nothing': 'credit' });
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
+
+it('asks what is counted where each heading names a carton', () => {
+  const list = csvOf('Item,Ctn Price,Stock (Ctn)', 'Rusk,1200,5');
+  const shown = (answers: Answers) =>
+    shownOf('products', list, { rate: 'sale', ...answers }, { salePrice: 'Ctn Price' });
+  expect(shown({})[1]).toMatch(/counted in\? \/ Pcs \/ .*Ctn/);
+  expect(shown({ 'counted in': 'Ctn' }).at(-1)).toBe('create Rusk: sells at Rs 1,200 a Ctn · 5 Ctn in stock');
+});
