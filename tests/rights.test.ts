@@ -163,13 +163,15 @@ it('lets a salesman with an account of his own neither take the computer over no
   await page.reload();
   await expect(makeAccount(shop.program, page, account)).rejects.toThrow('Sign out first');
   const service = await page.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
-  const signedIn = await fetch(`${service}/api/login`, { method: 'POST', body: JSON.stringify(own) });
-  const { token } = (await signedIn.json()) as { token: string };
-  const answers = await page.evaluate(async (text) => {
+  // A browser's extension can make his call look like the host's own.
+  const body = JSON.stringify({ data: { ...account, phone: '+923001234567' } });
+  const registered = await fetch(`${service}/api/signup`, { method: 'POST', body });
+  expect(await registered.json()).toMatchObject({ message: expect.stringContaining('Sign out first') });
+  const answers = await page.evaluate(async () => {
     const owner = JSON.stringify({ username: 'bilals.own', account: '2' });
     const tries = [
       () => api!.account.takeOver(),
-      () => api!.sync.start({ token: text }),
+      () => api!.sync.start({ token: 'his own' }),
       () => api!.secrets.set('account.dataOwner', owner),
       () => api!.erp.reset(),
       () => api!.backup.list(),
@@ -177,7 +179,7 @@ it('lets a salesman with an account of his own neither take the computer over no
     const said: unknown[] = [];
     for (const run of tries) said.push(await run().catch((error: Error) => error.message));
     return [...said, (await api!.secrets.load())['account.dataOwner']];
-  }, token);
+  });
   expect(answers).toEqual([
     undefined,
     expect.stringContaining('whoever is signed in'),

@@ -107,7 +107,10 @@ export async function startHost(
       log.warn({ err: error }, 'The notification could not be shown');
       return false;
     });
-  const cloud = environment.apiBaseUrl ? undefined : await startOwnCloud(dataFolder, showNotification, log);
+  const whyNoAccount = async () => ((await signedIn.latestChange()).isSomebodyIn ? SOMEBODY_IS_IN : undefined);
+  const cloud = environment.apiBaseUrl
+    ? undefined
+    : await startOwnCloud(dataFolder, showNotification, log, whyNoAccount);
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
   const hasOtherTills = environment.apiBaseUrl !== '';
