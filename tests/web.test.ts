@@ -128,6 +128,9 @@ it('a second tab waits for the first to close, and then has its sales', async ()
 
 it('offers to load anew when an update has taken the code of a page away', async () => {
   await page.route('**/assets/ReportsPage-*.js', (route) => route.fulfill({ status: 404 }));
+  // A page that has been open for a while has all code already.
+  await page.reload();
+  await passWelcome(page);
   await button('Reports').click();
   await page.getByText('This page could not be loaded').waitFor();
   await page.unroute('**/assets/ReportsPage-*.js');

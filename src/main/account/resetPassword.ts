@@ -37,7 +37,7 @@ async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
     if (password !== (await askInSecret('New password again: ')))
       throw new Error('The two passwords differ. Try again.');
     await setNewPassword(store, account.id, password);
-    return `The password of ${account.username} at ${name} is changed. Sign in with the new one, once on each till: until then it shares no books.`;
+    return `The password of ${account.username} at ${name} is changed. Sign in with the new one, once on each till: until then it shares no books. The logins of your staff stay: see under Sync & Share whether you know all of them.`;
   } finally {
     for (const { store } of stores) store.close();
   }
