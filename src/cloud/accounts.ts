@@ -113,13 +113,15 @@ function takenNames(call: CloudCall, names: Names): Record<string, string> {
 }
 
 /**
- * Who mistyped their e-mail address registers again with the same phone number. The first account gives way, if nobody
- * has used it. With the same address nobody can take it over: tills would take them for the owner.
+ * Who mistyped their e-mail address signs out, and registers again with the same phone number. The first account gives way,
+ * if nobody has used it. With the same address nobody can take it over: tills would take them for the owner.
  */
 const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
   isSameName(other.phone, phone) &&
   !isSameName(other.email, email) &&
   other.last_login_at === other.verified_at &&
+  // While its owner works on, a till may hold what it hasn't sent yet.
+  !store.prepare('SELECT 1 FROM tokens WHERE account_id = ?').get(other.id) &&
   !isBegun(store, other.id);
 
 function readSetUp(call: CloudCall): unknown {

@@ -1,6 +1,7 @@
 import { request } from 'node:http';
 import { networkInterfaces } from 'node:os';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { startCloud, type Cloud } from './server';
 
 let cloud: Cloud;
@@ -123,14 +124,15 @@ test('an account with a slip in its e-mail address gives way, until somebody sig
   expect((await signUp({ ...slip, password: 'a stranger' })).status).toBe(422);
   expect((await signUp({ ...shop, phone: '+923007654321' })).status).toBe(422);
 
+  // Nor may anybody else register while they are in.
+  expect((await signUp(shop)).status).toBe(422);
+  await post(LOGOUT_PATH, {}, String(first.token));
   expect((await signUp({ ...shop, password: 'chosen anew' })).body.message).toContain('is removed');
-  expect((await post('/api/tickets', {}, String(first.token))).status).not.toBe(401);
   const { body } = await verify(newestCode());
   expect(body).toMatchObject({ success: true, user_data: { username: 'amna', email: shop.email } });
   expect(body.client_id).not.toBe(first.client_id);
   now += 60_000;
   expect([(await logIn(shop.password)).status, (await logIn('chosen anew')).status]).toEqual([401, 200]);
-  expect((await post('/api/tickets', {}, String(first.token))).status).toBe(401);
 
   // Who has signed in once more has made no slip.
   expect((await signUp(slip)).status).toBe(422);

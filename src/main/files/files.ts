@@ -70,6 +70,6 @@ const placeFor = ({ id }: Caller, path: string): string => `${id} ${resolve(path
 
 /** Not every dialog completes a name that was typed without its ending. It has asked about no other file that is there. */
 function withEnding(path: string, [filter]: readonly FileFilter[]): string {
-  const whole = `${path}.${filter?.extensions[0] ?? ''}`;
+  const whole = resolve(`${path}.${filter?.extensions[0] ?? ''}`);
   return !filter || isSavedKind(path) || existsSync(whole) ? path : whole;
 }
