@@ -135,8 +135,9 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   // Each search goes through all items, and this is asked at each key.
   if (!qty && !/^-?\d[\d.,/ ]*[x×*]?$/i.test(typed)) return undefined;
   const [found] = itemsMatching(text);
-  const isMeant = before ? isOfName(before, rest, found) : itemsNamed(name ?? '').length === 0;
-  if (found && (waitingRow(bill) || isMeant)) return undefined;
+  const isMeant = (item: ItemRow): boolean =>
+    before ? isOfName(before, rest, item) : itemsNamed(name ?? '').length === 0;
+  if (found && (waitingRow(bill) || isMeant(found))) return undefined;
   if (!qty) return soldQtyProblem(typedFigure(text, '×'));
   const [one] = before ? [] : itemsMatching(name ?? '');
   // Behind something that comes in sizes it is a new one.
@@ -149,8 +150,7 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
  * Whether a figure before the rest of a text belongs to the name of the item that was found: "7 up" to "Diet 7-Up", "5 kg sugar"
  * to "Sugar 5kg". Where the rest alone is another item, it may count that: "2 egg" isn't only "Omelette 2 Egg".
  */
-function isOfName(figure: string, rest: string, found: ItemRow | undefined): boolean {
-  if (!found) return false;
+function isOfName(figure: string, rest: string, found: ItemRow): boolean {
   const [sought, name] = [comparable(rest), comparable(listedName(found))];
   const [next = ''] = sought.split(/\s+/);
   const isIn = (text: string, part: string): boolean => hasWord(joined(text), joined(`${figure} ${part}`));

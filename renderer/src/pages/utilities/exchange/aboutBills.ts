@@ -216,8 +216,9 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   const [first] = above;
   if (!first || said(row, 'ref') || !said(row, 'item')) return false;
   const names = ['date', 'party'].filter((key) => said(row, key));
-  const isNew = !billOf([first]).party || above.some((one) => said(one, 'item') === said(row, 'item'));
-  return names.length === 0 || (!isNew && names.every((key) => said(row, key) === said(first, key)));
+  if (names.length === 0) return true;
+  const isSame = !!billOf([first]).party && names.every((key) => said(row, key) === said(first, key));
+  return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
 }
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */

@@ -162,9 +162,10 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const parties = new Map(several.flatMap((party) => party.map(({ number }) => [number, party])));
       const partyWith = ({ number }: ListRow): readonly ListRow[] => parties.get(number) ?? [];
       // Whose rows name several towns is hardly one of those who only have several bills.
-      const isInTowns = (row: ListRow): boolean =>
-        wordsIn(partyWith(row), (one) => textIn([one], 'address'), Infinity).length > 1;
-      return apart(several.flat(), isInTowns).map(([about, ofName]) => {
+      const inTowns = new Set(
+        several.filter((party) => wordsIn(party, (row) => textIn([row], 'address'), Infinity).length > 1).flat(),
+      );
+      return apart(several.flat(), (row) => inTowns.has(row)).map(([about, ofName]) => {
         const first = ofName.slice(0, 1).flatMap(partyWith);
         const hasSeveral = balancesIn(first).length > 1;
         const answers = WAYS_TO_SUM.slice(0, hasSeveral ? undefined : 1).map((id): Answer => {
