@@ -26,6 +26,7 @@ import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import type { MissingReceipts } from '../printing/missingReceipts';
+import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
@@ -88,7 +89,7 @@ export const registerErpIpc = (
     },
     async reportSale(_page, ref) {
       const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
-      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own)));
+      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), postHere));
     },
   });
 
