@@ -187,6 +187,7 @@ export async function startHost(
     settings,
     clock: systemClock,
     collector: collectorOf(environment, apiBaseUrl),
+    checkService,
     log,
   });
   const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
