@@ -128,14 +128,14 @@ async function assertNumberFollows(
   settings: HostSettings,
 ): Promise<void> {
   // The books number payments themselves.
-  if (isPayment(docKey)) return;
+  if (isPayment(docKey) && ref === '') return;
   const { prefix, start, refOf } = numberingOf(
     mergeIn(DEFAULTS, settings),
     docKey,
     DEFAULTS.docNumberFormats[docKey]?.prefix,
   );
   const number = referenceNumber(ref, prefix);
-  if (number === 0 || ref !== refOf(number))
+  if (isPayment(docKey) || number === 0 || ref !== refOf(number))
     throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
   const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
   if (isNear(start)) return;
