@@ -1,5 +1,6 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -15,13 +16,16 @@ import {
   inWords,
   isKnownMethod,
   newBills,
+  restIn,
   saidIn,
   storedBills,
+  worthOf,
 } from './documents';
 import type { Cells, ListRow } from './domain';
-import { ITEM_FINDER } from './products';
+import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
-import type { Mapping } from './table';
+import { isSameStock, unitNamedBy, type Mapping } from './table';
+import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
@@ -29,6 +33,34 @@ export const ABOUT_BILLS: readonly Question[] = [
   NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   ...UNITS_OF_FIGURES,
+  {
+    // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
+    id: 'cartons',
+    doubts(rows, { qty = '' }) {
+      const isOther = (column: string): boolean => isSameStock(qty, column) || isSameStock(column, qty);
+      const other = Object.keys(rows[0]?.others ?? {}).find(isOther) ?? '';
+      const countIn = ({ others }: ListRow): string => others?.[other] ?? '';
+      const both = rows.filter((row) => figureIn(countIn(row)));
+      const together = (row: ListRow): Cells => {
+        const { item: name, itemCode, unit = '', qty: count } = row.cells;
+        const item = itemOf({ ...row, cells: { name, itemCode } });
+        const counts = [
+          { qty: countIn(row), unit: unitNamedBy(other) ?? '' },
+          { qty: count || '0', unit },
+        ];
+        const sizes = counts.map((one) => sizeIn(one.unit, item, '') ?? 0);
+        const all = counts.reduce((sum, one, at) => sum + (figureIn(one.qty) ?? NaN) * (sizes[at] ?? 0), 0);
+        // Without a size, the row is refused.
+        return counts[sizes.indexOf(0)] ?? { unit: '', qty: `${withoutDust(all)}` };
+      };
+      const answers = [
+        { id: 'both', label: 'both together', cells: together },
+        { id: 'one', label: `only what “${qty}” says` },
+      ];
+      const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
+      return [{ rows: both, text, answers }];
+    },
+  },
   {
     // One row is one bill, and so are the rows with one number.
     id: 'one bill',
@@ -110,7 +142,12 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { [key]: heading = '' }) {
       const ofBills = new Map<number, string>();
       const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
-      const unclear = billsIn(rows).filter((bill) => {
+      const bills = billsIn(rows);
+      // Many a ledger has beside each bill what its customer owes by then.
+      const owing = bills.find(
+        (bill) => key === 'unpaid' && bill.some(({ cells }) => Number(figureIn(cells.unpaid)) > worthOf(bill)),
+      );
+      const unclear = bills.filter((bill) => {
         const [row, another] = bill.filter(isSaid);
         const said = row?.cells[key] ?? '';
         const isPercentage = said.includes('%');
@@ -119,17 +156,50 @@ export const ABOUT_BILLS: readonly Question[] = [
         const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
         // Two items may cost the same.
         const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
-        return row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn);
+        return owing ?? (row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn));
       });
-      const first = unclear.slice(0, 1).flat().filter(isSaid);
+      const first = (owing ?? unclear[0] ?? []).filter(isSaid);
       const answers = [
         { id: 'rows', label: 'its row alone' },
         { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
-      ];
+        { id: 'party', label: `all bills of “${textIn(first, 'party')}” until then`, cells: () => ({ [key]: '' }) },
+      ].slice(0, owing ? 3 : 2);
       const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
       return [{ rows: unclear.flat(), text, answers }];
     },
   })),
+  {
+    // Freight has a column of its own in many a list, and is part of the total.
+    id: 'charge',
+    doubts(rows) {
+      const found = billsIn(rows).flatMap((bill) => {
+        const rest = restIn(bill);
+        const charges = bill.flatMap((row) =>
+          Object.entries(row.others ?? {}).map(([column, amount = '']) => ({ row, column, amount })),
+        );
+        return rest > 0 ? (charges.find(({ amount }) => figureIn(amount) === rest) ?? []) : [];
+      });
+      return [...new Set(found.map(({ column }) => column))].map((column) => {
+        const charged = found.flatMap((one) => (one.column === column ? one.row : []));
+        const amountIn = (row?: ListRow): string => row?.others?.[column] ?? '';
+        const answers: Answer[] = [
+          {
+            id: 'charge',
+            label: `a charge: the service “${column}” among your items`,
+            cells: (row) => ({ charge: column, charged: amountIn(row) }),
+          },
+          { id: 'tax', label: 'tax', cells: (row) => ({ tax: amountIn(row) }) },
+          {
+            id: 'other',
+            label: 'of older bills: leave it out',
+            cells: (row) => ({ total: `${(figureIn(row.cells.total) ?? 0) - (figureIn(amountIn(row)) ?? 0)}` }),
+          },
+        ];
+        const text = `The total in row ${charged[0]?.number} has the ${amountIn(charged[0])} of “${column}” in it, which is`;
+        return { about: column, rows: charged, text, answers };
+      });
+    },
+  },
   {
     id: 'again',
     doubts(rows, _mapping, list) {
@@ -149,7 +219,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
-    doubts: (rows, _mapping, list) => [
+    doubts: (rows, { namesake }, list) => [
       {
         rows: newBills(list, rows),
         text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
@@ -157,6 +227,8 @@ export const ABOUT_BILLS: readonly Question[] = [
           { id: 'change', label: 'change with these bills' },
           { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
         ],
+        // The other lists of an export have them.
+        usual: namesake ? 'stay' : undefined,
       },
     ],
   })),

@@ -26,6 +26,7 @@ beforeEach(async () => {
     { name: 'Pepsi', ...carton, salePrice: 60, purchasePrice: 50, boxPrice: 1320, packCost: 1150, stock: 48 },
     { name: 'Tea', unitId: PCS, salePrice: 200, stock: 20 },
     { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
+    { name: 'Cartage', kind: 'service' as const },
   ])
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
   for (const phone of ['03001111111', '03212222222'])
@@ -44,6 +45,8 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
       unit,
     ]),
   );
+
+const [CHARGED, OF_OTHERS] = ['a charge: the service “Cartage” among your items', 'of older bills: leave it out'];
 
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
@@ -805,12 +808,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
       isOfBill('Sugar', 3),
+      '900 for “Balance” in row 7 is for? / [its row alone] / the whole bill / all bills of “Rana” until then',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'Row 5: 2 in the books are called “Rana”. Add a column with their phone number',
       "Row 6: party 'Asif, 0333' not found — import Parties first",
-      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
+      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid. Write what was paid of this bill, and enter the rest under Payment-In",
       'Row 8: it is a total of other rows',
     ],
     'sales',
@@ -824,8 +828,69 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
       ',,,Total,5,,500,1550',
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'unpaid of': 'rows', shelf: 'change', money: 'change' },
   ],
+  [
+    'cartons beside single ones, and a carton of which nobody has said how many it holds',
+    [
+      'Row 2 has 2 for “Ctn” and 4 for “Pcs”. The quantity is? / [both together] / only what “Pcs” says',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 52 Pcs Fanta · Rs 3,120 · cash',
+      'create Asif: Sale 2 of 26 October 2026 · 4 Pcs Fanta · Rs 240 · cash',
+      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Amount,Payment',
+      ...['25/10/2026,1,Asif,Fanta,2,4,60,3120,cash', '26/10/2026,2,Asif,Fanta,,4,60,240,cash'],
+      '27/10/2026,3,Asif,Tea,1,,200,200,cash',
+    ),
+    { cartons: 'both', shelf: 'change', money: 'change' },
+    { qty: 'Pcs' },
+  ],
+  [
+    'what a customer owed by each bill, and money for older ones',
+    [
+      '600 for “Balance” in row 3 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
+      "Today's stock? / change with these bills / [have them already, and stay]",
+      "Today's cash and balances? / change with these bills / [have them already, and stay]",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · Rs 200 unpaid',
+      'create Asif: Sale of 27 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Received,Balance',
+      ...[
+        '25/10/2026,Asif,Tea,2,200,0,400',
+        '26/10/2026,Asif,Sugar,2,150,100,600',
+        '27/10/2026,Asif,Tea,1,200,500,300',
+      ],
+    ),
+    { 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
+  ],
+  ...(['charge', 'other'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `totals with more than the items, which is ${answer}`,
+    [
+      [
+        'The total in row 2 has the 50 of “Cartage” in it, which is?',
+        answer === 'charge' ? `[${CHARGED}]` : CHARGED,
+        'tax',
+        answer === 'other' ? `[${OF_OTHERS}]` : OF_OTHERS,
+      ].join(' / '),
+      ...WITH_THESE_BILLS,
+      answer === 'charge'
+        ? 'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea, 1 Cartage, 2 Kg Sugar · Rs 750 · cash'
+        : 'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · cash',
+      'create Asif: Sale 2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate,Cartage,Total,Payment',
+      ...['25/10/2026,1,Asif,Tea,2,200,50,750,cash', ',1,,Sugar,2,150,,,', '26/10/2026,2,Asif,Tea,1,200,0,200,cash'],
+    ),
+    { 'charge: cartage': answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
@@ -1207,7 +1272,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Party,Balance', 'Zafar,5000', 'SUPPLIERS,', 'Lever,9000'),
-    { 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
+    { headings: 'headings', 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
   ],
   [
     'a corrected balance beside its side',
@@ -1297,6 +1362,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     workbookOf([['Name', 'Phone'], ['DEBTORS'], ['Ali', '03001234567'], ['Zain', 3.0012e9], ['Omar', '3.0012E+09']]),
+    { headings: 'headings' },
   ],
   [
     'a sum below the last bill, which has no word for it',
