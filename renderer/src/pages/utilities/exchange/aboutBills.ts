@@ -19,6 +19,7 @@ import {
   restIn,
   saidIn,
   storedBills,
+  sumOf,
   worthOf,
 } from './documents';
 import type { Cells, ListRow } from './domain';
@@ -126,11 +127,15 @@ export const ABOUT_BILLS: readonly Question[] = [
       // An export writes "Rs 50", and many a list "10%".
       const plain = rows.filter(({ cells: { [key]: text = '' } }) => figureIn(text) && !/\p{Letter}/u.test(text));
       const inPercent = ({ cells }: ListRow): Cells => ({ [key]: `${cells[key]}%` });
+      const forEach = ({ cells }: ListRow): Cells => ({
+        [key]: `${(figureIn(cells[key]) ?? NaN) * (figureIn(cells.qty) ?? NaN)}`,
+      });
       if (/%|percent/i.test(heading)) return [clear(plain, inPercent)];
       const said = textIn(plain, key);
       const answers = [
         { id: 'rupees', label: `Rs ${said}` },
         { id: 'percent', label: `${said} %`, cells: inPercent },
+        { id: 'each', label: `Rs ${said} for each one`, cells: forEach },
       ];
       const isPercentage = plain.every(({ cells }) => (figureIn(cells[key]) ?? 0) <= 100);
       const text = `${said} for “${heading}” in row ${plain[0]?.number} means`;
@@ -172,30 +177,32 @@ export const ABOUT_BILLS: readonly Question[] = [
     // Freight has a column of its own in many a list, and is part of the total.
     id: 'charge',
     doubts(rows) {
+      const amountIn = (column: string, row?: ListRow): number => figureIn(row?.others?.[column]) ?? 0;
       const found = billsIn(rows).flatMap((bill) => {
         const rest = restIn(bill);
-        const charges = bill.flatMap((row) =>
-          Object.entries(row.others ?? {}).map(([column, amount = '']) => ({ row, column, amount })),
-        );
-        return rest > 0 ? (charges.find(({ amount }) => figureIn(amount) === rest) ?? []) : [];
+        const rowsWith = (column: string) => {
+          const filled = bill.filter((row) => amountIn(column, row));
+          // Each row may have its own, or that of the whole bill.
+          const parts = [filled, filled.slice(0, 1)].find(
+            (some) => sumOf(some, (row) => amountIn(column, row)) === rest,
+          );
+          return parts?.map((row) => ({ row, column })) ?? [];
+        };
+        const columns = rest > 0 ? Object.keys(bill[0]?.others ?? {}) : [];
+        return columns.map(rowsWith).find(({ length }) => length > 0) ?? [];
       });
       return [...new Set(found.map(({ column }) => column))].map((column) => {
         const charged = found.flatMap((one) => (one.column === column ? one.row : []));
-        const amountIn = (row?: ListRow): string => row?.others?.[column] ?? '';
+        const moved = (row: ListRow, key: string, sign: 1 | -1): Cells => ({
+          [key]: `${withoutDust((figureIn(row.cells[key]) ?? 0) + sign * amountIn(column, row))}`,
+        });
+        const label = `a charge: the service “${column}” among your items`;
         const answers: Answer[] = [
-          {
-            id: 'charge',
-            label: `a charge: the service “${column}” among your items`,
-            cells: (row) => ({ charge: column, charged: amountIn(row) }),
-          },
-          { id: 'tax', label: 'tax', cells: (row) => ({ tax: amountIn(row) }) },
-          {
-            id: 'other',
-            label: 'of older bills: leave it out',
-            cells: (row) => ({ total: `${(figureIn(row.cells.total) ?? 0) - (figureIn(amountIn(row)) ?? 0)}` }),
-          },
+          { id: 'charge', label, cells: (row) => ({ charge: column, charged: `${amountIn(column, row)}` }) },
+          { id: 'tax', label: 'tax', cells: (row) => moved(row, 'tax', 1) },
+          { id: 'other', label: 'of older bills: leave it out', cells: (row) => moved(row, 'total', -1) },
         ];
-        const text = `The total in row ${charged[0]?.number} has the ${amountIn(charged[0])} of “${column}” in it, which is`;
+        const text = `The total in row ${charged[0]?.number} has the ${amountIn(column, charged[0])} of “${column}” in it, which is`;
         return { about: column, rows: charged, text, answers };
       });
     },

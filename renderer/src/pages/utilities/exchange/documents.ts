@@ -365,7 +365,7 @@ export const costIn = ({ cells }: ListRow): number =>
     ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
     : (figureIn(cells.total) ?? NaN);
 
-const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
+export const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
 
 /** The rows of a bill with the price that each one really has, and one for each charge that stands beside them. */

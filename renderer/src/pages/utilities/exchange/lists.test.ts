@@ -46,7 +46,12 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
     ]),
   );
 
-const [CHARGED, OF_OTHERS] = ['a charge: the service “Cartage” among your items', 'of older bills: leave it out'];
+/** What the total of a bill can have in it beside items. */
+const RESTS = {
+  charge: 'a charge: the service “Cartage” among your items',
+  tax: 'tax',
+  other: 'of older bills: leave it out',
+};
 
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
@@ -869,25 +874,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
     { 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
   ],
-  ...(['charge', 'other'] as const).map((answer): [string, string[], string, string, Answers] => [
+  ...(
+    [
+      ['charge', '2 Pcs Tea, 1 Cartage, 2 Kg Sugar, 1 Cartage · Rs 760'],
+      ['tax', '2 Pcs Tea, 2 Kg Sugar · Rs 760 · with Rs 60 tax'],
+      ['other', '2 Pcs Tea, 2 Kg Sugar · Rs 700'],
+    ] as const
+  ).map(([answer, stored]): [string, string[], string, string, Answers] => [
     `totals with more than the items, which is ${answer}`,
     [
-      [
-        'The total in row 2 has the 50 of “Cartage” in it, which is?',
-        answer === 'charge' ? `[${CHARGED}]` : CHARGED,
-        'tax',
-        answer === 'other' ? `[${OF_OTHERS}]` : OF_OTHERS,
-      ].join(' / '),
+      `The total in row 2 has the 50 of “Cartage” in it, which is? / ${Object.entries(RESTS)
+        .map(([id, label]) => (id === answer ? `[${label}]` : label))
+        .join(' / ')}`,
       ...WITH_THESE_BILLS,
-      answer === 'charge'
-        ? 'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea, 1 Cartage, 2 Kg Sugar · Rs 750 · cash'
-        : 'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · cash',
+      `create Asif: Sale 1 of 25 October 2026 · ${stored} · cash`,
       'create Asif: Sale 2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
     ],
     'sales',
     csvOf(
       'Date,Bill No,Customer,Item,Qty,Rate,Cartage,Total,Payment',
-      ...['25/10/2026,1,Asif,Tea,2,200,50,750,cash', ',1,,Sugar,2,150,,,', '26/10/2026,2,Asif,Tea,1,200,0,200,cash'],
+      ...[
+        '25/10/2026,1,Asif,Tea,2,200,50,450,cash',
+        ',1,,Sugar,2,150,10,310,',
+        '26/10/2026,2,Asif,Tea,1,200,0,200,cash',
+      ],
     ),
     { 'charge: cartage': answer, shelf: 'change', money: 'change' },
   ]),
@@ -961,7 +971,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'columns for discount and tax',
     [
       isOfBill('Sugar', 3),
-      '40 for “GST” in row 2 means? / [Rs 40] / 40 %',
+      '40 for “GST” in row 2 means? / [Rs 40] / 40 % / Rs 40 for each one',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
       'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
@@ -1056,17 +1066,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
   ],
-  ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
+  ...(
+    [
+      ['rupees', '[Rs 35] / 35 % / Rs 35 for each one', 'Rs 1,196.5 · Rs 11,965 · after Rs 35'],
+      ['percent', 'Rs 35 / [35 %] / Rs 35 for each one', 'Rs 780 · Rs 7,800 · after Rs 4,200'],
+      ['each', 'Rs 35 / 35 % / [Rs 35 for each one]', 'Rs 1,165 · Rs 11,650 · after Rs 350'],
+    ] as const
+  ).map(([answer, answers, cost]): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
-      `35 for “Discount” in row 2 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
+      `35 for “Discount” in row 2 means? / ${answers}`,
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
-        answer === 'rupees'
-          ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
-          : 'Rs 780 · Rs 7,800 · after Rs 4,200 discount'
-      } · on credit`,
+      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${cost} discount · on credit`,
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
