@@ -22,7 +22,7 @@ import {
   sumOf,
   worthOf,
 } from './documents';
-import type { Cells, ListRow } from './domain';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
 import { isSameStock, unitNamedBy, type Mapping } from './table';
@@ -60,6 +60,23 @@ export const ABOUT_BILLS: readonly Question[] = [
       ];
       const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
       return [{ rows: both, text, answers }];
+    },
+  },
+  {
+    // A report by customers has each above the bills.
+    id: 'party above',
+    doubts(rows, { party }, list) {
+      const groupOf = (row?: ListRow): string => row?.others?.[OF_GROUP] ?? '';
+      const below = party ? [] : rows.filter((row) => textIn([row], 'item') && groupOf(row));
+      const answers = [
+        {
+          id: 'party',
+          label: `${list === 'sales' ? 'customer' : 'supplier'} of the bills below`,
+          cells: (row: ListRow) => ({ party: groupOf(row) }),
+        },
+        { id: 'heading', label: 'heading of something else' },
+      ];
+      return [{ rows: below, text: `“${groupOf(below[0])}” above row ${below[0]?.number} is the`, answers }];
     },
   },
   {
@@ -178,21 +195,19 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'charge',
     doubts(rows) {
       const amountIn = (column: string, row?: ListRow): number => figureIn(row?.others?.[column]) ?? 0;
-      const found = billsIn(rows).flatMap((bill) => {
+      const columns = new Map<string, ListRow[]>();
+      for (const bill of billsIn(rows)) {
         const rest = restIn(bill);
-        const rowsWith = (column: string) => {
+        for (const column of rest > 0 ? Object.keys(bill[0]?.others ?? {}) : []) {
           const filled = bill.filter((row) => amountIn(column, row));
           // Each row may have its own, or that of the whole bill.
           const parts = [filled, filled.slice(0, 1)].find(
             (some) => sumOf(some, (row) => amountIn(column, row)) === rest,
           );
-          return parts?.map((row) => ({ row, column })) ?? [];
-        };
-        const columns = rest > 0 ? Object.keys(bill[0]?.others ?? {}) : [];
-        return columns.map(rowsWith).find(({ length }) => length > 0) ?? [];
-      });
-      return [...new Set(found.map(({ column }) => column))].map((column) => {
-        const charged = found.flatMap((one) => (one.column === column ? one.row : []));
+          if (parts) columns.set(column, [...(columns.get(column) ?? []), ...parts]);
+        }
+      }
+      return [...columns].map(([column, charged]) => {
         const moved = (row: ListRow, key: string, sign: 1 | -1): Cells => ({
           [key]: `${withoutDust((figureIn(row.cells[key]) ?? 0) + sign * amountIn(column, row))}`,
         });

@@ -75,6 +75,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       {
         key: 'party',
         label: partyLabel,
+        askedBy: /./,
         alsoCalled: `${partyLabel} Name, Vendor, Vendor Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
       {

@@ -854,6 +854,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { qty: 'Pcs' },
   ],
   [
+    'purchases below the names of their suppliers',
+    [
+      'Rows such as “Total” are? / [totals of other rows] / items',
+      '“Asif” above row 3 is the? / [supplier of the bills below] / heading of something else',
+      ...WITH_THESE_BILLS,
+      `Bills with no word on their payment are? / ${WAYS}`,
+      'create Asif: Purchase 1 of 25 October 2026 · 10 Pcs Tea at Rs 100 · Rs 1,000 · on credit',
+      'create Kashif: Purchase 2 of 26 October 2026 · 5 Pcs Tea at Rs 100 · Rs 500 · on credit',
+      'Row 2: item is required',
+      'Row 4: it is a total of other rows',
+      'Row 5: item is required',
+    ],
+    'purchases',
+    csvOf(
+      ...['Date,Bill No,Item,Qty,Rate', 'Asif,,,,', '25/10/2026,1,Tea,10,100', 'Total,,,10,1000'],
+      ...['Kashif,,,,', '26/10/2026,2,Tea,5,100'],
+    ),
+    { 'party above': 'party', shelf: 'change', money: 'change' },
+  ],
+  [
     'what a customer owed by each bill, and money for older ones',
     [
       '600 for “Balance” in row 3 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
