@@ -63,23 +63,6 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
   {
-    // A report by customers has each above the bills.
-    id: 'party above',
-    doubts(rows, { party }, list) {
-      const groupOf = (row?: ListRow): string => row?.others?.[OF_GROUP] ?? '';
-      const below = party ? [] : rows.filter((row) => textIn([row], 'item') && groupOf(row));
-      const answers = [
-        {
-          id: 'party',
-          label: `${list === 'sales' ? 'customer' : 'supplier'} of the bills below`,
-          cells: (row: ListRow) => ({ party: groupOf(row) }),
-        },
-        { id: 'heading', label: 'heading of something else' },
-      ];
-      return [{ rows: below, text: `“${groupOf(below[0])}” above row ${below[0]?.number} is the`, answers }];
-    },
-  },
-  {
     // One row is one bill, and so are the rows with one number.
     id: 'one bill',
     doubts(rows) {
@@ -87,7 +70,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       const unclear = rows.filter((row) => {
         const isUnclear = mayGoOn(above, row);
         if (isUnclear) above.push(row);
-        else above = [row];
+        else above = textIn([row], 'item') ? [row] : [];
         return isUnclear;
       });
       // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
@@ -115,6 +98,36 @@ export const ABOUT_BILLS: readonly Question[] = [
       for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
       const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
       return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
+    },
+  },
+  {
+    // Many a list names each customer once, in the first bill or above it.
+    id: 'party above',
+    doubts(rows, _mapping, list) {
+      const names = new Map<number, string>();
+      let [above, group] = ['', ''];
+      for (const row of rows) {
+        const heading = row.others?.[OF_GROUP] ?? '';
+        if (textIn([row], 'party')) above = billOf([row]).party ?? '';
+        else if (heading !== group) above = dateIn(heading) ? '' : heading;
+        group = heading;
+        names.set(row.number, above);
+      }
+      const unnamed = billsIn(rows).filter((bill) => {
+        const said = saidIn(bill, list);
+        const isPaid = isKnownMethod(said) && said !== 'credit';
+        return (
+          billOf(bill).item && !isPaid && !bill.some((row) => textIn([row], 'party')) && names.get(bill[0]?.number ?? 0)
+        );
+      });
+      const [{ number = 0 } = {}] = unnamed.flat();
+      const party = list === 'sales' ? 'customer' : 'supplier';
+      const answers = [
+        { id: 'above', label: `of the ${party} above`, cells: (row: ListRow) => ({ party: names.get(row.number) }) },
+        { id: 'none', label: `of no ${party} in the books` },
+      ];
+      const text = `Bills without a ${party}, such as in row ${number} below “${names.get(number)}”, are`;
+      return [{ rows: unnamed.flat(), text, answers }];
     },
   },
   {
@@ -167,7 +180,9 @@ export const ABOUT_BILLS: readonly Question[] = [
       const bills = billsIn(rows);
       // Many a ledger has beside each bill what its customer owes by then.
       const owing = bills.find(
-        (bill) => key === 'unpaid' && bill.some(({ cells }) => Number(figureIn(cells.unpaid)) > worthOf(bill)),
+        (bill) =>
+          key === 'unpaid' &&
+          bill.some(({ cells }) => isFilled(cells.unpaid) && (figureIn(cells.unpaid) ?? Infinity) > worthOf(bill)),
       );
       const unclear = bills.filter((bill) => {
         const [row, another] = bill.filter(isSaid);

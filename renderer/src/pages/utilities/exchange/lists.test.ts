@@ -63,6 +63,13 @@ const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'R
     ` / [${answer}]`,
   );
 
+/** What is asked where a list names each customer once. */
+const isOfAbove = (row: number, name: string, answer: 'above' | 'none', party = 'customer'): string => {
+  const answers = [`of the ${party} above`, `of no ${party} in the books`];
+  const shown = answers.map((label, place) => ((place === 0) === (answer === 'above') ? `[${label}]` : label));
+  return [`Bills without a ${party}, such as in row ${row} below “${name}”, are?`, ...shown].join(' / ');
+};
+
 /** What is asked about a party that stands in several rows. */
 const isInRows = (name: string, rows: number, [together, last, first]: string[], answer: number): string => {
   const answers = [`${together}, all together`, `${last}, the last of them`, `${first}, the first of them`].map(
@@ -790,6 +797,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       isOfBill('Sugar', 5),
+      isOfAbove(7, 'Nobody', 'none'),
       ...WITH_THESE_BILLS,
       'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -806,7 +814,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { 'party above': 'none', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
@@ -857,7 +865,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'purchases below the names of their suppliers',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      '“Asif” above row 3 is the? / [supplier of the bills below] / heading of something else',
+      isOfAbove(3, 'Asif', 'above', 'supplier'),
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Purchase 1 of 25 October 2026 · 10 Pcs Tea at Rs 100 · Rs 1,000 · on credit',
@@ -871,7 +879,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Date,Bill No,Item,Qty,Rate', 'Asif,,,,', '25/10/2026,1,Tea,10,100', 'Total,,,10,1000'],
       ...['Kashif,,,,', '26/10/2026,2,Tea,5,100'],
     ),
-    { 'party above': 'party', shelf: 'change', money: 'change' },
+    { 'party above': 'above', shelf: 'change', money: 'change' },
   ],
   [
     'what a customer owed by each bill, and money for older ones',
@@ -1053,6 +1061,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
       isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
+      ...(answer === 'each' ? [isOfAbove(5, 'Asif', 'none')] : []),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? [
@@ -1072,7 +1081,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
+    { 'party above': 'none', 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -1451,6 +1460,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day in merged cells, whose rows are ${answer}`,
     [
       isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own', 'Rows with a date and no name'),
+      ...(answer === 'each' ? [isOfAbove(3, 'Asif', 'none')] : []),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -1470,7 +1480,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'A2:A3',
     ),
-    { 'one bill: no name': answer, shelf: 'change', money: 'change' },
+    { 'party above': 'none', 'one bill: no name': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'bills in merged cells, and a customer called Cash',
