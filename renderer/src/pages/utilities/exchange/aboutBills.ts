@@ -93,9 +93,7 @@ export const ABOUT_BILLS: readonly Question[] = [
     // A day book has each date once.
     id: 'no date',
     doubts(rows) {
-      const days = new Map<number, string>();
-      let day = '';
-      for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
+      const days = saidAbove(rows, (row) => textIn([row], 'date'));
       const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
       return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
     },
@@ -104,21 +102,13 @@ export const ABOUT_BILLS: readonly Question[] = [
     // Many a list names each customer once, in the first bill or above it.
     id: 'party above',
     doubts(rows, _mapping, list) {
-      const names = new Map<number, string>();
-      let [above, group] = ['', ''];
-      for (const row of rows) {
-        const heading = row.others?.[OF_GROUP] ?? '';
-        if (textIn([row], 'party')) above = billOf([row]).party ?? '';
-        else if (heading !== group) above = dateIn(heading) ? '' : heading;
-        group = heading;
-        names.set(row.number, above);
-      }
+      const headingIn = ({ others: { [OF_GROUP]: heading = '' } = {} }: ListRow): string =>
+        dateIn(heading) ? '' : heading;
+      const names = saidAbove(rows, (row) => textIn([row], 'party') || (textIn([row], 'qty') ? '' : headingIn(row)));
       const unnamed = billsIn(rows).filter((bill) => {
-        const said = saidIn(bill, list);
-        const isPaid = isKnownMethod(said) && said !== 'credit';
-        return (
-          billOf(bill).item && !isPaid && !bill.some((row) => textIn([row], 'party')) && names.get(bill[0]?.number ?? 0)
-        );
+        const [said, name = ''] = [saidIn(bill, list), names.get(bill[0]?.number ?? 0)];
+        const isClear = bill.some((row) => textIn([row], 'party')) || (isKnownMethod(said) && said !== 'credit');
+        return !isClear && billOf(bill).item && billOf([{ number: 0, cells: { party: name } }]).party;
       });
       const [{ number = 0 } = {}] = unnamed.flat();
       const party = list === 'sales' ? 'customer' : 'supplier';
@@ -292,6 +282,12 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
 ];
+
+/** What each row says of something, or else the last one above it that does. */
+function saidAbove(rows: readonly ListRow[], textOf: (row: ListRow) => string): Map<number, string> {
+  let said = '';
+  return new Map(rows.map((row) => [row.number, (said = textOf(row) || said)]));
+}
 
 const TORN = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
 
