@@ -38,7 +38,9 @@ export const ABOUT_BILLS: readonly Question[] = [
     // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
     id: 'cartons',
     doubts(rows, { qty = '' }) {
-      const isOther = (column: string): boolean => isSameStock(qty, column) || isSameStock(column, qty);
+      // "Ctn" beside "Qty" may count what is in the quantity already.
+      const isOther = (column: string): boolean =>
+        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
       const other = Object.keys(rows[0]?.others ?? {}).find(isOther) ?? '';
       const countIn = ({ others }: ListRow): string => others?.[other] ?? '';
       const both = rows.filter((row) => figureIn(countIn(row)));
