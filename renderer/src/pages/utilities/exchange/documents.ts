@@ -49,7 +49,7 @@ import {
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, unitIn, unitOf } from './units';
+import { isPackOf, sizeIn, unitIn, unitOf } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
@@ -343,6 +343,10 @@ function lineIn({ cells, leftOut }: ListRow) {
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   // An item without a unit is counted in whatever it is sold in.
   const { unit = '' } = cells;
+  if (!sizeIn(unit, item, unit))
+    throw new Refusal(
+      `nothing says what one ${unit.trim()} of “${item.name}” holds. Add it to the item's units in its form first`,
+    );
   const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.

@@ -850,7 +850,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'create Asif: Sale 1 of 25 October 2026 · 52 Pcs Fanta · Rs 3,120 · cash',
       'create Asif: Sale 2 of 26 October 2026 · 4 Pcs Fanta · Rs 240 · cash',
-      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
+      "Row 4: nothing says what one Ctn of “Tea” holds. Add it to the item's units in its form first",
     ],
     'sales',
     csvOf(
