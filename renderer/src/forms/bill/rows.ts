@@ -199,7 +199,12 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
-    (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
+    (row) =>
+      row.itemId === item.id &&
+      !row.serial &&
+      !isGivenAway(row) &&
+      packingIn(row, item) === packing &&
+      holds(row, size),
   );
   const last = holding.at(-1);
   return last?.qtyTyped || !Number.isInteger(Number(last?.qty)) ? undefined : last;
@@ -209,10 +214,15 @@ function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packin
 function atAgreedPrice({ rows }: Rows, key: string, fields: Partial<CartRow>): Partial<CartRow> {
   const { itemId, unitId, boxPack } = fields;
   const last = rows.findLast(
-    (row) => row.key !== key && row.itemId === itemId && row.unitId === unitId && row.boxPack === boxPack,
+    (row) =>
+      row.key !== key && row.itemId === itemId && row.unitId === unitId && row.boxPack === boxPack && !isGivenAway(row),
   );
   return last?.priceEdited ? { ...fields, price: last.price, priceEdited: true } : fields;
 }
+
+/** Whether a row costs nothing because somebody said so. Of "ten and one free", the next piece is paid for again. */
+const isGivenAway = ({ price, priceEdited, priceHeld }: CartRow): boolean =>
+  num(price) === 0 && (priceEdited || priceHeld === true);
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
 

@@ -389,6 +389,18 @@ describe('rows', () => {
     expect(till.rows().at(-1)).toBe('1 Box Soap 90');
   });
 
+  it('charge for what comes after a free piece', async () => {
+    const till = await openTill();
+    const { applyBarcode, setRow, getState } = till.checkout;
+    const last = (): string => getState().draft.lastAddedKey ?? '';
+    applyBarcode('soap');
+    setRow(last(), { qty: '10' });
+    applyBarcode('soap');
+    setRow(last(), { price: '0' });
+    for (let more = 0; more < 2; more++) applyBarcode('soap');
+    expect(till.rows()).toEqual(['10 Piece Soap 10', '1 Piece Soap 0', '2 Piece Soap 10']);
+  });
+
   it('weigh each bag apart, and count them together for the wholesale price', async () => {
     const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES + WHOLESALE));
     for (const qty of ['12.5', '11.5']) {
