@@ -88,7 +88,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       else offer();
     };
     if (find() || pieceWith(text, kind.isReturn) || !services.untilItemsCame) return end();
-    return services.untilItemsCame(() => find() !== undefined).then(end);
+    // Of those that are only called alike, a better one may still come.
+    return services.untilItemsCame(() => findExactItemMatch(text) !== undefined).then(end);
   };
 
   /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */

@@ -157,6 +157,19 @@ describe('scanning', () => {
     await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Piece Rice 30', '3 Box Tea 20']));
   });
 
+  it('adds what a name says, not the first item on its way that is called alike', async () => {
+    const untilItemsCame = (isHere: () => boolean): Promise<void> =>
+      vi.waitFor(() => expect(isHere()).toBe(true), { interval: 5 });
+    const till = await openTill(undefined, { untilItemsCame });
+    till.checkout.setSearch('rice');
+    till.checkout.enterSearch();
+    for (const name of ['Rice Flour', 'Rice']) {
+      await till.writeElsewhere({ kind: 'createItem', form: { name, salePrice: 30, stock: 9, unitId: PIECE } });
+      await new Promise((done) => setTimeout(done, 20));
+    }
+    await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Rice 30']));
+  });
+
   it('lets Escape take back a quantity that was typed a moment ago', async () => {
     const till = await openTill(undefined, { untilItemsCame: () => Promise.resolve() });
     till.checkout.setSearch('14');
