@@ -203,6 +203,11 @@ export class TestTill {
     return this.erp.inTurn(() => hydrateAll(this.erp.executor));
   }
 
+  /** Whether a scan waits for items that the running sync may bring. */
+  bringsItems(): boolean {
+    return this.host.engine.getSyncStatus().bringsItems ?? false;
+  }
+
   /** One cycle. After a power cut, which comes before the given write, the program is started again. */
   async sync(line: Line = (_call, deliver) => deliver(), cutAtWrite = Infinity): Promise<SyncStatus> {
     [this.calls, this.line, this.writesUntilCut] = [[], line, cutAtWrite];

@@ -1353,6 +1353,17 @@ it('fills emptied books again, and numbers no sale meanwhile as one that is not 
   expect(await shown(front)).toEqual(before);
 });
 
+it('has a till wait for unknown items only while the first sync after a sign-in brings them', async () => {
+  await back.wipeIfSynced();
+  const waits: boolean[] = [];
+  for (let syncs = 0; syncs < 2; syncs++)
+    await back.sync((call, deliver) => {
+      if (call.path.startsWith(RECORDS_PATH)) waits.push(back.bringsItems());
+      return deliver();
+    });
+  expect(waits).toEqual([true, false]);
+});
+
 it('numbers the first sale after a sign-in in the series of its till, while the old ones are on their way', async () => {
   await post(front, 'sale-invoices', { ref: 'INV-0051' });
   await untilQuiet(front, back);

@@ -16,6 +16,8 @@ export const SYNC_STEPS: SyncSteps = {
     await pullStaff(run);
     await runPush(run, STAFF_TASKS);
     await shareBooks(run);
+    // Until then a till waits for an item that it lacks.
+    await run.setCursor('products', 'came');
     await sharePictures(run);
   },
   pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),

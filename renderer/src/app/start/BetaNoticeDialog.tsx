@@ -1,10 +1,10 @@
 import { Button, Checkbox, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
+import { PUT_AWAY } from '#data/onboarding/onboarding';
 import { focusOn, DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
-const DISMISSED_KEY = 'tavo.betaNotice.dismissed';
 const SHOWN_KEY = 'tavo.betaNotice.shownThisSession';
 const DELAY_MS = 700;
 
@@ -105,7 +105,7 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
 
   const over = useRef(onOver);
   useEffect(() => {
-    if (localStorage.getItem(DISMISSED_KEY) === '1' || sessionStorage.getItem(SHOWN_KEY) === '1') {
+    if (localStorage.getItem(PUT_AWAY.betaNotice) === '1' || sessionStorage.getItem(SHOWN_KEY) === '1') {
       over.current();
       return undefined;
     }
@@ -115,7 +115,7 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
 
   const close = (): void => {
     sessionStorage.setItem(SHOWN_KEY, '1');
-    if (neverAgain) localStorage.setItem(DISMISSED_KEY, '1');
+    if (neverAgain) localStorage.setItem(PUT_AWAY.betaNotice, '1');
     setOpen(false);
     onOver();
   };

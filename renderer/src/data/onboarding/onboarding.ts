@@ -115,16 +115,16 @@ export function useOnboardingSteps() {
   );
 }
 
-/** Kept by this computer's browser, not by the shop. */
-const DISMISSED = 'onboardingDashboard';
+/** What somebody has put away for good. This computer's browser keeps it, not the shop, so it outlasts a sign-out. */
+export const PUT_AWAY = { checklist: 'onboardingDashboard', betaNotice: 'tavo.betaNotice.dismissed' };
 const listeners = new Listeners();
 
 function setDismissed(isDismissed: boolean): void {
-  localStorage.setItem(DISMISSED, isDismissed ? '1' : '0');
+  localStorage.setItem(PUT_AWAY.checklist, isDismissed ? '1' : '0');
   listeners.tell();
 }
 
-const isDismissed = (): boolean => localStorage.getItem(DISMISSED) === '1';
+const isDismissed = (): boolean => localStorage.getItem(PUT_AWAY.checklist) === '1';
 
 /** Whether the home page shows the checklist. Who may not set up the shop has none. */
 export function useChecklist(): 'open' | 'closed' | 'none' {

@@ -88,7 +88,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       else offer();
     };
     if (find() || pieceWith(text, kind.isReturn) || !services.untilItemsCame) return end();
-    return services.untilItemsCame(() => find() !== undefined).then(end);
+    // Of those that are only called alike, a better one may still come.
+    return services.untilItemsCame(() => findExactItemMatch(text) !== undefined).then(end);
   };
 
   /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */
@@ -127,19 +128,19 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  const letQtyWait = (qty: string, by = change, patch?: Pick<EntryState, 'search'>): void => {
-    by((draft) => withWaitingQty(draft, qty), patch);
+  const letQtyWait = (qty: string): void => {
+    change((draft) => withWaitingQty(draft, qty));
     const until = store.until(({ draft }) => !waitingRow(draft));
     const notice = { title: `${qty} of the next item`, body: 'Scan it, or enter its name', until };
     // Not where the item follows at once, as from a scanner.
     queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
-  /** Takes what is typed into the search box. A figure with a star counts the next item at once. */
+  /** Takes what is typed into the search box. A figure with a star counts the next item, after those that are held back. */
   const typeSearch = (text: string): void => {
-    const [, qty, search = ''] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
-    if (qty) letQtyWait(qty, type, { search });
-    else setSearch(text);
+    const [, qty, search = text] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
+    setSearch(search);
+    if (qty) dialogs.addWhenFree(() => letQtyWait(qty));
   };
 
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */

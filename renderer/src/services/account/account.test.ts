@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Trouble } from '#cloud/server';
+import { PUT_AWAY } from '#data/onboarding/onboarding';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { DATA_OWNER_KEY } from '../cloud/dataOwner';
 import { openPage, startComputer, type Computer } from './testPage';
@@ -469,11 +470,13 @@ describe('signing out', () => {
     await auth.login({ name: 'Amna', password: amna.password });
     settings.setSettings({ vals: { companyAddress: 'Main Bazaar' } });
     computer.pageStorage.set('draft', 'of Amna');
+    for (const name of Object.values(PUT_AWAY)) computer.pageStorage.set(name, '1');
     Object.assign(computer.sync, state);
     await Promise.all([auth.logout(), auth.logout()]);
     expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
     expect(toasts[0]?.until).toBeInstanceOf(Promise);
     expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    expect(Object.values(PUT_AWAY).filter((name) => !computer.pageStorage.has(name))).toEqual([]);
     expect(computer.settings().vals).toMatchObject({ companyAddress: 'Main Bazaar' });
   }
 

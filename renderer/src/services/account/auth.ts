@@ -1,6 +1,7 @@
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { showOtherBooks } from '#data/books';
+import { PUT_AWAY } from '#data/onboarding/onboarding';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
@@ -221,5 +222,5 @@ async function exchangeSettings(owner: string, { user }: Session): Promise<void>
 async function wipeIfSynced(): Promise<void> {
   if (!(await syncAndWipe())) return;
   savePendingBusinessProfile({});
-  keepingDataOwner(() => clearPageStorage([LOCAL_KEY]));
+  keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
 }

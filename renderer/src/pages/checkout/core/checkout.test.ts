@@ -140,7 +140,9 @@ describe('scanning', () => {
     let come = (): void => {};
     const coming = new Promise<void>((resolve) => (come = resolve));
     const till = await openTill(undefined, { untilItemsCame: () => coming });
-    for (const code of ['soap', '4711', 'tea']) till.checkout.applyBarcode(code);
+    for (const code of ['soap', '4711']) till.checkout.applyBarcode(code);
+    till.checkout.setSearch('3*');
+    till.checkout.applyBarcode('tea');
     expect(till.rows()).toEqual(['1 Piece Soap 10']);
     till.titles();
     await till.checkout.completeSale();
@@ -152,7 +154,20 @@ describe('scanning', () => {
       form: { name: 'Rice', barcode: '4711', salePrice: 30, unitId: PIECE },
     });
     come();
-    await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Piece Rice 30', '1 Box Tea 20']));
+    await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Piece Rice 30', '3 Box Tea 20']));
+  });
+
+  it('adds what a name says, not the first item on its way that is called alike', async () => {
+    const untilItemsCame = (isHere: () => boolean): Promise<void> =>
+      vi.waitFor(() => expect(isHere()).toBe(true), { interval: 5 });
+    const till = await openTill(undefined, { untilItemsCame });
+    till.checkout.setSearch('rice');
+    till.checkout.enterSearch();
+    for (const name of ['Rice Flour', 'Rice']) {
+      await till.writeElsewhere({ kind: 'createItem', form: { name, salePrice: 30, stock: 9, unitId: PIECE } });
+      await new Promise((done) => setTimeout(done, 20));
+    }
+    await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Rice 30']));
   });
 
   it('lets Escape take back a quantity that was typed a moment ago', async () => {
