@@ -17,7 +17,7 @@ import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
 import { BARCODE_TYPES } from './labelCodes';
-import type { LabelChoices, LabelPlan } from './labelPlan';
+import { MOST_LABELS, type LabelChoices, type LabelPlan } from './labelPlan';
 import { NewBarcode } from './NewBarcode';
 import { NewBoxSize } from './NewBoxSize';
 import { printLabels } from './printLabels';
@@ -97,7 +97,10 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
         />
       </Field>
       <div ref={figures} className={styles.pair}>
-        <Field label="Quantity">
+        <Field
+          label="Quantity"
+          hint={Number(choices.quantity) > MOST_LABELS ? `At most ${MOST_LABELS} in one print.` : undefined}
+        >
           <DecimalBox
             aria-label="Quantity"
             value={choices.quantity}
