@@ -82,6 +82,11 @@ it('finds the books of a busy shop in order, and then the stock that fell below 
   await shop.write({ kind: 'adjustStock', itemId: idFrom('SELECT id FROM products'), delta: -50 });
   expect((await verify('Re-run'))[3]).toBe('Stock levels | Negative stock: Soap. | Review');
   await office.getByText('1 issue found', { exact: true }).waitFor();
+
+  // A bakery that doesn't count its stock has nothing to put right.
+  await office.evaluate(() => api!.settings.set({ checks: { it_stock: false } }));
+  await expect.poll(() => verify('Re-run').then((lines) => lines[3])).toMatch(/Passed$/);
+  await office.evaluate(() => api!.settings.set({ checks: { it_stock: true } }));
 });
 
 it('closes no year through a day that is still to come', async () => {

@@ -5,6 +5,9 @@ test.each<[ConnectionType, string, string | undefined]>([
   ['network', '192.168.1.50', '192.168.1.50:9100'],
   ['network', ' 192.168.1.50:9101 ', '192.168.1.50:9101'],
   ['network', '192.168.1.50 9100', undefined],
+  ['network', '۱۹۲.۱۶۸.۱.۵۰', '192.168.1.50:9100'],
+  ['network', '192,168,1,50', undefined],
+  ['network', '\\\\office\\epson', undefined],
   ['network', '', undefined],
   ['serial', 'COM3 ', 'COM3'],
 ])('a %s printer typed as "%s" is at %s', (connectionType, address, expected) => {

@@ -1,3 +1,5 @@
+import { inLatinDigits } from '#basics/inLatinDigits';
+
 export const CONNECTION_TYPES = ['usb', 'network', 'serial', 'bluetooth'] as const;
 export type ConnectionType = (typeof CONNECTION_TYPES)[number];
 
@@ -44,13 +46,14 @@ const USUAL_PORT = 9100;
 
 /** The address of a printer as somebody typed it. Its own test page names no port. */
 export function typedAddress({ connectionType, address }: PrinterInput): string {
-  const typed = address.trim();
-  return connectionType === 'network' && /^[^\s:]+$/.test(typed) ? `${typed}:${USUAL_PORT}` : typed;
+  if (connectionType !== 'network') return address.trim();
+  const typed = inLatinDigits(address).trim();
+  return /^[^\s:]+$/.test(typed) ? `${typed}:${USUAL_PORT}` : typed;
 }
 
 /** What is wrong with the address of a printer. */
 export const addressProblem = ({ connectionType, address }: PrinterInput): string | undefined =>
-  connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)
+  connectionType === 'network' && !/^[^\s:,\\/]+:\d{1,5}$/.test(address)
     ? `Network printer address must be "host:port", got "${address}"`
     : undefined;
 

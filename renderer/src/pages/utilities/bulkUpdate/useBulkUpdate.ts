@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { setItemFiguresAction, useFromBooks } from '#data/books';
+import { getItemById, setItemFiguresAction, useFromBooks } from '#data/books';
 import { notify, showFaults } from '#kit';
 import { savingPage, useUnsavedPage } from '#services/updates/unsavedPage';
 import { counted } from '#shared/rules/counted';
@@ -59,7 +59,10 @@ export function useBulkUpdate() {
     setEdits((last) => withTyped(last, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
     // Pressing Enter once more would raise the prices twice.
     setPercent('');
-    notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
+    notify({
+      title: `${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`,
+      body: visible.some(({ id }) => getItemById(id)?.isWholesaleEnabled) ? 'Wholesale prices stay as they are.' : '',
+    });
   };
 
   const saveBulkChanges = async (): Promise<void> => {

@@ -17,14 +17,14 @@ import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
 import { BARCODE_TYPES } from './labelCodes';
-import type { LabelChoices, LabelPlan } from './labelPlan';
+import { MOST_LABELS, type LabelChoices, type LabelPlan } from './labelPlan';
 import { NewBarcode } from './NewBarcode';
 import { NewBoxSize } from './NewBoxSize';
 import { printLabels } from './printLabels';
 
 const useStyles = makeStyles({
   card: { flex: '1 1 320px' },
-  pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
+  pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', alignItems: 'start', gap: tokens.spacingHorizontalM },
   fields: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))',
@@ -97,7 +97,10 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
         />
       </Field>
       <div ref={figures} className={styles.pair}>
-        <Field label="Quantity">
+        <Field
+          label="Quantity"
+          hint={Number(choices.quantity) > MOST_LABELS ? `At most ${MOST_LABELS} in one print.` : undefined}
+        >
           <DecimalBox
             aria-label="Quantity"
             value={choices.quantity}

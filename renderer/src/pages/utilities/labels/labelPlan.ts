@@ -92,7 +92,8 @@ const tooFine = (code: LabelCode, size: LabelSize): string | undefined =>
     ? `This code is long for a label of ${size}: many printers blur bars this fine. Choose a wider label or QR.`
     : undefined;
 
-const MOST_LABELS = 24;
+/** A sheet has as many. */
+export const MOST_LABELS = 24;
 
 /** How many labels a typed quantity asks for. */
 export const labelCountOf = (quantity: string): number =>

@@ -1,4 +1,5 @@
 import { BANK_ACCOUNTS, BANK_TXNS, CASH_TXNS, ITEMS, PARTIES, SAMPLE_TXNS, getCashInHand } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { BankAccountRow, BankTxnRow, CashTxnRow } from '#shared/records/money';
@@ -38,7 +39,8 @@ export const runChecks = (): VerifyCheck[] =>
     bankTxns: BANK_TXNS,
     parties: PARTIES,
     ledger: SAMPLE_TXNS,
-    items: ITEMS,
+    // A shop that doesn't count its stock sells what it never had.
+    items: getSettings().checks.it_stock ? ITEMS : [],
   });
 
 export const checkBooks = (books: CheckedBooks): VerifyCheck[] => [
