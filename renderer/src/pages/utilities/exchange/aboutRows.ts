@@ -85,5 +85,5 @@ const TOTAL =
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 /** What a row calls itself, in whichever column it does. */
-const subjectOf = (row: ListRow): string =>
+export const subjectOf = (row: ListRow): string =>
   ['item', 'name', 'party', 'date'].map((key) => textIn([row], key)).find(Boolean) ?? '';

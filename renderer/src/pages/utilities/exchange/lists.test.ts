@@ -328,6 +328,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
       '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
       '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'How many Pcs are in one Ctn of “Oil”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 Pcs in stock',
       'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
@@ -343,6 +344,35 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { secondSize: 'Pcs/Ctn' },
   ],
   [
+    'the prices of cartons, whose packing says what they hold, or nothing does',
+    [
+      'Products are called? / [“Milk”, by the 12 x 1L] / “Milk 12 x 1L”',
+      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
+      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'How many Pcs are in one Ctn of “Soap”?',
+      'How many Pcs are in one Ctn of “Jam”?',
+      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
+      'create Soap: sells at Rs 120 a Pcs · costs Rs 100 · 48 Pcs in stock · 1 Ctn = 48 Pcs',
+      'Row 4: “Jam” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+    ],
+    'products',
+    csvOf('Item,Packing,TP Ctn,Retail,Stock', 'Milk,12 x 1L,3400,310,6', 'Soap,,4800,120,1', 'Jam,,3000,280,2'),
+    { 'called 1': 'alone', ...packsOf('ctn apart', 'piece', 'pack', 'pack'), 'holds: soap': '48' },
+    { salePrice: 'Retail' },
+  ],
+  [
+    'what is bought by the gross and sold by the piece, with what a gross holds',
+    [
+      '“Pencil”: the purchase price 1440 is for one? / [Gross] / Pcs',
+      '“Pencil”: the sale price 15 is for one? / Gross / [Pcs]',
+      '“Pencil”: the stock 2 counts? / [Gross] / Pcs',
+      'create Pencil: sells at Rs 15 a Pcs · costs Rs 10 · 288 Pcs in stock · 1 Gross = 144 Pcs',
+    ],
+    'products',
+    csvOf('Item,Unit,Cost,Sale Price,Stock,Second Unit Holds', 'Pencil,Gross,1440,15,2,144'),
+    packsOf('gross apart', 'piece', 'pack', 'pack'),
+  ],
+  [
     'tablets beside the prices of a pack that is a plain figure',
     ["create Panadol: sells at Rs 3.175 a Pcs · costs Rs 2.7 · 450 Pcs in stock · 1 200's = 200 Pcs"],
     'products',
@@ -353,11 +383,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'How many Pcs are in one Ctn of “Tea”?',
+      'How many Pcs are in one Box of “D”?',
       'create E: sells at Rs 5 a Pcs · 0 Pcs in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
-      "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
+      'Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
       'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
@@ -1792,7 +1824,8 @@ it('takes over packets and strips of new medicines', () => {
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box' })).toEqual([
+  expect(shownOf('products', stock, { 'packs of: box stock': 'pack', 'counted in': 'Box' })).toEqual([
+    '“Gloves”: the stock 4 counts? / [Box] / Pcs',
     'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 Box in stock',
   ]);

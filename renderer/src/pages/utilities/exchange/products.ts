@@ -82,15 +82,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
 ];
 
+/** The purchase price comes first: a TP beside another price is what the shop pays. */
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
-  {
-    key: 'salePrice',
-    label: 'Sale Price',
-    askedBy: /./,
-    namesUnit: 'price',
-    alsoCalled:
-      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
-  },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
@@ -98,6 +91,14 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     namesUnit: 'price',
     alsoCalled:
       'Buying Price, Cost Price, P.Price, Trade Price, TP, Trade, Dealer Price, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+  },
+  {
+    key: 'salePrice',
+    label: 'Sale Price',
+    askedBy: /./,
+    namesUnit: 'price',
+    alsoCalled:
+      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'stock',

@@ -131,13 +131,14 @@ export function matchColumns(
     if (told) mapping[key] = told;
   }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
+    const isTaken = (header: string): boolean => Object.values(mapping).includes(header);
     const named = headers
-      .filter((header) => !Object.values(mapping).includes(header))
+      .filter((header) => column.namesUnit || !isTaken(header))
       .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    if (!clearest) continue;
+    if (!clearest || isTaken(clearest.header)) continue;
     // A price or a stock comes from another column than that of its own name only if no other one could hold it.
     const isOpen = column.namesUnit ? clearest.place >= (second ? 1 : VAGUE) : clearest.place === second?.place;
     if (!isOpen) mapping[column.key] = clearest.header;

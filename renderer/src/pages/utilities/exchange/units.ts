@@ -73,11 +73,8 @@ export function unitOf(item: ItemRow | undefined, unit: string, own: string, lis
   const size = sizeIn(unit, item, own, listed);
   if (size) return { unitId: (known ? known.unitId : unitCalled(unit)?.id) ?? 0, size };
   const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
-  const wayOut = item
-    ? `add ${other} to the item's units in its form first`
-    : 'choose the column that says it for “Second Unit Holds”';
   throw new Refusal(
-    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or ${wayOut}`,
+    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or choose the column that says it for “Second Unit Holds”`,
   );
 }
 
