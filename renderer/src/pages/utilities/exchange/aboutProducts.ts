@@ -59,18 +59,21 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
-    // "Second Unit Holds" is about the carton of "Price/Ctn" beside it, and "20 x 500g" says what that holds.
+    // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
     id: 'packing',
-    doubts: (rows, _mapping, _list, _answers, headers) => [
+    doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
       clear(
         rows.filter((row) => !textIn([row], 'secondUnit')),
         (row) => {
-          const [unit, secondSize] = [textIn([row], 'unit'), textIn([row], 'secondSize')];
-          const units = [...unitsIn(row), ...(secondSize ? headers.map((header) => unitNamedBy(header) ?? '') : [])];
-          const secondUnit = units.find((one) => one && !sizeIn(one, undefined, pieceOf(row)));
+          const [unit, listed] = [textIn([row], 'unit'), textIn([row], 'secondSize')];
+          const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
+          const units = [...named.slice(0, 1), ...unitsIn(row), ...named].filter(
+            (one) => one && !sizeIn(one, undefined, pieceOf(row)),
+          );
+          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0];
           // A carton of diapers in 64's holds more.
           const size = isOfSeveral(secondUnit ?? '') && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
-          return secondUnit && (secondSize || size) ? { secondUnit, secondSize: secondSize || `${size}` } : {};
+          return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
         },
       ),
     ],

@@ -315,7 +315,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
-      'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Pack = 48 Pcs',
+      'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Ctn = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
