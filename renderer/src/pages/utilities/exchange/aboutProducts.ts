@@ -70,9 +70,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
           const units = [...named.slice(0, 1), ...unitsIn(row), ...named].filter(
             (one) => one && !sizeIn(one, undefined, pieceOf(row)),
           );
-          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0];
+          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+          const item = itemOf(row);
+          // Its box keeps its price and barcode.
+          if (item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
           // A carton of diapers in 64's holds more.
-          const size = isOfSeveral(secondUnit ?? '') && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
+          const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
           return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
         },
       ),
@@ -160,17 +163,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         (one) => unitCalled(one)?.short ?? one,
       );
       const units = [...new Set(shorts.filter(isFilled))];
-      const isOfPack = ({ cells }: ListRow): boolean => packs.length > 0 && others.length === 0 && !cells.secondSize;
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [
-        {
-          rows: without,
-          text,
-          answers,
-          usual: without.some(isOfPack) ? undefined : units[0],
-        },
-      ];
+      return [{ rows: without, text, answers, usual: units[0] }];
     },
   },
   {

@@ -341,7 +341,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Fanta,Ctn,1300,65,,',
     ),
     packsOf('ctn apart', 'piece', 'pack', 'pack'),
-    { secondSize: 'Pcs/Ctn' },
   ],
   [
     'the prices of cartons, whose packing says what they hold, or nothing does',
@@ -1529,7 +1528,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'how many a carton holds, which is no stock',
-    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock'],
+    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock · 1 Ctn = 24 Pcs'],
     'products',
     csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
   ],
@@ -1850,10 +1849,10 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 
-it('asks what is counted where each heading names a carton', () => {
+it('asks what a carton holds where each heading names one, unless cartons are counted', () => {
   const list = csvOf('Item,Ctn Price,Stock (Ctn)', 'Rusk,1200,5');
   const shown = (answers: Answers) =>
     shownOf('products', list, { rate: 'sale', ...answers }, { salePrice: 'Ctn Price' });
-  expect(shown({})[1]).toMatch(/counted in\? \/ Pcs \/ .*Ctn/);
+  expect(shown({})[2]).toBe('How many Pcs are in one Ctn of “Rusk”?');
   expect(shown({ 'counted in': 'Ctn' }).at(-1)).toBe('create Rusk: sells at Rs 1,200 a Ctn · 5 Ctn in stock');
 });
