@@ -1,7 +1,7 @@
 // What a list of products can mean in two ways.
 import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
-import { areSpellings, isBigger, isOfSeveral, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { NAMES_AS_STORED, NO_UNIT, WHOLE_NAMES, otherNames } from './aboutNames';
 import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES } from './aboutRows';
@@ -171,13 +171,15 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   {
     id: 'holds',
     after: 'counted in',
-    doubts(rows) {
+    doubts(rows, { stock = '' }) {
+      const beside = stockBeside(rows, stock);
       const packs = new Map<number, [pack: string, own: string]>();
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
         const item = ofItem[0] && itemOf(ofItem[0]);
         const own = ownUnitIn(ofItem, item);
         for (const row of secondUnitOf(item) ? [] : ofItem) {
-          const pack = unitsIn(row).find((unit) => !sizeIn(unit, item, own, row.cells));
+          const units = [...unitsIn(row), (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own];
+          const pack = units.find((unit) => !sizeIn(unit, item, own, row.cells));
           if (pack) packs.set(row.number, [pack, own]);
         }
       }
@@ -263,7 +265,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: 'several stocks',
     after: 'same name',
     doubts(rows, { stock = '' }) {
-      const beside = Object.keys(rows[0]?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
+      const beside = stockBeside(rows, stock);
       const stocksIn = (row: ListRow): Stock[] => {
         const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
         const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
@@ -355,12 +357,10 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
   const { secondUnit = unit } = row.cells;
   // What costs 1440 a gross sells for 15 by the piece.
-  const isOther = isBelowCost(row) && isBigger({ full: unit, short: unit }, { full: 'Kg', short: 'Kg' });
-  const isPack = isOfSeveral(unit)
-    ? areSpellings(secondUnit, unit)
-    : secondUnit === unit && ((piecesIn(unit) ?? 1) > 1 || isOther);
+  const isOther = (piecesIn(unit) ?? 1) > 1 || (isBelowCost(row) && holdsOthers(unit));
+  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && isOther;
   // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
-  const beside = unit ? undefined : unitsIn(row).find((one) => !isSameUnit(one, 'piece'));
+  const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
   const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
   if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack) || !item[key])
     return named;
@@ -380,9 +380,16 @@ function isBelowCost({ cells }: ListRow): boolean {
   return cost > price;
 }
 
+/** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
+const holdsOthers = (unit: string): boolean => isBigger({ full: unit, short: unit }, { full: 'Kg', short: 'Kg' });
+
 /** The units that a row's figures name, and its own one. */
 const unitsIn = ({ cells }: ListRow): string[] =>
   [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit'].map((key) => cells[key] ?? '').filter(isFilled);
+
+/** The column with the cartons of a stock, beside that with the single ones. */
+const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
+  Object.keys(row?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
 
 type Stock = [figure: string, unit?: string];
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;

@@ -1516,6 +1516,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'How many Pcs are in one Ctn of “Ink”?',
       '“Fanta” has 2 Ctn, 6 in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock',
@@ -1795,6 +1796,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
   expect(shownOf('products', rates, {}, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
+    'How many Drum are in one Gallon of “Enamel”?',
     '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
     'create Enamel: sells at Rs 16,500 a Drum · 3 Drum in stock',
   ]);
@@ -1814,6 +1816,7 @@ it('takes over packets and strips of new medicines', () => {
   expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
+    'How many Strip are in one Pkt of “Syrup”?',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 Strip in stock · 1 Packet = 20 Strip',
     'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
