@@ -331,7 +331,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'How many Pcs are in one Ctn of “Oil”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 Pcs in stock',
-      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
     csvOf(
@@ -352,7 +352,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'How many Pcs are in one Ctn of “Jam”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
       'create Soap: sells at Rs 120 a Pcs · costs Rs 100 · 48 Pcs in stock · 1 Ctn = 48 Pcs',
-      'Row 4: “Jam” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 4: “Jam” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
     csvOf('Item,Packing,TP Ctn,Retail,Stock', 'Milk,12 x 1L,3400,310,6', 'Soap,,4800,120,1', 'Jam,,3000,280,2'),
@@ -388,8 +388,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
-      'Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
-      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
+      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
@@ -1521,7 +1521,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 Pcs in stock',
-      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -1819,7 +1819,7 @@ it('takes over packets and strips of new medicines', () => {
     'How many Strip are in one Pkt of “Syrup”?',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 Strip in stock · 1 Packet = 20 Strip',
-    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
+    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
   ]);
 });
 

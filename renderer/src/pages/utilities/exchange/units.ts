@@ -72,7 +72,7 @@ export function unitOf(item: ItemRow | undefined, unit: string, own: string, lis
   if (size) return { unitId: (known ? known.unitId : unitCalled(unit)?.id) ?? 0, size };
   const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
   throw new Refusal(
-    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or choose the column that says it for “Second Unit Holds”`,
+    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
   );
 }
 
