@@ -1,7 +1,7 @@
 // Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh
 // clone.
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 // Node would take code from the system's folder for temporary files, where any user of the computer can leave it.
@@ -85,6 +85,10 @@ export function ensureInstalled() {
         '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',
     });
   }
+  // Node looks for one that couldn't be installed in the folders above, where another user may have put one. It stops at
+  // an empty folder.
+  const { optionalDependencies } = JSON.parse(readFileSync(`${ROOT}package.json`, 'utf8'));
+  for (const name of Object.keys(optionalDependencies)) mkdirSync(`${ROOT}node_modules/${name}`, { recursive: true });
   // Written only when it changes, or a second command that reads it at that moment would find it empty and install anew.
   if (abi !== process.versions.modules) writeFileSync(stamp, process.versions.modules);
 }

@@ -111,6 +111,17 @@ it('makes labels for the item whose code is scanned into the box', async () => {
   await shop.write({ kind: 'deleteItem', id: changes.items?.put?.[0]?.id ?? 0 });
 });
 
+it('shows a long name to its end, where the size and the colour stand', async () => {
+  await press('CODE128');
+  for (const size of ['38 × 25 mm', '50 × 25 mm', 'A4 sheet (24 up)']) {
+    await choose('Label size', size);
+    const name = preview().getByText('extra long grain, 5 kg').first();
+    const isWhole = () =>
+      name.evaluate((box) => box.scrollWidth <= box.clientWidth && box.scrollHeight <= box.clientHeight);
+    await expect.poll(isWhole, { message: size }).toBe(true);
+  }
+});
+
 it('ticks the box whose text was pressed', async () => {
   await settings().getByText('Show price', { exact: true }).click();
   await expect.poll(texts).not.toContain('Rs 1,250');

@@ -162,11 +162,6 @@ it('lets a salesman with an account of his own neither take the computer over no
   // His tab could else put everybody out, at any time.
   await page.reload();
   await expect(makeAccount(shop.program, page, account)).rejects.toThrow('Sign out first');
-  const service = await page.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
-  // A browser's extension can make his call look like the host's own.
-  const body = JSON.stringify({ data: { ...account, phone: '+923001234567' } });
-  const registered = await fetch(`${service}/api/signup`, { method: 'POST', body });
-  expect(await registered.json()).toMatchObject({ message: expect.stringContaining('Sign out first') });
   const answers = await page.evaluate(async () => {
     const owner = JSON.stringify({ username: 'bilals.own', account: '2' });
     const tries = [

@@ -23,8 +23,8 @@ type Names = Pick<Account, UniqueColumn>;
 const SIGN_IN_NAMES: UniqueColumn[] = ['username', 'email'];
 
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
-  { method: 'POST', path: '/api/signup', needs: 'anybody', registers: true, run: signUp },
-  { method: 'POST', path: '/api/validate-otp', needs: 'anybody', registers: true, run: validateCode },
+  { method: 'POST', path: '/api/signup', needs: 'anybody', run: signUp },
+  { method: 'POST', path: '/api/validate-otp', needs: 'anybody', run: validateCode },
   { method: 'GET', path: '/api/deploy-status/:saleId', needs: 'anybody', run: readSetUp },
   { method: 'POST', path: '/api/login', needs: 'anybody', run: logIn },
   { method: 'POST', path: '/api/google-login', needs: 'anybody', run: logInWithGoogle },

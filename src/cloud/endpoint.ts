@@ -52,8 +52,6 @@ export interface Endpoint {
   path: string;
   /** Who may call it. The books belong to the shop's tills, each with its own key, whoever is signed in there. */
   needs: CallNeed | 'till';
-  /** Makes an account, which may take the place of another one that has no books yet. */
-  registers?: true;
   run(call: CloudCall): unknown;
 }
 

@@ -4,6 +4,7 @@ import type { Socket } from 'node:net';
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 const MOST_AT_ONCE = 10;
+const MOST_OPEN = 300;
 
 /** Answers only who waits for answers, as browsers do. One script could begin more than fit into the memory. */
 export function toPatientCallers(answer: Listener): Listener {
@@ -24,11 +25,15 @@ export function toPatientCallers(answer: Listener): Listener {
 /** Cuts off whoever isn't welcome, before they send anything. Their requests could go on without an end, and fill the memory. */
 export function serveOnly(server: Server, isWelcome: (connection: Socket) => Promise<boolean>): void {
   const [serve] = server.listeners('connection');
+  let open = 0;
   server.removeAllListeners('connection').on('connection', (socket: Socket) => {
     // It may be gone before its answer comes.
     socket.on('error', () => undefined);
     void isWelcome(socket).then((isIn) => {
-      if (!isIn) return socket.destroy();
+      // Not every system tells whose program it is, and half a request may take a megabyte.
+      if (!isIn || socket.destroyed || open === MOST_OPEN) return socket.destroy();
+      open++;
+      socket.once('close', () => open--);
       serve?.call(server, socket);
       return socket.resume();
     });

@@ -61,8 +61,6 @@ interface CloudOptions {
   port?: number;
   /** Whether the service hears whoever has made this connection. Left out, it hears the whole computer. */
   isWelcome?: (connection: Socket) => Promise<boolean>;
-  /** Why nobody may register right now, if so. */
-  whyNoAccount?: () => Promise<string | undefined>;
   now?: () => number;
 }
 
@@ -82,7 +80,6 @@ export async function startCloud({
   tellOwner,
   port,
   isWelcome = async () => true,
-  whyNoAccount = async () => undefined,
   now = Date.now,
 }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(
@@ -115,8 +112,6 @@ export async function startCloud({
       const body = await readBody(request, bodyLimitOf(allowed()));
       const query = new URLSearchParams(search);
       const { localPort: port = 0 } = request.socket;
-      const refusal = endpoint.registers && (await whyNoAccount());
-      if (refusal) throw new Refusal(403, refusal);
       // Asked again: somebody may have been dismissed while the body was on its way.
       answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...allowed(), tellOwner }));
     } catch (error) {

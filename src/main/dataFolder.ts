@@ -23,7 +23,8 @@ export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cl
 /** Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. */
 export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
-  await mkdir(dataFolder, { recursive: true });
+  // Said here, too, as a folder above may give others rights to all that is new in it.
+  await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const own = (await readdir(dataFolder)).filter(isOwnEntry);
   await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
 }

@@ -107,10 +107,7 @@ export async function startHost(
       log.warn({ err: error }, 'The notification could not be shown');
       return false;
     });
-  const whyNoAccount = async () => ((await signedIn.latestChange()).isSomebodyIn ? SOMEBODY_IS_IN : undefined);
-  const cloud = environment.apiBaseUrl
-    ? undefined
-    : await startOwnCloud(dataFolder, showNotification, log, whyNoAccount);
+  const cloud = environment.apiBaseUrl ? undefined : await startOwnCloud(dataFolder, showNotification, log);
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
   const hasOtherTills = environment.apiBaseUrl !== '';
@@ -190,6 +187,7 @@ export async function startHost(
     settings,
     clock: systemClock,
     collector: collectorOf(environment, apiBaseUrl),
+    checkService,
     log,
   });
   const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });

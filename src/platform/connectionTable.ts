@@ -1,6 +1,7 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
 import { readFile } from 'node:fs/promises';
 import { isIPv4, type Socket } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 
 /** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
@@ -16,14 +17,19 @@ export async function unconfirmedBytes(socket: Socket): Promise<number> {
   return Number.parseInt(queue ?? '0', 16);
 }
 
-/** Whether who connected from this computer is the same user or the system; yes without the table. */
+/** Whether who is at the other end, on this computer, is the same user or the system; yes without the table. */
 export async function isSameUser(socket: Socket): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
   const user = users.get(`${endAt(remoteAddress, remotePort)} ${endAt(localAddress, localPort)}`);
-  return user !== undefined && [0, process.getuid?.()].includes(user);
+  if (user !== NOBODY_YET) return user !== undefined && [0, process.getuid?.()].includes(user);
+  await sleep(20);
+  return isSameUser(socket);
 }
+
+/** A program that listens hasn't taken the connection so far. */
+const NOBODY_YET = -1;
 
 /**
  * As the table writes it: both as hexadecimal numbers, and each four bytes of the address backwards. The address counts, as
@@ -62,8 +68,12 @@ async function readTable(): Promise<Users | undefined> {
   const table = (await Promise.all(files)).join('');
   if (table === '') return undefined;
   // An end that has hung up has no user any more, and its state isn't 01.
-  const open = table.matchAll(/: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(\w+:\w+) 01 \S+ \S+ \S+ +(\d+)/g);
-  return new Map(Array.from(open, ([, end, other, user]) => [`${end} ${other}`, Number(user)]));
+  const open = table.matchAll(
+    /: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(\w+:\w+) 01 \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
+  );
+  return new Map(
+    Array.from(open, ([, end, other, user, id]) => [`${end} ${other}`, id === '0' ? NOBODY_YET : Number(user)]),
+  );
 }
 
 const hex = (number: number, digits = 4): string => number.toString(16).toUpperCase().padStart(digits, '0');

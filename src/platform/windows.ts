@@ -6,6 +6,7 @@ import { readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type CDPSession, type Protocol, type Target } from 'puppeteer-core';
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
@@ -87,7 +88,7 @@ export function openWindows({
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
     // A line that somebody types there would wait for the next one's password. Closing them takes a moment.
-    ...(mayInspect ? [] : ['--custom-devtools-frontend=file:///nowhere/']),
+    ...(mayInspect ? [] : [`--custom-devtools-frontend=${pathToFileURL(join(profile, 'nowhere')).href}/`]),
     // Other users of the computer can read this command line, so the window gets its real address over the pipe.
     `--app=${place}`,
   ];

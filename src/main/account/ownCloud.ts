@@ -9,7 +9,6 @@ export async function startOwnCloud(
   dataFolder: string,
   showNotification: (notification: Notification) => Promise<boolean>,
   log: Log,
-  whyNoAccount: () => Promise<string | undefined>,
 ): Promise<Cloud | undefined> {
   const tellOwner = (title: string, text: string): void => {
     // To the terminal and the desktop, but not to the log file: it may hold a code.
@@ -19,7 +18,7 @@ export async function startOwnCloud(
   const path = accountsPath(dataFolder);
   try {
     // Only the till calls it. Others could slow down its sales, and fill the screen with codes for new accounts.
-    return await startCloud({ path, tellOwner, isWelcome: isSameUser, whyNoAccount });
+    return await startCloud({ path, tellOwner, isWelcome: isSameUser });
   } catch (error) {
     log.error({ err: error }, 'The accounts of this computer could not be opened');
     tellOwner(

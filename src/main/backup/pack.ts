@@ -141,7 +141,7 @@ async function readConfig(dataFolder: string): Promise<{ name: string; content: 
 function writeOut(archive: ZipFile, path: string): Promise<void> {
   return new Promise((done, fail) => {
     archive.once('error', fail);
-    pipeline(archive.outputStream, createWriteStream(path, { flags: 'wx' })).then(done, fail);
+    pipeline(archive.outputStream, createWriteStream(path, { flags: 'wx', mode: 0o600 })).then(done, fail);
   });
 }
 

@@ -17,8 +17,9 @@ export function assertOwnSchema(db: Database.Database): void {
   // They run in the order in which this database got them, because the order of the columns follows from it.
   const migrations = applied.flatMap(({ name }) => known.get(name) ?? []);
   if (schemaOf(db) !== schemaAfter(migrations)) throw new Error(FOREIGN);
-  // SQLite stores nothing more in a table whose rows have reached the last number.
-  if (db.prepare('SELECT 1 FROM sqlite_sequence WHERE seq > ?').get(MOST_ROWS)) throw new Error(FOREIGN);
+  // SQLite stores nothing more in a table whose rows have reached the last number. A new shop goes on from the numbers of
+  // the one before it, and these may be as high as any that are carried over.
+  if (db.prepare('SELECT 1 FROM sqlite_sequence WHERE seq > ?').get(2 * MOST_ROWS)) throw new Error(FOREIGN);
 }
 
 /** More than any shop has ever numbered. */

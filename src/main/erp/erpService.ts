@@ -26,6 +26,7 @@ import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import type { MissingReceipts } from '../printing/missingReceipts';
+import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
@@ -88,7 +89,7 @@ export const registerErpIpc = (
     },
     async reportSale(_page, ref) {
       const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
-      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own)));
+      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), postHere));
     },
   });
 
@@ -127,14 +128,14 @@ async function assertNumberFollows(
   settings: HostSettings,
 ): Promise<void> {
   // The books number payments themselves.
-  if (isPayment(docKey)) return;
+  if (isPayment(docKey) && ref === '') return;
   const { prefix, start, refOf } = numberingOf(
     mergeIn(DEFAULTS, settings),
     docKey,
     DEFAULTS.docNumberFormats[docKey]?.prefix,
   );
   const number = referenceNumber(ref, prefix);
-  if (number === 0 || ref !== refOf(number))
+  if (isPayment(docKey) || number === 0 || ref !== refOf(number))
     throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
   const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
   if (isNear(start)) return;

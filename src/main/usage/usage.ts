@@ -27,13 +27,15 @@ interface Options {
   clock: Clock;
   /** The address that takes batches. */
   collector: string;
+  /** Fails if another program has taken the place of a service on this computer. */
+  checkService?: (address: string) => Promise<void>;
   log: Log;
 }
 
 export type UsageEvents = ReturnType<typeof openUsageEvents>;
 
 /** Anonymous usage events. They are stored first and sent in batches later, so they delay nothing. */
-export function openUsageEvents({ exec, settings, clock, collector, log }: Options) {
+export function openUsageEvents({ exec, settings, clock, collector, checkService, log }: Options) {
   const isEnabled = (): boolean => !settings.getSettings().toggles.gen_analyticsOptOut;
   let status: AnalyticsStatus = {
     enabled: isEnabled(),
@@ -80,6 +82,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
   };
 
   const postBatch = async (events: { name: string; params: unknown }[]): Promise<void> => {
+    await checkService?.(new URL(collector).origin);
     const response = await fetch(collector, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },

@@ -1,10 +1,10 @@
 import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { messageOf } from '#basics/errors';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
+import { lookUpHere } from '#platform/lookUpHere';
 import { StrangeService } from '../account/knownServices';
 
 // The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
@@ -118,15 +118,6 @@ async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuar
 }
 
 const isHere = ({ hostname }: URL): boolean => hostname === 'localhost';
-
-/** A program on this computer may listen on either address, and not every system's own list has both. */
-const lookUpHere: LookupFunction = (_host, { all }, answer) => {
-  if (!all) return answer(null, '127.0.0.1', 4);
-  answer(null, [
-    { address: '127.0.0.1', family: 4 },
-    { address: '::1', family: 6 },
-  ]);
-};
 
 export const isServicePath = (path: string): boolean => path === CLOUD_PATH || path.startsWith(`${CLOUD_PATH}/`);
 

@@ -16,19 +16,17 @@ export interface Label {
 interface LabelPaper {
   widthMm: number;
   heightMm: number;
-  /** How many lines the name may take. */
-  nameLines: number;
   /** The space between the lines of the label, in millimetres. */
   gap: number;
 }
 
 const SHEET_SIZE = 'A4 sheet (24 up)';
 const LABEL_DIMENSIONS_MM = {
-  '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, gap: 0.3 },
-  '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, gap: 0.3 },
-  '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, gap: 1 },
+  '38 × 25 mm': { widthMm: 38, heightMm: 25, gap: 0.3 },
+  '50 × 25 mm': { widthMm: 50, heightMm: 25, gap: 0.3 },
+  '65 × 38 mm': { widthMm: 65, heightMm: 38, gap: 1 },
   // Eight rows of three, 6 mm apart, within margins of 10 mm.
-  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, gap: 1 },
+  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, gap: 1 },
 } satisfies Record<string, LabelPaper>;
 export type LabelSize = keyof typeof LABEL_DIMENSIONS_MM;
 export const LABEL_SIZES = Object.keys(LABEL_DIMENSIONS_MM) as LabelSize[];
@@ -79,11 +77,12 @@ ${styleOf(size, content)}
   };
 }
 
-/** Clamping to a single line would cut into the dots that stand for the rest. */
 const ONE_LINE = html`white-space: nowrap; text-overflow: ellipsis;`;
 
 function styleOf(size: LabelSize, content: Html): Html {
-  const { heightMm, nameLines, gap } = LABEL_DIMENSIONS_MM[size];
+  const { heightMm, gap } = LABEL_DIMENSIONS_MM[size];
+  // A second line of the name would leave too little height for a QR code, or for bars over a note.
+  const isLow = heightMm < 30;
   // Urdu letters reach further down, and would be cut off at the normal line height.
   const isUrdu = hasRightToLeft(content.markup);
   return html`.sticker {
@@ -91,7 +90,8 @@ function styleOf(size: LabelSize, content: Html): Html {
   * { box-sizing: border-box; }
   .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
   .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-  .name { ${nameLines === 1 ? ONE_LINE : html`display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines};`} margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+  ${isLow && html`.name:has(~ .square, ~ .note) { display: block; ${ONE_LINE} }`}
   .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
   .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
   .square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }

@@ -158,22 +158,18 @@ function rowFigures<Row extends EntryRow>(
 }
 
 /** Whether the total of a document follows from its lines, its discount and its tax. A payment has no lines. */
-export function addsUp({
-  docKey,
-  items,
-  total,
-  subtotal,
-  discount = 0,
-  tax = 0,
-}: LedgerDraft | NonLedgerDraft): boolean {
+export function addsUp(
+  { docKey, items, total, subtotal, discount = 0, tax = 0 }: LedgerDraft | NonLedgerDraft,
+  isOffered: boolean,
+): boolean {
   if (isPayment(docKey)) return true;
   let worth = 0;
   let rounded = 0;
   for (const { qty, price } of items) {
     const amount = costOf(qty, price);
     worth += amount;
-    // Earlier versions rounded the price of a piece: to paisas, and by one per cent at most.
-    rounded += 0.01 + Math.min(qty * 0.005, amount / 100);
+    // In offers of earlier versions the price of a piece is rounded: to paisas, and by one per cent at most.
+    rounded += 0.01 + (isOffered ? Math.min(qty * 0.005, amount / 100) : 0);
   }
   const sum = subtotal ?? worth;
   // By a discount beyond the bill, any tax could stand on it.

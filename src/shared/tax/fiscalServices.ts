@@ -21,16 +21,18 @@ export const praService: TaxAdapter = { submitInvoice: submitInvoiceToPra };
 async function submitInvoiceToFbr(
   payload: TaxInvoicePayload,
   { taxIntegration }: TaxSettings,
+  send?: typeof fetch,
 ): Promise<TaxSubmitResult> {
   const posId = numberOf(taxIntegration.posIds.FBR);
   if (posId === 0) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
   const invoice = { ...invoiceOf(payload, posId, FOR_FBR), BuyerCNIC: payload.buyer.cnic ?? '' };
-  return submitToService('FBR', FBR_LOCAL_ENDPOINT, invoice, read);
+  return submitToService('FBR', FBR_LOCAL_ENDPOINT, invoice, read, send);
 }
 
 async function submitInvoiceToPra(
   payload: TaxInvoicePayload,
   { taxIntegration }: TaxSettings,
+  send?: typeof fetch,
 ): Promise<TaxSubmitResult> {
   const posId = numberOf(taxIntegration.posIds.PRA);
   const apiKey = taxIntegration.pra.productionApiKey;
@@ -39,7 +41,7 @@ async function submitInvoiceToPra(
       ok: false,
       error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
     };
-  return submitToService('PRA', PRA_LOCAL_ENDPOINT, invoiceOf(payload, posId, { RefUSIN: '' }), read, {
+  return submitToService('PRA', PRA_LOCAL_ENDPOINT, invoiceOf(payload, posId, { RefUSIN: '' }), read, send, {
     Authorization: `Bearer ${apiKey}`,
   });
 }

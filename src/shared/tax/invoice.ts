@@ -41,7 +41,7 @@ export type TaxSubmitResult =
 export type TaxSettings = Pick<ScreenSettings, 'taxIntegration' | 'vals'>;
 
 export interface TaxAdapter {
-  submitInvoice(payload: TaxInvoicePayload, settings: TaxSettings): Promise<TaxSubmitResult>;
+  submitInvoice(payload: TaxInvoicePayload, settings: TaxSettings, send?: typeof fetch): Promise<TaxSubmitResult>;
 }
 
 export function buildTaxInvoicePayloadFromSale(

@@ -46,11 +46,12 @@ export async function submitToService(
   endpoint: LocalEndpoint,
   invoice: object,
   read: (reply: Record<string, unknown>) => Said,
+  send = fetch,
   headers: Record<string, string> = {},
 ): Promise<TaxSubmitResult> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetch(endpoint.origin + endpoint.path, {
+    const response = await send(endpoint.origin + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(invoice),

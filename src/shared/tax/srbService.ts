@@ -8,18 +8,23 @@ const LONGEST_ID = 29;
 /** SRB gets only a sale's totals, with the tax at SRB's own rate. */
 export const srbService: TaxAdapter = { submitInvoice: submitInvoiceToSrb };
 
-async function submitInvoiceToSrb(payload: TaxInvoicePayload, settings: TaxSettings): Promise<TaxSubmitResult> {
+async function submitInvoiceToSrb(
+  payload: TaxInvoicePayload,
+  settings: TaxSettings,
+  send?: typeof fetch,
+): Promise<TaxSubmitResult> {
   const { posIds, srb } = settings.taxIntegration;
   if (![posIds.SRB, srb.posUser, srb.posPass].every(Boolean))
     return {
       ok: false,
       error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
     };
-  return submitToService('SRB', SRB_LOCAL_ENDPOINT, srbInvoice(payload, settings), (reply) => ({
+  const read = (reply: Record<string, unknown>) => ({
     isTaken: reply.resCode === '00',
     invoiceNumber: reply.srbInvoiceId,
     reasons: [reply.error, reply.message, reply.Response],
-  }));
+  });
+  return submitToService('SRB', SRB_LOCAL_ENDPOINT, srbInvoice(payload, settings), read, send);
 }
 
 export function srbInvoice(

@@ -64,7 +64,7 @@ export function soughtName(search: string): string {
 export function takenCode(entered: ItemCodes, stored?: ItemRow): { code: string; message: string } | undefined {
   for (const code of newCodesOf(entered, stored)) {
     const holder = getItemsByCode(code).find(({ id }) => id !== stored?.id);
-    if (holder) return { code, message: codeIsTaken(code, holder.name) };
+    if (holder) return { code, message: codeIsTaken(code, listedName(holder)) };
   }
   return whyCodesClash({ ...stored, ...entered }, stored);
 }

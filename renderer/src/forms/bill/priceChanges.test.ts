@@ -52,14 +52,15 @@ it.each<[string, number | null, typed: [ctn: string, pc: string], asked: unknown
 );
 
 it.each([
-  ['1150', 'Tea: 100 to 95.8333333333', [95.83, 1150, 13_800]],
-  ['1200.04', 'Tea, Doz: 1200 to 1200.04', [100, 1200.04, 14_400.48]],
-  ['13.5', 'Tea: 100 to 1.125', [1.125, 13.5, 162]],
+  ['1150', 'Tea 200 g: 100 to 95.8333333333', [95.83, 1150, 13_800]],
+  ['1200.04', 'Tea 200 g, Doz: 1200 to 1200.04', [100, 1200.04, 14_400.48]],
+  ['13.5', 'Tea 200 g: 100 to 1.125', [1.125, 13.5, 162]],
 ])('charges for a dozen beside a carton what was typed for it: %s', (price, asked, prices) => {
   setSettings({ checks: { it_updateSale: true } });
   const tea = testItem({
     id: 1,
     name: 'Tea',
+    size: '200 g',
     salePrice: 100,
     packQty: 144,
     secondaryUnitId: 2,

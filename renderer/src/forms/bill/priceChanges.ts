@@ -1,4 +1,4 @@
-import { getItemById, getUsualPrice, setItemPriceAction } from '#data/books';
+import { getItemById, getUsualPrice, listedName, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
@@ -34,7 +34,8 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
 
 /** What the item would cost by the prices that were typed for its units. Each unit then costs what was typed for it. */
 function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | undefined {
-  const { id: itemId, name, salePrice, boxPrice } = item;
+  const { id: itemId, salePrice, boxPrice } = item;
+  const name = listedName(item);
   const boxSize = packOfItem(item)?.size ?? 1;
   const rows = typed
     .filter((row) => row.itemId === itemId)

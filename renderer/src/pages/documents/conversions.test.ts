@@ -76,6 +76,7 @@ it.each([
 it.each([
   { what: 'goods', lie: { items: [{ itemId: EGGS, qty: 5, unitId: PIECE, price: 200 }] } },
   { what: 'sums', lie: { discount: 900, total: 190 } },
+  { what: 'charges', lie: { items: CONTENT.items.map((line) => ({ ...line, discountPct: 5, discountAmt: 1e9 })) } },
   { what: 'day', lie: { date: '10/03/2019' } },
 ])('makes no invoice of an order for other $what than it says', async ({ lie }) => {
   const { shop, store } = await openShop();

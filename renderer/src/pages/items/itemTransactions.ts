@@ -1,4 +1,4 @@
-import { getItemById, getItemName, getUnitShort, lineAsSold, partyNameOf, toBaseQty } from '#data/books';
+import { getItemById, getUnitShort, lineAsSold, listedNameOf, partyNameOf, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { costOf, withoutDust } from '#shared/rules/amounts';
@@ -39,7 +39,7 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
 
 /** The item's part of a document, to print. */
 export function itemReportOf(txn: LedgerTxnRow, itemId: number): GenericDoc {
-  const name = getItemName(itemId);
+  const name = listedNameOf(itemId);
   const line = itemLineForTxn(txn, itemId);
   return {
     docLabel: 'Item Report',

@@ -31,6 +31,7 @@ export async function openBusyShop() {
     discountAmt: 20,
     storedLine: 0,
   };
+  const { taxRate: _rate, taxAmt: _tax, discountPct: _off, discountAmt: _less, ...offered } = line;
   const document = {
     ref: 'NEW-1',
     date,
@@ -125,20 +126,21 @@ export async function openBusyShop() {
   const sound: { [Kind in ErpWriteKind]: Required<WriteFields[Kind]> } = {
     postLedgerTxn: {
       draft: {
-        docKey: 'purchase-bills',
-        type: 'Bill',
+        docKey: 'sale-invoices',
+        type: 'Sale Invoice',
         ...document,
         allowNegativeStock: true,
         taxAuthorityPending: false,
         onlyInStock: false,
       },
-      source: { table: 'purchases', pk: ids.purchase },
-      converts: { table: 'quotes', pk: ids.purchaseOrder },
+      source: { table: 'sales', pk: ids.sale },
+      converts: { table: 'sales', pk: ids.proforma },
       isImported: false,
     },
     removeLedgerTxn: { source: { table: 'sales', pk: ids.sale } },
     postNonLedgerDoc: {
-      draft: { docKey: 'proforma', ...document },
+      // Estimates and orders are stored without the charges of their rows.
+      draft: { docKey: 'proforma', ...document, items: [offered] },
       source: { table: 'sales', pk: ids.proforma },
       converts: { table: 'quotes', pk: ids.quote },
       isImported: false,

@@ -35,12 +35,19 @@ const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): 
   [calendarDay(offer.date), todayStr()].includes(made.date) &&
   dealOf(made) === dealOf(offer);
 
-const dealOf = ({ items, total, discount = 0, tax = 0 }: LedgerDraft | NonLedgerDocRow | NonLedgerDraft): string =>
+const dealOf = ({
+  items,
+  total,
+  discount = 0,
+  tax = 0,
+  taxRate = 0,
+}: LedgerDraft | NonLedgerDocRow | NonLedgerDraft): string =>
   JSON.stringify([
-    ...[total, discount, tax],
+    ...[total, discount, tax, taxRate],
     ...items.map((line, place) => {
       const { itemId, qty, unitId, price, soldQty, soldUnit, storedLine = place } = line;
-      return [itemId, qty, unitId, price, soldQty, soldUnit, storedLine];
+      const { discountPct, discountAmt, taxRate, taxAmt } = line;
+      return [itemId, qty, unitId, price, soldQty, soldUnit, storedLine, discountPct, discountAmt, taxRate, taxAmt];
     }),
   ]);
 

@@ -627,6 +627,8 @@ it('refuses what would store a document twice, under a taken number or with a de
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } })],
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'estimate' } })],
     ['no longer exists', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
+    // Beyond its digits, no number would be right again once the sale is deleted.
+    ['too large', shop.post(draftOf('sale-invoices', { items: [{ itemId: SOAP, qty: 1e12, unitId: 0, price: 0 }] }))],
     ['since you opened it', shop.post(payment, { ...opened, said: 'another amount' })],
     [
       'since you opened it',

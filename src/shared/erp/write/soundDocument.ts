@@ -9,7 +9,7 @@ export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): b
   const isOffer = op.kind === 'postNonLedgerDoc';
   return (
     !('keepsStock' in draft || 'keepsBalance' in draft) &&
-    addsUp(draft) &&
+    addsUp(draft, !!converts) &&
     // Offers are stored without the percentages of their rows.
     (!!converts || isChargedAsSaid(draft)) &&
     isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts)

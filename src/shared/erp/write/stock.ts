@@ -6,6 +6,9 @@ import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../codes';
 
+/** Of one item by one document, in base units. */
+const LARGEST_MOVE = 1e9;
+
 /** What is added to the stock of each item, by its id. */
 export type StockChanges = ReadonlyMap<number, number>;
 
@@ -43,6 +46,8 @@ export async function moveStockOfLines(
 ): Promise<SqlStatement[]> {
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
+  // Beyond it, stock loses its last digits for good, also once the document is deleted.
+  if (Math.max(...moved.values()) > LARGEST_MOVE) throw new Error('The quantity is too large. Check it, then save.');
   if (onlyInStock) await assertInStock(exec, moved);
   // Stock that stopped at zero would depend on the order in which tills hear of each other's sales.
   const isExact = allowNegativeStock || (await isShared(exec));

@@ -70,6 +70,8 @@ const useStyles = makeStyles({
   // As far from the cell's edge as the figures in the boxes.
   figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },
+  // As wide for all, so that the figures stay beneath each other.
+  unit: { width: '36px', overflow: 'hidden', textOverflow: 'ellipsis', color: tokens.colorNeutralForeground3 },
   unsaved: { backgroundColor: tokens.colorPaletteYellowBackground1 },
 });
 
@@ -180,6 +182,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
               aria-label={`${label} of ${row.name}`}
               aria-invalid={reasonAgainst(field, row[field]) !== undefined || undefined}
               {...afterSign(isMoney && !isPhone ? 'Rs' : undefined)}
+              contentAfter={isMoney || isPhone ? undefined : <span className={styles.unit}>{row.unit}</span>}
               value={textIn(row, field)}
               className={row.unsaved?.includes(field) ? styles.unsaved : undefined}
               // Stock may be below zero.

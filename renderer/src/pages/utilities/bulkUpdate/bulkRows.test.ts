@@ -34,7 +34,15 @@ it.each([
 );
 
 it('shows no more decimals of a stored figure than somebody would type, and all that were typed', () => {
-  const row = { id: 1, name: 'Oil', isService: false, salePrice: '95.8333333333', purchasePrice: '1.125', stock: '' };
+  const row = {
+    id: 1,
+    name: 'Oil',
+    isService: false,
+    salePrice: '95.8333333333',
+    purchasePrice: '1.125',
+    stock: '',
+    unit: '',
+  };
   const shown = (stock: string, unsaved?: BulkField[]) =>
     (['salePrice', 'purchasePrice', 'stock'] as const).map((field) => textIn({ ...row, stock, unsaved }, field));
   expect(shown('3.3333333333333335')).toEqual(['95.83', '1.125', '3.333']);

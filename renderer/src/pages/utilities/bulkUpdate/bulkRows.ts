@@ -6,6 +6,7 @@ import {
   formatNum,
   formatRs,
   getItemById,
+  getUnitShort,
   listedName,
   soughtName,
   type ItemFigures,
@@ -23,6 +24,8 @@ export interface BulkRow {
   purchasePrice: string;
   /** Empty for a service. */
   stock: string;
+  /** What the stock counts. */
+  unit: string;
   /** The figures that aren't stored yet. */
   unsaved?: readonly BulkField[];
 }
@@ -37,6 +40,7 @@ export const buildRows = (): readonly BulkRow[] =>
     salePrice: String(item.salePrice),
     purchasePrice: String(item.purchasePrice),
     stock: String(item.stock ?? ''),
+    unit: getUnitShort(item.unitId),
   }));
 
 /** What the box of a figure shows. A stored one may have more decimals than anybody would type. */

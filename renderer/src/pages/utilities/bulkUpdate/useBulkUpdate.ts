@@ -29,7 +29,7 @@ export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 
 /** The state of the grid. What nobody typed over follows the books. Nothing is stored until the user saves it. */
 export function useBulkUpdate() {
-  const items = useFromBooks(buildRows, [], 'items');
+  const items = useFromBooks(buildRows, [], 'items', 'units');
   const [edits, setEdits] = useState(NO_EDITS);
   const isUnsaved = useMemo(() => hasChanges(edits), [edits]);
   useUnsavedPage(isUnsaved);

@@ -1,5 +1,6 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -15,13 +16,17 @@ import {
   inWords,
   isKnownMethod,
   newBills,
+  restIn,
   saidIn,
   storedBills,
+  sumOf,
+  worthOf,
 } from './documents';
-import type { Cells, ListRow } from './domain';
-import { ITEM_FINDER } from './products';
+import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
-import type { Mapping } from './table';
+import { isSameStock, unitNamedBy, type Mapping } from './table';
+import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
@@ -30,6 +35,36 @@ export const ABOUT_BILLS: readonly Question[] = [
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   ...UNITS_OF_FIGURES,
   {
+    // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
+    id: 'cartons',
+    doubts(rows, { qty = '' }) {
+      // "Ctn" beside "Qty" may count what is in the quantity already.
+      const isOther = (column: string): boolean =>
+        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
+      const other = Object.keys(rows[0]?.others ?? {}).find(isOther) ?? '';
+      const countIn = ({ others }: ListRow): string => others?.[other] ?? '';
+      const both = rows.filter((row) => figureIn(countIn(row)));
+      const together = (row: ListRow): Cells => {
+        const { item: name, itemCode, unit = '', qty: count } = row.cells;
+        const item = itemOf({ ...row, cells: { name, itemCode } });
+        const counts = [
+          { qty: countIn(row), unit: unitNamedBy(other) ?? '' },
+          { qty: count || '0', unit },
+        ];
+        const sizes = counts.map((one) => sizeIn(one.unit, item, '') ?? 0);
+        const all = counts.reduce((sum, one, at) => sum + (figureIn(one.qty) ?? NaN) * (sizes[at] ?? 0), 0);
+        // Without a size, the row is refused.
+        return counts[sizes.indexOf(0)] ?? { unit: '', qty: `${withoutDust(all)}` };
+      };
+      const answers = [
+        { id: 'both', label: 'both together', cells: together },
+        { id: 'one', label: `only what “${qty}” says` },
+      ];
+      const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
+      return [{ rows: both, text, answers }];
+    },
+  },
+  {
     // One row is one bill, and so are the rows with one number.
     id: 'one bill',
     doubts(rows) {
@@ -37,7 +72,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       const unclear = rows.filter((row) => {
         const isUnclear = mayGoOn(above, row);
         if (isUnclear) above.push(row);
-        else above = [row];
+        else above = textIn([row], 'item') ? [row] : [];
         return isUnclear;
       });
       // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
@@ -60,11 +95,31 @@ export const ABOUT_BILLS: readonly Question[] = [
     // A day book has each date once.
     id: 'no date',
     doubts(rows) {
-      const days = new Map<number, string>();
-      let day = '';
-      for (const row of rows) days.set(row.number, (day = textIn([row], 'date') || day));
+      const days = saidAbove(rows, (row) => textIn([row], 'date'));
       const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
       return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
+    },
+  },
+  {
+    // Many a list names each customer once, in the first bill or above it.
+    id: 'party above',
+    doubts(rows, _mapping, list) {
+      const headingIn = ({ others: { [OF_GROUP]: heading = '' } = {} }: ListRow): string =>
+        dateIn(heading) ? '' : heading;
+      const names = saidAbove(rows, (row) => textIn([row], 'party') || (textIn([row], 'qty') ? '' : headingIn(row)));
+      const unnamed = billsIn(rows).filter((bill) => {
+        const [said, name = ''] = [saidIn(bill, list), names.get(bill[0]?.number ?? 0)];
+        const isClear = bill.some((row) => textIn([row], 'party')) || (isKnownMethod(said) && said !== 'credit');
+        return !isClear && billOf(bill).item && billOf([{ number: 0, cells: { party: name } }]).party;
+      });
+      const [{ number = 0 } = {}] = unnamed.flat();
+      const party = list === 'sales' ? 'customer' : 'supplier';
+      const answers = [
+        { id: 'above', label: `of the ${party} above`, cells: (row: ListRow) => ({ party: names.get(row.number) }) },
+        { id: 'none', label: `of no ${party} in the books` },
+      ];
+      const text = `Bills without a ${party}, such as in row ${number} below “${names.get(number)}”, are`;
+      return [{ rows: unnamed.flat(), text, answers }];
     },
   },
   {
@@ -94,11 +149,15 @@ export const ABOUT_BILLS: readonly Question[] = [
       // An export writes "Rs 50", and many a list "10%".
       const plain = rows.filter(({ cells: { [key]: text = '' } }) => figureIn(text) && !/\p{Letter}/u.test(text));
       const inPercent = ({ cells }: ListRow): Cells => ({ [key]: `${cells[key]}%` });
+      const forEach = ({ cells }: ListRow): Cells => ({
+        [key]: `${(figureIn(cells[key]) ?? NaN) * (figureIn(cells.qty) ?? NaN)}`,
+      });
       if (/%|percent/i.test(heading)) return [clear(plain, inPercent)];
       const said = textIn(plain, key);
       const answers = [
         { id: 'rupees', label: `Rs ${said}` },
         { id: 'percent', label: `${said} %`, cells: inPercent },
+        { id: 'each', label: `Rs ${said} for each one`, cells: forEach },
       ];
       const isPercentage = plain.every(({ cells }) => (figureIn(cells[key]) ?? 0) <= 100);
       const text = `${said} for “${heading}” in row ${plain[0]?.number} means`;
@@ -110,7 +169,14 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { [key]: heading = '' }) {
       const ofBills = new Map<number, string>();
       const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
-      const unclear = billsIn(rows).filter((bill) => {
+      const bills = billsIn(rows);
+      // Many a ledger has beside each bill what its customer owes by then.
+      const owing = bills.find(
+        (bill) =>
+          key === 'unpaid' &&
+          bill.some(({ cells }) => isFilled(cells.unpaid) && (figureIn(cells.unpaid) ?? Infinity) > worthOf(bill)),
+      );
+      const unclear = bills.filter((bill) => {
         const [row, another] = bill.filter(isSaid);
         const said = row?.cells[key] ?? '';
         const isPercentage = said.includes('%');
@@ -119,17 +185,50 @@ export const ABOUT_BILLS: readonly Question[] = [
         const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
         // Two items may cost the same.
         const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
-        return row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn);
+        return owing ?? (row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn));
       });
-      const first = unclear.slice(0, 1).flat().filter(isSaid);
+      const first = (owing ?? unclear[0] ?? []).filter(isSaid);
       const answers = [
         { id: 'rows', label: 'its row alone' },
         { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
-      ];
+        { id: 'party', label: `all bills of “${textIn(first, 'party')}” until then`, cells: () => ({ [key]: '' }) },
+      ].slice(0, owing ? 3 : 2);
       const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
       return [{ rows: unclear.flat(), text, answers }];
     },
   })),
+  {
+    // Freight has a column of its own in many a list, and is part of the total.
+    id: 'charge',
+    doubts(rows) {
+      const amountIn = (column: string, row?: ListRow): number => figureIn(row?.others?.[column]) ?? 0;
+      const columns = new Map<string, ListRow[]>();
+      for (const bill of billsIn(rows)) {
+        const rest = restIn(bill);
+        for (const column of rest > 0 ? Object.keys(bill[0]?.others ?? {}) : []) {
+          const filled = bill.filter((row) => amountIn(column, row));
+          // Each row may have its own, or that of the whole bill.
+          const parts = [filled, filled.slice(0, 1)].find(
+            (some) => sumOf(some, (row) => amountIn(column, row)) === rest,
+          );
+          if (parts) columns.set(column, [...(columns.get(column) ?? []), ...parts]);
+        }
+      }
+      return [...columns].map(([column, charged]) => {
+        const moved = (row: ListRow, key: string, sign: 1 | -1): Cells => ({
+          [key]: `${withoutDust((figureIn(row.cells[key]) ?? 0) + sign * amountIn(column, row))}`,
+        });
+        const label = `a charge: the service “${column}” among your items`;
+        const answers: Answer[] = [
+          { id: 'charge', label, cells: (row) => ({ charge: column, charged: `${amountIn(column, row)}` }) },
+          { id: 'tax', label: 'tax', cells: (row) => moved(row, 'tax', 1) },
+          { id: 'other', label: 'of older bills: leave it out', cells: (row) => moved(row, 'total', -1) },
+        ];
+        const text = `The total in row ${charged[0]?.number} has the ${amountIn(column, charged[0])} of “${column}” in it, which is`;
+        return { about: column, rows: charged, text, answers };
+      });
+    },
+  },
   {
     id: 'again',
     doubts(rows, _mapping, list) {
@@ -149,7 +248,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
-    doubts: (rows, _mapping, list) => [
+    doubts: (rows, { namesake }, list) => [
       {
         rows: newBills(list, rows),
         text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
@@ -157,6 +256,8 @@ export const ABOUT_BILLS: readonly Question[] = [
           { id: 'change', label: 'change with these bills' },
           { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
         ],
+        // The other lists of an export have them.
+        usual: namesake ? 'stay' : undefined,
       },
     ],
   })),
@@ -183,6 +284,12 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
 ];
+
+/** What each row says of something, or else the last one above it that does. */
+function saidAbove(rows: readonly ListRow[], textOf: (row: ListRow) => string): Map<number, string> {
+  let said = '';
+  return new Map(rows.map((row) => [row.number, (said = textOf(row) || said)]));
+}
 
 const TORN = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
 

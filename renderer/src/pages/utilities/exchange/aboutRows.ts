@@ -46,7 +46,9 @@ export const BARE_NAMES: Question = {
       { id: 'records', label: list },
     ];
     const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
-    return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
+    // Many a customer is known by the name alone, and no product is.
+    const usual = list === 'parties' ? undefined : 'headings';
+    return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual }];
   },
 };
 

@@ -49,7 +49,7 @@ import {
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, unitIn, unitOf } from './units';
+import { isPackOf, sizeIn, unitIn, unitOf } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
@@ -75,6 +75,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       {
         key: 'party',
         label: partyLabel,
+        askedBy: /./,
         alsoCalled: `${partyLabel} Name, Vendor, Vendor Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
       {
@@ -180,7 +181,11 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
       const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
       const said = word(saidIn(rows, key), partyName ? 'credit' : 'cash');
-      const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
+      // Where today's balances stay, they have in them what was paid above a bill for older ones.
+      const left =
+        paid === undefined
+          ? (due ?? (isOnCredit(said) ? total : 0))
+          : Math.max(total - paid, isMoneyCounted ? 0 : -Infinity);
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
       // Who owes less than the whole has paid the rest.
@@ -215,7 +220,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         );
       if (unpaid > total || unpaid < 0 || balanceOrNothing((due ?? unpaid) - unpaid) !== 0)
         throw new Refusal(
-          `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
+          `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid. Write what was paid of this bill, and enter the rest under ${isSale ? 'Payment-In' : 'Payment-Out'}`,
         );
       if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
@@ -338,6 +343,10 @@ function lineIn({ cells, leftOut }: ListRow) {
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   // An item without a unit is counted in whatever it is sold in.
   const { unit = '' } = cells;
+  if (!sizeIn(unit, item, unit))
+    throw new Refusal(
+      `nothing says what one ${unit.trim()} of “${item.name}” holds. Add it to the item's units in its form first`,
+    );
   const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit.trim();
   // A line in boxes is stored as what is in them, as the till stores it.
@@ -361,11 +370,15 @@ export const costIn = ({ cells }: ListRow): number =>
     ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
     : (figureIn(cells.total) ?? NaN);
 
-const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
+export const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
 
-/** The rows of a bill with the price that each one really has. */
-function asCharged(rows: readonly ListRow[], isSale: boolean): readonly ListRow[] {
+/** The rows of a bill with the price that each one really has, and one for each charge that stands beside them. */
+function asCharged(listed: readonly ListRow[], isSale: boolean): readonly ListRow[] {
+  const rows = listed.flatMap((row) => {
+    const { charge: item, charged: price } = row.cells;
+    return item ? [row, { ...row, cells: { item, qty: '1', price } }] : row;
+  });
   const withPrice = (priceOf: (row: ListRow) => string): ListRow[] =>
     rows.map((row) => ({ ...row, cells: { ...row.cells, discount: '', price: priceOf(row) } }));
   const cost = sumOf(rows, costIn);
@@ -395,11 +408,25 @@ function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): nu
   });
 }
 
-/** What a bill comes to, and what of that is discount and tax. */
-function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
+/** What a bill should come to by its items, discount and tax. */
+function expectedOf(rows: readonly ListRow[], subtotal: number) {
   const discount = partIn(rows, 'discount');
   const tax = partIn(rows, 'tax', 1 - (discount ?? 0) / (subtotal || 1));
-  const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
+  return { discount, tax, expected: withoutDust(subtotal - (discount ?? 0) + (tax ?? 0)) };
+}
+
+const totalIn = (bill: readonly ListRow[]): number => sumOf(bill, ({ cells }) => figureIn(cells.total) ?? 0);
+
+/** What the total of a bill has in it beside items, discount and tax. */
+export const restIn = (bill: readonly ListRow[]): number =>
+  withoutDust(totalIn(bill) - expectedOf(bill, sumOf(bill, costIn)).expected);
+
+/** What a bill can come to at the most. */
+export const worthOf = (bill: readonly ListRow[]): number => Math.max(totalIn(bill), sumOf(bill, costIn));
+
+/** What a bill comes to, and what of that is discount and tax. */
+function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
+  const { discount, tax, expected } = expectedOf(rows, subtotal);
   if (Number.isNaN(expected)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
   const listed = amountIn(rows, 'total') ?? expected;
   const isBeforeDiscount = listed > expected && listed === subtotal;

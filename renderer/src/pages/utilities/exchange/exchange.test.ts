@@ -474,8 +474,7 @@ describe('an export', () => {
         await write({ kind: 'createItem', form: { name: 'Old Soap', unitId: item('jam').unitId } });
         await write({ kind: 'createParty', form: { name: 'Old Customer' } });
       }
-      const result = await importFile(own.key, save(own, all), { shelf: 'stay', money: 'stay' });
-      expect(result, own.key).toMatchObject({ skipped: 0, errors: [] });
+      expect(await importFile(own.key, save(own, all)), own.key).toMatchObject({ skipped: 0, errors: [] });
     }
     // No list has payments to and from parties. What they changed is part of the opening balance now.
     // An item that was added anew has a new code, and one without a unit has got one.

@@ -26,6 +26,7 @@ beforeEach(async () => {
     { name: 'Pepsi', ...carton, salePrice: 60, purchasePrice: 50, boxPrice: 1320, packCost: 1150, stock: 48 },
     { name: 'Tea', unitId: PCS, salePrice: 200, stock: 20 },
     { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
+    { name: 'Cartage', kind: 'service' as const },
   ])
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
   for (const phone of ['03001111111', '03212222222'])
@@ -45,6 +46,13 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
     ]),
   );
 
+/** What the total of a bill can have in it beside items. */
+const RESTS = {
+  charge: 'a charge: the service “Cartage” among your items',
+  tax: 'tax',
+  other: 'of older bills: leave it out',
+};
+
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
 
@@ -54,6 +62,13 @@ const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'R
     ` / ${answer}`,
     ` / [${answer}]`,
   );
+
+/** What is asked where a list names each customer once. */
+const isOfAbove = (row: number, name: string, answer: 'above' | 'none', party = 'customer'): string => {
+  const answers = [`of the ${party} above`, `of no ${party} in the books`];
+  const shown = answers.map((label, place) => ((place === 0) === (answer === 'above') ? `[${label}]` : label));
+  return [`Bills without a ${party}, such as in row ${row} below “${name}”, are?`, ...shown].join(' / ');
+};
 
 /** What is asked about a party that stands in several rows. */
 const isInRows = (name: string, rows: number, [together, last, first]: string[], answer: number): string => {
@@ -813,6 +828,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       isOfBill('Sugar', 5),
+      isOfAbove(7, 'Nobody', 'none'),
       ...WITH_THESE_BILLS,
       'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
@@ -829,19 +845,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { 'party above': 'none', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
       isOfBill('Sugar', 3),
+      '900 for “Balance” in row 7 is for? / [its row alone] / the whole bill / all bills of “Rana” until then',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'Row 5: 2 in the books are called “Rana”. Add a column with their phone number',
       "Row 6: party 'Asif, 0333' not found — import Parties first",
-      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
+      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid. Write what was paid of this bill, and enter the rest under Payment-In",
       'Row 8: it is a total of other rows',
     ],
     'sales',
@@ -855,8 +872,94 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
       ',,,Total,5,,500,1550',
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'unpaid of': 'rows', shelf: 'change', money: 'change' },
   ],
+  [
+    'cartons beside single ones, and a carton of which nobody has said how many it holds',
+    [
+      'Row 2 has 2 for “Ctn” and 4 for “Pcs”. The quantity is? / [both together] / only what “Pcs” says',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 52 Pcs Fanta · Rs 3,120 · cash',
+      'create Asif: Sale 2 of 26 October 2026 · 4 Pcs Fanta · Rs 240 · cash',
+      "Row 4: nothing says what one Ctn of “Tea” holds. Add it to the item's units in its form first",
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Amount,Payment',
+      ...['25/10/2026,1,Asif,Fanta,2,4,60,3120,cash', '26/10/2026,2,Asif,Fanta,,4,60,240,cash'],
+      '27/10/2026,3,Asif,Tea,1,,200,200,cash',
+    ),
+    { cartons: 'both', shelf: 'change', money: 'change' },
+    { qty: 'Pcs' },
+  ],
+  [
+    'purchases below the names of their suppliers',
+    [
+      'Rows such as “Total” are? / [totals of other rows] / items',
+      isOfAbove(3, 'Asif', 'above', 'supplier'),
+      ...WITH_THESE_BILLS,
+      `Bills with no word on their payment are? / ${WAYS}`,
+      'create Asif: Purchase 1 of 25 October 2026 · 10 Pcs Tea at Rs 100 · Rs 1,000 · on credit',
+      'create Kashif: Purchase 2 of 26 October 2026 · 5 Pcs Tea at Rs 100 · Rs 500 · on credit',
+      'Row 2: item is required',
+      'Row 4: it is a total of other rows',
+      'Row 5: item is required',
+    ],
+    'purchases',
+    csvOf(
+      ...['Date,Bill No,Item,Qty,Rate', 'Asif,,,,', '25/10/2026,1,Tea,10,100', 'Total,,,10,1000'],
+      ...['Kashif,,,,', '26/10/2026,2,Tea,5,100'],
+    ),
+    { 'party above': 'above', shelf: 'change', money: 'change' },
+  ],
+  [
+    'what a customer owed by each bill, and money for older ones',
+    [
+      '600 for “Balance” in row 3 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
+      "Today's stock? / change with these bills / [have them already, and stay]",
+      "Today's cash and balances? / change with these bills / [have them already, and stay]",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · Rs 200 unpaid',
+      'create Asif: Sale of 27 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Received,Balance',
+      ...[
+        '25/10/2026,Asif,Tea,2,200,0,400',
+        '26/10/2026,Asif,Sugar,2,150,100,600',
+        '27/10/2026,Asif,Tea,1,200,500,300',
+      ],
+    ),
+    { 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
+  ],
+  ...(
+    [
+      ['charge', '2 Pcs Tea, 1 Cartage, 2 Kg Sugar, 1 Cartage · Rs 760'],
+      ['tax', '2 Pcs Tea, 2 Kg Sugar · Rs 760 · with Rs 60 tax'],
+      ['other', '2 Pcs Tea, 2 Kg Sugar · Rs 700'],
+    ] as const
+  ).map(([answer, stored]): [string, string[], string, string, Answers] => [
+    `totals with more than the items, which is ${answer}`,
+    [
+      `The total in row 2 has the 50 of “Cartage” in it, which is? / ${Object.entries(RESTS)
+        .map(([id, label]) => (id === answer ? `[${label}]` : label))
+        .join(' / ')}`,
+      ...WITH_THESE_BILLS,
+      `create Asif: Sale 1 of 25 October 2026 · ${stored} · cash`,
+      'create Asif: Sale 2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate,Cartage,Total,Payment',
+      ...[
+        '25/10/2026,1,Asif,Tea,2,200,50,450,cash',
+        ',1,,Sugar,2,150,10,310,',
+        '26/10/2026,2,Asif,Tea,1,200,0,200,cash',
+      ],
+    ),
+    { 'charge: cartage': answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
@@ -927,7 +1030,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'columns for discount and tax',
     [
       isOfBill('Sugar', 3),
-      '40 for “GST” in row 2 means? / [Rs 40] / 40 %',
+      '40 for “GST” in row 2 means? / [Rs 40] / 40 % / Rs 40 for each one',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
       'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
@@ -989,6 +1092,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day book with each date written once, whose rows without a name are ${answer}`,
     [
       isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own'),
+      ...(answer === 'each' ? [isOfAbove(5, 'Asif', 'none')] : []),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? [
@@ -1008,7 +1112,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Customer,Item,Qty,Rate,Payment',
       ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
     ),
-    { 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
+    { 'party above': 'none', 'one bill': answer, shelf: 'change', money: 'change', 'payment: credit, cash': 'credit' },
   ]),
   [
     'an export, which writes the day first, with a total',
@@ -1022,17 +1126,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
   ],
-  ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
+  ...(
+    [
+      ['rupees', '[Rs 35] / 35 % / Rs 35 for each one', 'Rs 1,196.5 · Rs 11,965 · after Rs 35'],
+      ['percent', 'Rs 35 / [35 %] / Rs 35 for each one', 'Rs 780 · Rs 7,800 · after Rs 4,200'],
+      ['each', 'Rs 35 / 35 % / [Rs 35 for each one]', 'Rs 1,165 · Rs 11,650 · after Rs 350'],
+    ] as const
+  ).map(([answer, answers, cost]): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
-      `35 for “Discount” in row 2 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
+      `35 for “Discount” in row 2 means? / ${answers}`,
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
-        answer === 'rupees'
-          ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
-          : 'Rs 780 · Rs 7,800 · after Rs 4,200 discount'
-      } · on credit`,
+      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${cost} discount · on credit`,
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
@@ -1238,7 +1344,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Party,Balance', 'Zafar,5000', 'SUPPLIERS,', 'Lever,9000'),
-    { 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
+    { headings: 'headings', 'side: zafar': 'by  ', 'side: others': 'owes', 'side: suppliers': 'owed' },
   ],
   [
     'a corrected balance beside its side',
@@ -1328,6 +1434,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     workbookOf([['Name', 'Phone'], ['DEBTORS'], ['Ali', '03001234567'], ['Zain', 3.0012e9], ['Omar', '3.0012E+09']]),
+    { headings: 'headings' },
   ],
   [
     'a sum below the last bill, which has no word for it',
@@ -1384,6 +1491,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day in merged cells, whose rows are ${answer}`,
     [
       isOfBill('Sugar', 3, answer === 'one' ? 'of that bill' : 'bills of their own', 'Rows with a date and no name'),
+      ...(answer === 'each' ? [isOfAbove(3, 'Asif', 'none')] : []),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
@@ -1403,7 +1511,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       'A2:A3',
     ),
-    { 'one bill: no name': answer, shelf: 'change', money: 'change' },
+    { 'party above': 'none', 'one bill: no name': answer, shelf: 'change', money: 'change' },
   ]),
   [
     'bills in merged cells, and a customer called Cash',

@@ -44,6 +44,11 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
     <div className={styles.cards}>
       <Panel className={styles.settings}>
         <Title>Columns to include</Title>
+        <Checkbox
+          label="All columns, so that the list can be imported again"
+          checked={columns.length === exportColumns.length || (columns.length > 0 && 'mixed')}
+          onChange={(_, { checked }) => setTicked(checked ? exportColumns.map(({ key }) => key) : [])}
+        />
         <div className={styles.ticks}>
           {exportColumns.map((column) => (
             <Checkbox

@@ -108,6 +108,8 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       (mapping[key] !== NOT_MAPPED && leftOut.some((header) => askedBy?.test(header)))) &&
     ![key, ...orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
+  // A question says itself what becomes of its column.
+  const unused = leftOut.filter((header) => !plan.questions.some(({ text }) => text.includes(`“${header}”`)));
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
@@ -178,10 +180,10 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
             </Badge>
           )}
         </Row>
-        {leftOut.length > 0 && !progress && (
+        {unused.length > 0 && !progress && (
           <MessageBar intent="warning" layout="multiline">
             <MessageBarBody>
-              <strong>Not imported: {leftOut.map((header) => `“${header}”`).join(', ')}.</strong> What they say, such as
+              <strong>Not imported: {unused.map((header) => `“${header}”`).join(', ')}.</strong> What they say, such as
               free goods, won’t be in the books. If a field needs one, choose it there.
             </MessageBarBody>
           </MessageBar>

@@ -1,0 +1,35 @@
+import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
+import { buffer } from 'node:stream/consumers';
+import { isSameUser } from '#platform/connectionTable';
+import { lookUpHere } from '#platform/lookUpHere';
+
+/**
+ * Posts to a program on this computer, as `fetch` does. Another user may have taken its port: that one gets nothing, as if
+ * nobody listened there.
+ */
+export const postHere = async (url: string | URL | Request, { headers, body, signal }: RequestInit = {}) => {
+  const call = request(String(url), {
+    method: 'POST',
+    headers: headers as Record<string, string>,
+    ...(signal && { signal }),
+    agent: false,
+    lookup: lookUpHere,
+  });
+  const answered = once(call, 'response') as Promise<[IncomingMessage]>;
+  call.on('error', () => undefined);
+  call.once('socket', (socket: Socket) =>
+    socket.once('connect', () => {
+      void isSameUser(socket).then((isOwn) =>
+        isOwn
+          ? call.end(body)
+          : call.destroy(Object.assign(new Error('Another user listens.'), { code: 'ECONNREFUSED' })),
+      );
+    }),
+  );
+  const [answer] = await answered.catch((cause: unknown) => {
+    throw new TypeError('fetch failed', { cause });
+  });
+  return new Response(await buffer(answer), { status: answer.statusCode ?? 502 });
+};
