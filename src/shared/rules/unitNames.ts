@@ -57,7 +57,7 @@ function knownUnit(typed: string): KnownUnit | undefined {
     .trim()
     .replace(/\.$/, '');
   // "ms" and "gs" could be anything.
-  const singular = name.length > 3 ? [name.replace(/s$/, ''), name.replace(/es$/, '')] : [];
+  const singular = name.length > 2 ? [name.replace(/s$/, ''), name.replace(/es$/, '')] : [];
   return [name, ...singular].map((one) => BY_NAME.get(one)).find((unit) => unit !== undefined);
 }
 
@@ -88,13 +88,15 @@ const COUNTS = ['piece', 'pair', 'dozen'];
 /** Whether a shop also counts and prices the single ones in a unit, as it does those of a box, a carton or a dozen. */
 export const isOfSeveral = (name: string): boolean => knownUnit(name)?.kind === 'of several';
 
-/** How many pieces are in a pack that is called after them, as medicines come in 10's, 20x10 and 6 Tabs, but no syrup in 60ml. */
+/** How many pieces are in a pack that is called after them: medicines come in 10's, 20x10 and 6 Tabs, milk in 12 x 1L. */
 export function piecesIn(name: string): number | undefined {
-  const { sizes, counted = '' } =
-    /^(?<sizes>\d+(\s*x\s*\d+)*)\s*['’]?(?<counted>\p{Letter}*)\.?$/iu.exec(name.trim())?.groups ?? {};
-  return sizes && !isMeasure(counted)
-    ? sizes.split(/x/i).reduce((pieces, size) => pieces * Number(size), 1)
-    : undefined;
+  const { sizes = '', counted = '' } =
+    /^(?<sizes>(\d+\s*x\s*)*[\d.]+)\s*['’]?(?<counted>\p{Letter}*)\.?$/iu.exec(name.trim())?.groups ?? {};
+  const figures = sizes.split(/x/i);
+  // A syrup in 60ml is one, as is each litre of milk.
+  const counts = isMeasure(counted) ? figures.slice(0, -1) : figures;
+  const pieces = counts.reduce((all, size) => all * Number(size), 1);
+  return sizes && counts.length > 0 && Number.isInteger(pieces) ? pieces : undefined;
 }
 
 /** Whether two names are ways to write one unit, such as "Pcs." and "piece". */

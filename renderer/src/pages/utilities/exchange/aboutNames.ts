@@ -158,7 +158,7 @@ export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
     const example = named.find((row) => columns.some((column) => isWord(row, column))) ?? first;
     const unit = chosen.includes('unit') ? '' : textOf(example, 'unit');
     const answers = columns.map((column): Answer => {
-      const row = [example, ...named].find((one) => textOf(one, column)) ?? example;
+      const row = [example, ...named].find((one) => nameWith(one, column) !== textIn([one], key)) ?? example;
       const cells = (one: ListRow): Cells => ({
         [key]: nameWith(one, column),
         [FIRST_PART]: one.cells[FIRST_PART] ?? one.cells[key],

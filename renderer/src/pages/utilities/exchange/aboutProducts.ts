@@ -22,7 +22,7 @@ import {
 } from './products';
 import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
-import { isOfPieces, isSameStock, unitNamedBy } from './table';
+import { isOfPieces, isSameStock, matchColumns, unitNamedBy } from './table';
 import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
@@ -35,21 +35,51 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   {
     // A supplier's list has the shop's cost below the same "Rate" as the shop's own list what customers pay.
     id: 'rate',
-    doubts(rows, { salePrice = '', purchasePrice }) {
-      const isClear = purchasePrice || /sale|sell|retail|m\.?r\.?p|فروخت/i.test(salePrice);
-      const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells.salePrice));
-      const text = `${textIn(priced, 'salePrice')} for “${salePrice}” of “${textIn(priced, 'name')}” is what`;
-      const asCost = ({ cells }: ListRow): Cells => ({
-        salePrice: '',
-        purchasePrice: cells.salePrice,
-        [inUnitKey('purchasePrice')]: cells[inUnitKey('salePrice')],
-      });
+    doubts(rows, { salePrice, purchasePrice }) {
+      const [key, heading = ''] = salePrice ? ['salePrice', salePrice] : ['purchasePrice', purchasePrice];
+      const isClear =
+        (salePrice && purchasePrice) ||
+        /sale|sell|retail|m\.?r\.?p|فروخت/i.test(heading) ||
+        // Whoever has chosen it knows.
+        FIGURES.slice(salePrice ? 1 : 0, 2).some((one) => !matchColumns([one], { headers: [heading] })[one.key]);
+      const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells[key]));
+      const text = `${textIn(priced, key)} for “${heading}” of “${textIn(priced, 'name')}” is what`;
+      const as =
+        (price: string) =>
+        ({ cells }: ListRow): Cells => ({
+          [key]: '',
+          [price]: cells[key],
+          [inUnitKey(price)]: cells[inUnitKey(key)],
+        });
       const answers = [
-        { id: 'sale', label: 'customers pay' },
-        { id: 'cost', label: 'the shop pays', cells: asCost },
+        { id: 'sale', label: 'customers pay', cells: as('salePrice') },
+        { id: 'cost', label: 'the shop pays', cells: as('purchasePrice') },
       ];
       return [{ rows: priced, text, answers }];
     },
+  },
+  {
+    // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
+    id: 'packing',
+    doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
+      clear(
+        rows.filter((row) => !textIn([row], 'secondUnit')),
+        (row) => {
+          const [unit, listed] = [textIn([row], 'unit'), textIn([row], 'secondSize')];
+          const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
+          const units = [...named.slice(0, 1), ...unitsIn(row), ...named].filter(
+            (one) => one && !sizeIn(one, undefined, pieceOf(row)),
+          );
+          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+          const item = itemOf(row);
+          // Its box keeps its price and barcode.
+          if (item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
+          // A carton of diapers in 64's holds more.
+          const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
+          return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
+        },
+      ),
+    ],
   },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
@@ -57,12 +87,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // "1 Dozen" is a Dozen. A plain 24 is a pack of 24, unless that is chosen for what the second unit holds, too.
     id: 'units',
     doubts: (rows) => [
-      clear(
-        rows.filter((row) => NO_UNIT.test(textIn([row], 'unit'))),
-        ({ cells: { unit = '', secondSize } }) => ({
-          unit: !secondSize && (piecesIn(unit) ?? 1) > 1 ? `${unit}'s` : unit.trim().replace(NO_UNIT, ''),
-        }),
-      ),
+      clear(rows, ({ cells: { unit = '', secondSize } }) => {
+        const isPack = NO_UNIT.test(unit.trim()) && !secondSize && (piecesIn(unit) ?? 1) > 1;
+        return {
+          unit: isPack ? `${unit}'s` : secondSize === `${piecesIn(unit)}` ? '' : unit.trim().replace(NO_UNIT, ''),
+        };
+      }),
     ],
   },
   otherNames(ITEM_FINDER, () => ITEMS),
@@ -128,9 +158,6 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
-      // Beside the price of a pack, a medical store may have its stock in tablets.
-      const isOpen =
-        named.length > 0 && !unitNamedBy(mapping.stock ?? '') && without.some(({ cells }) => figureIn(cells.stock));
       const [packs, others] = [named.filter(isOfSeveral), named.filter((one) => !isOfSeveral(one))];
       const shorts = [...others.slice(0, 1), 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...packs].map(
         (one) => unitCalled(one)?.short ?? one,
@@ -138,14 +165,34 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const units = [...new Set(shorts.filter(isFilled))];
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
-      return [
-        {
-          rows: without,
-          text,
-          answers,
-          usual: isOpen || (packs.length > 0 && others.length === 0) ? undefined : units[0],
-        },
-      ];
+      return [{ rows: without, text, answers, usual: units[0] }];
+    },
+  },
+  {
+    id: 'holds',
+    after: 'counted in',
+    doubts(rows, { stock = '' }) {
+      const beside = stockBeside(rows, stock);
+      const packs = new Map<number, [pack: string, own: string]>();
+      for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
+        const item = ofItem[0] && itemOf(ofItem[0]);
+        const own = ownUnitIn(ofItem, item);
+        for (const row of secondUnitOf(item) ? [] : ofItem) {
+          const units = [...unitsIn(row), (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own];
+          const pack = units.find((unit) => !sizeIn(unit, item, own, row.cells));
+          if (pack) packs.set(row.number, [pack, own]);
+        }
+      }
+      const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
+      return wordsIn(rows, packOf, Infinity).flatMap(([pack, inPacks]) =>
+        byName(inPacks).map(([name, alike]) => ({
+          about: name ?? pack,
+          rows: alike,
+          text: `How many ${packs.get(alike[0]?.number ?? 0)?.[1]} are in one ${pack}${name ? ` of “${name}”` : ', if all have as many'}`,
+          answers: [],
+          typed: (secondSize: string) => () => ({ secondUnit: pack, secondSize }),
+        })),
+      );
     },
   },
   {
@@ -218,7 +265,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     id: 'several stocks',
     after: 'same name',
     doubts(rows, { stock = '' }) {
-      const beside = Object.keys(rows[0]?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
+      const beside = stockBeside(rows, stock);
       const stocksIn = (row: ListRow): Stock[] => {
         const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
         const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
@@ -293,6 +340,7 @@ const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitC
 /** What is counted or priced by the piece has its pack as second unit, if the list or its name says how many that holds. */
 function byPiece(row: ListRow): Cells {
   const [unit, own] = [textIn([row], 'unit'), pieceOf(row)];
+  if (!unit) return {};
   const size = sizeIn(unit, itemOf(row), own, row.cells);
   if (!size) return { unit: own };
   return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
@@ -308,8 +356,12 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   const isOwn = !!item && unitIn(unit, item)?.size === 1;
   // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
   const { secondUnit = unit } = row.cells;
-  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && (piecesIn(unit) ?? 1) > 1;
-  const [named, pack] = [isPack && !isOwn ? unit : '', secondUnitOf(item)];
+  // What costs 1440 a gross sells for 15 by the piece.
+  const isOther = (piecesIn(unit) ?? 1) > 1 || (isBelowCost(row) && holdsOthers(unit));
+  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && isOther;
+  // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
+  const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
+  const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
   if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack) || !item[key])
     return named;
   const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
@@ -319,10 +371,25 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
 /** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
 function kindOfPack(row: ListRow, key: string, pack: string): string {
   if (!pack) return '';
-  const [cost = 0, price = cost] = [figureIn(row.cells.purchasePrice), figureIn(row.cells.salePrice)];
-  const isApart = cost > price || (key !== 'stock' && secondUnitOf(itemOf(row)));
+  const isApart = isBelowCost(row) || (key !== 'stock' && secondUnitOf(itemOf(row)));
   return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
 }
+
+function isBelowCost({ cells }: ListRow): boolean {
+  const [cost = 0, price = cost] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
+  return cost > price;
+}
+
+/** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
+const holdsOthers = (unit: string): boolean => isBigger({ full: unit, short: unit }, { full: 'Kg', short: 'Kg' });
+
+/** The units that a row's figures name, and its own one. */
+const unitsIn = ({ cells }: ListRow): string[] =>
+  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit'].map((key) => cells[key] ?? '').filter(isFilled);
+
+/** The column with the cartons of a stock, beside that with the single ones. */
+const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
+  Object.keys(row?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
 
 type Stock = [figure: string, unit?: string];
 const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;

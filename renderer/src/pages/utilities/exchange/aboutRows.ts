@@ -54,12 +54,7 @@ export const BARE_NAMES: Question = {
 
 /** Which units figures are for: "500 Pcs" and "520/Dzn" say it in the cell, "Qty (Dozen)" and "Strips per Box" in the heading. */
 export const UNITS_OF_FIGURES = (
-  [
-    ['qty', 'unit'],
-    ['boxPrice', 'secondUnit'],
-    ['secondSize', 'secondUnit'],
-    ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const),
-  ] as const
+  [['qty', 'unit'], ['boxPrice', 'secondUnit'], ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const)] as const
 ).map(([key, unit]): Question => ({
   id: `unit of ${key}`,
   doubts(rows, { [key]: heading = '' }) {
@@ -87,5 +82,5 @@ const TOTAL =
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 /** What a row calls itself, in whichever column it does. */
-const subjectOf = (row: ListRow): string =>
+export const subjectOf = (row: ListRow): string =>
   ['item', 'name', 'party', 'date'].map((key) => textIn([row], key)).find(Boolean) ?? '';

@@ -330,7 +330,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
-      'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Pack = 48 Pcs',
+      'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Ctn = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
@@ -343,9 +343,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
       '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
       '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'How many Pcs are in one Ctn of “Oil”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 Pcs in stock',
-      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 3: “Oil” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
     csvOf(
@@ -355,7 +356,35 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Fanta,Ctn,1300,65,,',
     ),
     packsOf('ctn apart', 'piece', 'pack', 'pack'),
-    { secondSize: 'Pcs/Ctn' },
+  ],
+  [
+    'the prices of cartons, whose packing says what they hold, or nothing does',
+    [
+      'Products are called? / [“Milk”, by the 12 x 1L] / “Milk 12 x 1L”',
+      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
+      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'How many Pcs are in one Ctn of “Soap”?',
+      'How many Pcs are in one Ctn of “Jam”?',
+      'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
+      'create Soap: sells at Rs 120 a Pcs · costs Rs 100 · 48 Pcs in stock · 1 Ctn = 48 Pcs',
+      'Row 4: “Jam” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
+    ],
+    'products',
+    csvOf('Item,Packing,TP Ctn,Retail,Stock', 'Milk,12 x 1L,3400,310,6', 'Soap,,4800,120,1', 'Jam,,3000,280,2'),
+    { 'called 1': 'alone', ...packsOf('ctn apart', 'piece', 'pack', 'pack'), 'holds: soap': '48' },
+    { salePrice: 'Retail' },
+  ],
+  [
+    'what is bought by the gross and sold by the piece, with what a gross holds',
+    [
+      '“Pencil”: the purchase price 1440 is for one? / [Gross] / Pcs',
+      '“Pencil”: the sale price 15 is for one? / Gross / [Pcs]',
+      '“Pencil”: the stock 2 counts? / [Gross] / Pcs',
+      'create Pencil: sells at Rs 15 a Pcs · costs Rs 10 · 288 Pcs in stock · 1 Gross = 144 Pcs',
+    ],
+    'products',
+    csvOf('Item,Unit,Cost,Sale Price,Stock,Second Unit Holds', 'Pencil,Gross,1440,15,2,144'),
+    packsOf('gross apart', 'piece', 'pack', 'pack'),
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
@@ -368,12 +397,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'How many Pcs are in one Ctn of “Tea”?',
+      'How many Pcs are in one Box of “D”?',
       'create E: sells at Rs 5 a Pcs · 0 Pcs in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
       "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
       "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
-      "Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
-      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
+      'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
     ],
@@ -1593,11 +1624,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'stock in two columns',
     [
       'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'How many Pcs are in one Ctn of “Ink”?',
       '“Fanta” has 2 Ctn, 6 in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock',
       'create Pens: sells at Rs 20 a Pcs · 7 Pcs in stock',
-      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose the column that says it for “Second Unit Holds”',
+      'Row 4: “Ink” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
@@ -1605,7 +1637,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'how many a carton holds, which is no stock',
-    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock'],
+    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock · 1 Ctn = 24 Pcs'],
     'products',
     csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
   ],
@@ -1872,6 +1904,7 @@ it('reads prices and stocks of two packs below one heading', () => {
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
   expect(shownOf('products', rates, {}, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
+    'How many Drum are in one Gallon of “Enamel”?',
     '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
     'create Enamel: sells at Rs 16,500 a Drum · 3 Drum in stock',
   ]);
@@ -1891,16 +1924,18 @@ it('takes over packets and strips of new medicines', () => {
   expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
+    'How many Strip are in one Pkt of “Syrup”?',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 Strip in stock · 1 Packet = 20 Strip',
-    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose the column that says it for “Second Unit Holds”',
+    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
   ]);
 });
 
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'counted in': 'Box' })).toEqual([
+  expect(shownOf('products', stock, { 'packs of: box stock': 'pack', 'counted in': 'Box' })).toEqual([
+    '“Gloves”: the stock 4 counts? / [Box] / Pcs',
     'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 Box in stock',
   ]);
@@ -1925,10 +1960,10 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 
-it('asks what is counted where each heading names a carton', () => {
+it('asks what a carton holds where each heading names one, unless cartons are counted', () => {
   const list = csvOf('Item,Ctn Price,Stock (Ctn)', 'Rusk,1200,5');
   const shown = (answers: Answers) =>
     shownOf('products', list, { rate: 'sale', ...answers }, { salePrice: 'Ctn Price' });
-  expect(shown({})[1]).toMatch(/counted in\? \/ Pcs \/ .*Ctn/);
+  expect(shown({})[2]).toBe('How many Pcs are in one Ctn of “Rusk”?');
   expect(shown({ 'counted in': 'Ctn' }).at(-1)).toBe('create Rusk: sells at Rs 1,200 a Ctn · 5 Ctn in stock');
 });

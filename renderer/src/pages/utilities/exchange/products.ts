@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isBigger, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
@@ -82,15 +82,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
 ];
 
+/** The purchase price comes first: a TP beside another price is what the shop pays. */
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
-  {
-    key: 'salePrice',
-    label: 'Sale Price',
-    askedBy: /./,
-    namesUnit: 'price',
-    alsoCalled:
-      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
-  },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
@@ -98,6 +91,14 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
     namesUnit: 'price',
     alsoCalled:
       'Buying Price, Cost Price, P.Price, Trade Price, TP, Trade, Dealer Price, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+  },
+  {
+    key: 'salePrice',
+    label: 'Sale Price',
+    askedBy: /./,
+    namesUnit: 'price',
+    alsoCalled:
+      'Retail Price, Retail, S.Price, Price, Unit Price, MRP, Trade Price, TP, Trade, Dealer Price, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'stock',
@@ -251,11 +252,16 @@ export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, 
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
 
-/** The name of the unit that an item is counted in: its own one, or what a list gives it. By the piece, if any figure is for one. */
+/** The name of the unit that an item is counted in: its own one, or the smallest that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
   const units = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
-  const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? ''));
-  return ownUnitOf(item)?.short ?? [...units, ...all].find((unit) => isSameUnit(unit, 'piece')) ?? units[0] ?? '';
+  const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? '')).filter(isFilled);
+  const piece = [...units, ...all].find((unit) => isSameUnit(unit, 'piece'));
+  const [first = ''] = units;
+  const isSmaller = (unit: string, other: string): boolean =>
+    isBigger({ full: other, short: other }, { full: unit, short: unit }) && !sizeIn(unit, undefined, other);
+  const smallest = (own: string, unit: string): string => (isSmaller(unit, own) ? unit : own);
+  return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
 }
 
 /** What one row says about its item. */
@@ -317,8 +323,8 @@ function secondUnitIn(
   own: string,
 ): { name: string; size: number } | undefined {
   const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
-  if (isOwn || (!isFilled(secondUnit) && !isFilled(secondSize))) return undefined;
   const size = figureIn(secondSize) ?? 0;
+  if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
 }

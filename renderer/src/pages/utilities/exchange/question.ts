@@ -12,6 +12,8 @@ export interface Doubt {
   text: string;
   /** With a single one, the rows are clear and nobody is asked. */
   answers: readonly Answer[];
+  /** The cells that say it where a number is the answer. Without one, the rows stay as they are. */
+  typed?: (figure: string) => Answer['cells'];
   /** The answer that holds until another one is chosen. Without one, the user has to choose. */
   usual?: string;
 }
@@ -48,8 +50,8 @@ export type Answers = Readonly<Record<string, string>>;
 /** A question as the page shows it. */
 export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
   id: string;
-  /** How many rows the answer is about. */
-  count: number;
+  /** What each row that the answer is about calls itself. */
+  about: readonly string[];
   /** The id of the answer; none while the user has to choose. */
   answer?: string;
 }

@@ -3,8 +3,9 @@ import { ABOUT_BILLS } from './aboutBills';
 import { CALLED } from './aboutNames';
 import { ABOUT_PARTIES } from './aboutParties';
 import { ABOUT_PRODUCTS, PACKS } from './aboutProducts';
+import { subjectOf } from './aboutRows';
 import type { ListRow } from './domain';
-import type { Answers, Asked, Question } from './question';
+import type { Answer, Answers, Asked, Question } from './question';
 import type { Mapping } from './table';
 
 /** The questions about each list. */
@@ -34,12 +35,15 @@ export function askAbout(
     if (isOpen() || isOpen(question.after)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     const doubts = question.doubts(open, mapping, list, answers, headers);
-    for (const { about, rows: unclear, text, answers: choices, usual } of doubts) {
+    for (const { about, rows: unclear, text, answers: choices, typed, usual } of doubts) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
-      const isAsked = choices.length > 1;
-      const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
-      if (isAsked) questions.push({ id, count: unclear.length, text, answers: choices, answer: answer?.id });
+      const isAsked = choices.length !== 1;
+      const { [id]: given = usual } = answers;
+      const answer: Omit<Answer, 'label'> | undefined = typed
+        ? { id: given ?? '', cells: given ? typed(given) : undefined }
+        : choices.find((one) => !isAsked || one.id === given);
+      if (isAsked) questions.push({ id, about: unclear.map(subjectOf), text, answers: choices, answer: answer?.id });
       if (!answer) continue;
       const numbers = new Set(unclear.map(({ number }) => number));
       rows = rows.map((row) => {

@@ -131,6 +131,7 @@ describe('the columns of a file', () => {
     ['Item,Dealer Price,Retail Price', { name: 'Item', salePrice: '', purchasePrice: 'Dealer Price' }],
     ['Item,Price,Sale', { name: 'Item', salePrice: '' }],
     ['Item,T.P.,Cost,MRP', { name: 'Item', ...TO_CHOOSE, mrp: 'MRP' }],
+    ['Item,TP Ctn,RP', { name: 'Item', purchasePrice: 'TP Ctn' }],
     ['Item,TP,Rate,MRP', { name: 'Item', salePrice: '', purchasePrice: 'TP', mrp: 'MRP' }],
     ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
     ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],

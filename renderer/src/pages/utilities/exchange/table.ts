@@ -131,13 +131,14 @@ export function matchColumns(
     if (told) mapping[key] = told;
   }
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
+    const isTaken = (header: string): boolean => Object.values(mapping).includes(header);
     const named = headers
-      .filter((header) => !Object.values(mapping).includes(header))
+      .filter((header) => column.namesUnit || !isTaken(header))
       .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
-    if (!clearest) continue;
+    if (!clearest || isTaken(clearest.header)) continue;
     // A price or a stock comes from another column than that of its own name only if no other one could hold it.
     const isOpen = column.namesUnit ? clearest.place >= (second ? 1 : VAGUE) : clearest.place === second?.place;
     if (!isOpen) mapping[column.key] = clearest.header;
@@ -168,10 +169,14 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
+  // "Strips/Box" says how many one holds.
+  const units = heading.split(PER);
+  if (column.key === 'secondSize')
+    return units[1] && units.every((unit) => areSpellings(unit, unit)) ? names.length : -1;
   if (!column.namesUnit) return -1;
   // "Sale" may count what was sold.
   if (wordsOf(heading) === wordsOf(column.label.split(' ')[0] ?? '')) return VAGUE;
-  if (!unitNamedBy(heading) || (column.namesUnit === 'quantity' && isPer(heading))) return -1;
+  if (!unitNamedBy(heading) || (column.namesUnit === 'quantity' && PER.test(heading))) return -1;
   const place = clearness(withoutUnit(heading), column);
   // "Ctn Qty" may be how many a carton holds. Beside "Price", "Price / Dzn" is another one.
   return place >= 1 && column.namesUnit === 'quantity' ? VAGUE : place < 0 ? place : place + 1;
@@ -193,13 +198,13 @@ export const isOfPieces = (heading: string): boolean => /(?<!\p{L})(pcs?|pieces?
 const withoutUnit = (heading: string): string =>
   heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
 
-/** Whether a figure is for one of its unit: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
-const isPer = (heading: string): boolean => /\/|(?<!\p{Letter})per(?!\p{Letter})/iu.test(heading);
+/** A figure is for one of the unit behind it: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
+const PER = /\/|(?<!\p{Letter})per(?!\p{Letter})/iu;
 
 /** Whether another heading names the same stock in another unit: "Stock Ctn" beside "Stock (Pcs)". */
 export const isSameStock = (heading: string, other: string): boolean =>
   heading !== '' &&
-  !isPer(other) &&
+  !PER.test(other) &&
   ![undefined, unitNamedBy(heading)].includes(unitNamedBy(other)) &&
   wordsOf(withoutUnit(heading)) === wordsOf(withoutUnit(other));
 

@@ -15,7 +15,7 @@ import {
 } from '#data/books';
 import { figureIn, isFilled } from './cells';
 import { Refusal, type Cells } from './domain';
-import { areSpellings, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
@@ -54,9 +54,7 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
   const ofNew = !isFilled(name) || isCalled(own) ? 1 : sizeForAll(name, own);
   const known = item && ownUnitOf(item) ? unitIn(name, item)?.size : ofNew;
-  // "Pack Size" beside "Stock Ctn" says what a carton holds.
-  const isPack = isOfSeveral(name) && normLower(listed.secondUnit ?? '') === 'pack';
-  return known !== 1 && (isPack || isCalled(listed.secondUnit)) ? figureIn(listed.secondSize) : known;
+  return known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : known;
 }
 
 /**
@@ -73,11 +71,8 @@ export function unitOf(item: ItemRow | undefined, unit: string, own: string, lis
   const size = sizeIn(unit, item, own, listed);
   if (size) return { unitId: (known ? known.unitId : unitCalled(unit)?.id) ?? 0, size };
   const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
-  const wayOut = item
-    ? `add ${other} to the item's units in its form first`
-    : 'choose the column that says it for “Second Unit Holds”';
   throw new Refusal(
-    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or ${wayOut}`,
+    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
   );
 }
 

@@ -1,11 +1,18 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
 import { formatNum } from '#data/books';
-import { ChoiceBox } from '#kit';
+import { ChoiceBox, StoredFigure } from '#kit';
 import type { Asked } from '../exchange/question';
 
 const MOST_BESIDE_EACH_OTHER = 4;
 
 const useStyles = makeStyles({ answers: { flexWrap: 'wrap' } });
+
+const MOST_NAMES = 8;
+
+function namesIn(rows: readonly string[]): string {
+  const names = [...new Set(rows)].filter(Boolean);
+  return names.slice(0, MOST_NAMES).join(', ') + (names.length > MOST_NAMES ? ', …' : '');
+}
 
 interface ImportQuestionsProps {
   questions: readonly Asked[];
@@ -15,15 +22,17 @@ interface ImportQuestionsProps {
 /** What a list can mean in two ways, with its own values. */
 export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
   const styles = useStyles();
-  return questions.map(({ id, count, text, answers, answer }) => (
+  return questions.map(({ id, about, text, answers, answer }) => (
     <Field
       key={id}
       label={`${text} …`}
-      hint={count > 1 ? `Your answer counts for ${formatNum(count)} rows.` : undefined}
+      hint={about.length > 1 ? `Your answer counts for ${formatNum(about.length)} rows: ${namesIn(about)}` : undefined}
       validationState={answer === undefined ? 'warning' : 'none'}
       validationMessage={answer === undefined ? 'Choose what the list means' : undefined}
     >
-      {answers.length > MOST_BESIDE_EACH_OTHER ? (
+      {answers.length === 0 ? (
+        <StoredFigure stored={answer ?? ''} placeholder="" onStore={(figure) => onAnswer(id, figure)} />
+      ) : answers.length > MOST_BESIDE_EACH_OTHER ? (
         <ChoiceBox
           choices={answers.map((one) => ({ value: one.id, label: one.label }))}
           value={answer ?? ''}
