@@ -6,6 +6,7 @@ import { moveIntoPlace } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { closeDatabase, getDb, initDatabase } from '../db/database';
+import { MOST_ROWS, assertOwnSchema } from '../db/ownSchema';
 import { HalfMoved, exchangeShops, finishExchange, moveShops, prepareFor } from './exchange';
 import { keptFolder, noteShop, readShop } from '../shopHere';
 
@@ -106,6 +107,13 @@ async function expectBilal(): Promise<void> {
     undefined,
   ]);
 }
+
+test('whatever numbers the shop before had, backups of the next one can be restored', async () => {
+  getDb().prepare("UPDATE sqlite_sequence SET seq = ? WHERE name = 'brands'").run(MOST_ROWS);
+  await letIn(BILAL);
+  getDb().exec("INSERT INTO brands (name) VALUES ('Lux')");
+  expect(() => assertOwnSchema(getDb())).not.toThrow();
+});
 
 test('another shop finds nothing of the one before, which comes back whole', async () => {
   await letIn(BILAL);
