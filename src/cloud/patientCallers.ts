@@ -4,7 +4,7 @@ import type { Socket } from 'node:net';
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 const MOST_AT_ONCE = 10;
-const MOST_OPEN = 300;
+const MOST_OPEN = 600;
 
 /** Answers only who waits for answers, as browsers do. One script could begin more than fit into the memory. */
 export function toPatientCallers(answer: Listener): Listener {

@@ -185,12 +185,15 @@ describe.runIf(process.platform === 'linux')('printers', () => {
       '\tDescription: ',
       'printer Old disabled since Sat 26 Dec 2026 07:00:00 AM UTC -',
       '\tPaused',
+      // Any user may add a printer with such a description.
+      '\tDescription: Mine',
+      'system default destination: Old',
       'system default destination: Till',
     ].join('\n');
     expect(parseLpstat(text)).toEqual([
       { name: 'Office', displayName: 'Office laser', isDefault: false, status: 0 },
       { name: 'Till', displayName: 'Till', isDefault: true, status: 4 },
-      { name: 'Old', displayName: 'Old', isDefault: false, status: 5 },
+      { name: 'Old', displayName: 'Mine', isDefault: false, status: 5 },
     ]);
     expect(parseLpstat('no system default destination\n')).toEqual([]);
   });

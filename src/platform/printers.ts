@@ -91,7 +91,8 @@ function explainSilence(cause: unknown): never {
 
 /** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
 export function parseLpstat(text: string): SystemPrinter[] {
-  const byDefault = /^system default destination: (\S+)/m.exec(text)?.[1];
+  // Any user may add a printer, and such a line to its description. The real one comes last.
+  const byDefault = /(?:^|\n)system default destination: (\S+)\s*$/.exec(text)?.[1];
   return text.split(/^(?=printer )/m).flatMap((block) => {
     const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
     if (!name) return [];

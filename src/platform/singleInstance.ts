@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { z } from 'zod';
+import { isSameUser } from './connectionTable';
 import { isSameText } from './sameText';
 import { DamagedFile, readJsonFile, writeJsonFile } from './files';
 
@@ -29,6 +30,8 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
     let said = '';
     socket.setEncoding('utf8').setTimeout(2000, () => socket.destroy());
     socket.on('error', () => socket.destroy());
+    // Strangers could hold thousands open.
+    void isSameUser(socket).then((isOwn) => isOwn || socket.destroy());
     socket.on('data', (text: string) => {
       said += text;
       // Nothing is answered before the token's last letter, or anybody could try it letter by letter.

@@ -109,8 +109,9 @@ function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): u
     query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
   const page = Math.max(1, num(query.get('page')));
   const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
-  // What lies in an account follows from its entries. A row that doesn't say it changes no till's balance.
-  if (hidesMoney) for (const row of rows) delete row.a_balance;
+  // A bill names its bank and no more. What lies there follows from the entries, and a row that doesn't say it changes no
+  // till's balance.
+  if (hidesMoney) for (const row of rows) for (const column of ['a_balance', 'a_account']) delete row[column];
   if (table === 'products' && closed.has(PURCHASE_PRICES))
     for (const row of rows)
       for (const [column] of sharedColumns(table)) if (!SOLD_BY.includes(column)) delete row[column];
