@@ -56,6 +56,7 @@ export const BARE_NAMES: Question = {
 export const UNITS_OF_FIGURES = (
   [
     ['qty', 'unit'],
+    ['price', 'priceUnit'],
     ['boxPrice', 'secondUnit'],
     ['secondSize', 'secondUnit'],
     ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const),
