@@ -26,7 +26,7 @@ import {
 import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
-import { isSameStock, unitNamedBy, type Mapping } from './table';
+import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 /** Whom or what an amount of a bill is for that stands in one of its rows, or in each. */
@@ -72,7 +72,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   ...UNITS_OF_FIGURES,
   {
     // Beside 480 glasses, "48" says how many of them a carton holds. Medicines are bought by their 10's.
-    id: 'packing',
+    id: 'packs',
     doubts(rows, { qty, unit, namesake }) {
       const isPacked = (row: ListRow): boolean => (piecesIn(textIn([row], 'unit')) ?? 1) > 1 && sizeOf(row) !== 1;
       const packed = namesake ? [] : rows.filter(isPacked);
@@ -87,7 +87,8 @@ export const ABOUT_BILLS: readonly Question[] = [
   },
   {
     // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
-    id: 'cartons',
+    id: 'packs beside',
+    after: 'packs',
     doubts(rows, { qty = '' }) {
       // "Ctn" beside "Qty" may count what is in the quantity already.
       const isOther = (column: string): boolean =>
@@ -122,7 +123,8 @@ export const ABOUT_BILLS: readonly Question[] = [
   {
     // What is sold by the carton may have the price of a piece, and the other way round.
     id: 'price of',
-    doubts(rows, { price: heading, namesake }) {
+    after: 'packs',
+    doubts(rows, { price: heading = '', namesake }) {
       const priced = rows.filter((row) => figureIn(row.cells.price));
       const forOne = (row: ListRow, unit = ''): Cells => {
         const price = ((figureIn(row.cells.price) ?? NaN) * (sizeOf(row) ?? NaN)) / (sizeOf(row, unit) ?? NaN);
@@ -145,7 +147,7 @@ export const ABOUT_BILLS: readonly Question[] = [
             { id: 'pack', label: oneOf(unit) },
             { id: 'single', label: oneOf(''), cells: (row: ListRow) => forOne(row) },
           ],
-          usual: 'pack',
+          usual: isOfPieces(heading) ? 'single' : 'pack',
         })),
       ];
     },

@@ -858,7 +858,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,1,Asif,Fanta,2,4,60,3120,cash', '26/10/2026,2,Asif,Fanta,,4,60,240,cash'],
       '27/10/2026,3,Asif,Tea,1,,200,200,cash',
     ),
-    { cartons: 'both', shelf: 'change', money: 'change' },
+    { 'packs beside': 'both', shelf: 'change', money: 'change' },
     { qty: 'Pcs' },
   ],
   [
@@ -1710,7 +1710,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Bill No,Supplier,Item,Packing,Qty,Rate,Amount,Payment', '25/10/2026,1,Nadir,Fanta,24,48,50,2400,cash'),
-    { packing: 'single', shelf: 'change', money: 'change' },
+    { packs: 'single', shelf: 'change', money: 'change' },
   ],
   [
     'the price of a carton where some bills have single ones, too',
@@ -1725,7 +1725,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Payment',
       ...['25/10/2026,1,Asif,Fanta,2,12,1440,cash', '26/10/2026,2,Asif,Fanta,1,0,1440,cash'],
     ),
-    { cartons: 'both Ctn', shelf: 'change', money: 'change' },
+    { 'packs beside': 'both Ctn', shelf: 'change', money: 'change' },
     { qty: 'Ctn' },
   ],
   [
@@ -1980,7 +1980,7 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
     'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],
   );
-  await importFile('purchases', bill, { packing: 'packs', 'payment: nothing': 'credit' });
+  await importFile('purchases', bill, { packs: 'packs', 'payment: nothing': 'credit' });
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 
