@@ -720,9 +720,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a closing balance beside what the month has changed',
-    ['create Ali: owes Rs 400 · Phone: 03001234567', 'create Zain: is owed Rs 50'],
+    [
+      '“Ali” has 400 for “Closing” and 500 for “Debit”. Still open is? / [400] / Rs 700 Dr',
+      'create Ali: owes Rs 400 · Phone: 03001234567',
+      'create Zain: is owed Rs 50',
+    ],
     'parties',
     csvOf('Name,Phone,Opening,Debit,Credit,Closing,Dr/Cr', 'Ali,۰۳۰۰۱۲۳۴۵۶۷,100,500,200,400,Dr', 'Zain,,0,0,50,50,Cr'),
+    { 'two columns: beside': 'alone' },
+  ],
+  [
+    'an advance that is in no balance',
+    [
+      '“Zain” has 0 for “Balance” and 2000 for “Advance”. Still open is? / 0 / [-2000]',
+      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      'create Ali: owes Rs 500',
+      'create Zain: is owed Rs 2,000',
+    ],
+    'parties',
+    csvOf('Customer,Balance,Advance', 'Ali,500,0', 'Zain,0,2000'),
+    { 'two columns: beside': 'together' },
   ],
   [
     'words',
