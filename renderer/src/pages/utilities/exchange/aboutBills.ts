@@ -100,7 +100,7 @@ export const ABOUT_BILLS: readonly Question[] = [
         const counts = [
           { qty: countIn(row), unit: unitNamedBy(other) ?? '' },
           { qty: textIn([row], 'qty'), unit: textIn([row], 'unit') },
-        ].filter((one) => figureIn(one.qty) !== 0 && isFilled(one.qty));
+        ].filter((one) => figureIn(one.qty));
         const sizes = counts.map((one) => sizeOf(row, one.unit) ?? 0);
         const all = counts.reduce((sum, one, at) => sum + (figureIn(one.qty) ?? NaN) * (sizes[at] ?? 0), 0);
         // Without a size, the row is refused.
@@ -117,7 +117,9 @@ export const ABOUT_BILLS: readonly Question[] = [
         { id: 'one', label: `only what “${qty}” says` },
       ];
       const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
-      return [{ rows: both.length > 0 ? rows : [], text, answers }];
+      // Where one bill has both, the price of all others is for the same unit.
+      const filled = rows.filter((row) => figureIn(countIn(row)) || figureIn(row.cells.qty));
+      return [{ rows: both.length > 0 ? filled : [], text, answers }];
     },
   },
   {
@@ -127,19 +129,17 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { price: heading = '', namesake }) {
       const priced = rows.filter((row) => figureIn(row.cells.price));
       const forOne = (row: ListRow, unit = ''): Cells => {
-        const price = ((figureIn(row.cells.price) ?? NaN) * (sizeOf(row) ?? NaN)) / (sizeOf(row, unit) ?? NaN);
-        return isNaN(price) ? {} : { price: `${price}` };
+        const [price = NaN, own, other] = [figureIn(row.cells.price), sizeOf(row), sizeOf(row, unit)];
+        // Without a size, the row is refused.
+        return other && own ? { price: `${(price * own) / other}` } : { unit: other ? row.cells.unit : unit };
       };
-      const unitIn = (row: ListRow): string =>
-        (sizeOf(row) ?? 1) > 1 && !row.cells.priceUnit && costIn(row) !== figureIn(row.cells.total)
-          ? textIn([row], 'unit')
-          : '';
+      const isSaid = ({ cells }: ListRow): boolean => !!cells.priceUnit;
+      const isClear = (row: ListRow): boolean =>
+        isSaid(row) || (sizeOf(row) ?? 1) <= 1 || costIn(row) === figureIn(row.cells.total);
+      const unclear = namesake ? [] : priced.filter((row) => !isClear(row));
       return [
-        clear(
-          priced.filter(({ cells }) => cells.priceUnit),
-          (row) => forOne(row, row.cells.priceUnit),
-        ),
-        ...wordsIn(namesake ? [] : priced, unitIn, Infinity).map(([unit, ofUnit]) => ({
+        clear(priced.filter(isSaid), (row) => forOne(row, row.cells.priceUnit)),
+        ...wordsIn(unclear, (row) => textIn([row], 'unit'), Infinity).map(([unit, ofUnit]) => ({
           about: unit,
           rows: ofUnit,
           text: `${textIn(ofUnit, 'price')} for “${heading}” of “${textIn(ofUnit, 'item')}” buys`,
