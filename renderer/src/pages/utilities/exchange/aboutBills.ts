@@ -1,5 +1,5 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, normLower } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { piecesIn } from '#shared/rules/unitNames';
@@ -24,6 +24,7 @@ import {
   worthOf,
 } from './documents';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { PARTY_FINDER } from './parties';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
@@ -69,6 +70,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
+  otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
   {
     // Beside 480 glasses, "48" says how many of them a carton holds. Medicines are bought by their 10's.

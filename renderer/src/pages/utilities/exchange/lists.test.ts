@@ -1719,6 +1719,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'a customer whom the books write otherwise',
+    [
+      '“Kashiff” has almost the name of “Kashif” in the books. It is? / [the same party, which keeps its name] / another party',
+      ...WITH_THESE_BILLS,
+      'create Kashif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+    ],
+    'sales',
+    csvOf('Date,Bill No,Customer,Item,Qty,Rate,Payment', '25/10/2026,1,Kashiff,Tea,2,200,credit'),
+    { 'other party: kashiff': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
     'single ones beside what their carton holds',
     [
       '48 for “Qty” and 24 for “Packing” of “Fanta” are? / 48 packs of 24 / [48 single ones]',
