@@ -1,7 +1,8 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, normLower } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
+import { piecesIn } from '#shared/rules/unitNames';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
@@ -23,20 +24,73 @@ import {
   worthOf,
 } from './documents';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { PARTY_FINDER } from './parties';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
-import { isSameStock, unitNamedBy, type Mapping } from './table';
+import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
+
+/** Whom or what an amount of a bill is for that stands in one of its rows, or in each. */
+const amountOf = (key: 'discount' | 'tax' | 'total' | 'paid' | 'unpaid'): Question => ({
+  id: `${key} of`,
+  doubts(rows, { [key]: heading = '' }) {
+    const ofBills = new Map<number, string>();
+    const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
+    const bills = billsIn(rows);
+    // Many a ledger has beside each bill what its customer owes by then.
+    const owing = bills.find(
+      (bill) =>
+        key === 'unpaid' &&
+        bill.some(({ cells }) => isFilled(cells.unpaid) && (figureIn(cells.unpaid) ?? Infinity) > worthOf(bill)),
+    );
+    const unclear = bills.filter((bill) => {
+      const [row, another] = bill.filter(isSaid);
+      const said = row?.cells[key] ?? '';
+      const isPercentage = said.includes('%');
+      // A percentage of the whole bill is one of each row.
+      for (const one of bill) ofBills.set(one.number, isPercentage || one === row ? said : '');
+      const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
+      // Two items may cost the same.
+      const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
+      return owing ?? (row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn));
+    });
+    const first = (owing ?? unclear[0] ?? []).filter(isSaid);
+    const answers = [
+      { id: 'rows', label: 'its row alone' },
+      { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
+      { id: 'party', label: `all bills of “${textIn(first, 'party')}” until then`, cells: () => ({ [key]: '' }) },
+    ].slice(0, owing ? 3 : 2);
+    const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
+    return [{ rows: unclear.flat(), text, answers }];
+  },
+});
 
 export const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
+  otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
   {
+    // Beside 480 glasses, "48" says how many of them a carton holds. Medicines are bought by their 10's.
+    id: 'packs',
+    doubts(rows, { qty, unit, namesake }) {
+      const isPacked = (row: ListRow): boolean => (piecesIn(textIn([row], 'unit')) ?? 1) > 1 && sizeOf(row) !== 1;
+      const packed = namesake ? [] : rows.filter(isPacked);
+      const [count, pack] = [textIn(packed, 'qty'), textIn(packed, 'unit')];
+      const answers = [
+        { id: 'packs', label: `${count} packs of ${pack}` },
+        { id: 'single', label: `${count} single ones`, cells: () => ({ unit: '' }) },
+      ];
+      const text = `${count} for “${qty}” and ${pack} for “${unit}” of “${textIn(packed, 'item')}” are`;
+      return [{ rows: packed, text, answers }];
+    },
+  },
+  {
     // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
-    id: 'cartons',
+    id: 'packs beside',
+    after: 'packs',
     doubts(rows, { qty = '' }) {
       // "Ctn" beside "Qty" may count what is in the quantity already.
       const isOther = (column: string): boolean =>
@@ -45,23 +99,59 @@ export const ABOUT_BILLS: readonly Question[] = [
       const countIn = ({ others }: ListRow): string => others?.[other] ?? '';
       const both = rows.filter((row) => figureIn(countIn(row)));
       const together = (row: ListRow): Cells => {
-        const { item: name, itemCode, unit = '', qty: count } = row.cells;
-        const item = itemOf({ ...row, cells: { name, itemCode } });
         const counts = [
           { qty: countIn(row), unit: unitNamedBy(other) ?? '' },
-          { qty: count || '0', unit },
-        ];
-        const sizes = counts.map((one) => sizeIn(one.unit, item, '') ?? 0);
+          { qty: textIn([row], 'qty'), unit: textIn([row], 'unit') },
+        ].filter((one) => figureIn(one.qty));
+        const sizes = counts.map((one) => sizeOf(row, one.unit) ?? 0);
         const all = counts.reduce((sum, one, at) => sum + (figureIn(one.qty) ?? NaN) * (sizes[at] ?? 0), 0);
         // Without a size, the row is refused.
         return counts[sizes.indexOf(0)] ?? { unit: '', qty: `${withoutDust(all)}` };
       };
+      const price = textIn(both, 'priceUnit') ? '' : textIn(both, 'price');
+      const units = price ? [unitNamedBy(other) ?? '', textIn(both, 'unit')] : [undefined];
       const answers = [
-        { id: 'both', label: 'both together', cells: together },
+        ...units.map((priceUnit) => ({
+          id: `both ${priceUnit ?? ''}`.trim(),
+          label: `both together${priceUnit === undefined ? '' : `, at ${price} for ${oneOf(priceUnit)}`}`,
+          cells: (row: ListRow) => ({ ...together(row), priceUnit: priceUnit ?? row.cells.priceUnit }),
+        })),
         { id: 'one', label: `only what “${qty}” says` },
       ];
       const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
-      return [{ rows: both, text, answers }];
+      // Where one bill has both, the price of all others is for the same unit.
+      const filled = rows.filter((row) => figureIn(countIn(row)) || figureIn(row.cells.qty));
+      return [{ rows: both.length > 0 ? filled : [], text, answers }];
+    },
+  },
+  {
+    // What is sold by the carton may have the price of a piece, and the other way round.
+    id: 'price of',
+    after: 'packs',
+    doubts(rows, { price: heading = '', namesake }) {
+      const priced = rows.filter((row) => figureIn(row.cells.price));
+      const forOne = (row: ListRow, unit = ''): Cells => {
+        const [price = NaN, own, other] = [figureIn(row.cells.price), sizeOf(row), sizeOf(row, unit)];
+        // Without a size, the row is refused.
+        return other && own ? { price: `${(price * own) / other}` } : { unit: other ? row.cells.unit : unit };
+      };
+      const isSaid = ({ cells }: ListRow): boolean => !!cells.priceUnit;
+      const isClear = (row: ListRow): boolean =>
+        isSaid(row) || (sizeOf(row) ?? 1) <= 1 || costIn(row) === figureIn(row.cells.total);
+      const unclear = namesake ? [] : priced.filter((row) => !isClear(row));
+      return [
+        clear(priced.filter(isSaid), (row) => forOne(row, row.cells.priceUnit)),
+        ...wordsIn(unclear, (row) => textIn([row], 'unit'), Infinity).map(([unit, ofUnit]) => ({
+          about: unit,
+          rows: ofUnit,
+          text: `${textIn(ofUnit, 'price')} for “${heading}” of “${textIn(ofUnit, 'item')}” buys`,
+          answers: [
+            { id: 'pack', label: oneOf(unit) },
+            { id: 'single', label: oneOf(''), cells: (row: ListRow) => forOne(row) },
+          ],
+          usual: isOfPieces(heading) ? 'single' : 'pack',
+        })),
+      ];
     },
   },
   {
@@ -152,7 +242,8 @@ export const ABOUT_BILLS: readonly Question[] = [
       const forEach = ({ cells }: ListRow): Cells => ({
         [key]: `${(figureIn(cells[key]) ?? NaN) * (figureIn(cells.qty) ?? NaN)}`,
       });
-      if (/%|percent/i.test(heading)) return [clear(plain, inPercent)];
+      // Below “GST 18%”, many a list has amounts.
+      if (/^\D*(%|percent)/i.test(heading)) return [clear(plain, inPercent)];
       const said = textIn(plain, key);
       const answers = [
         { id: 'rupees', label: `Rs ${said}` },
@@ -164,39 +255,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       return isPercentage ? [{ rows: plain, text, answers }] : [];
     },
   })),
-  ...(['discount', 'tax', 'paid', 'unpaid', 'total'] as const).map((key): Question => ({
-    id: `${key} of`,
-    doubts(rows, { [key]: heading = '' }) {
-      const ofBills = new Map<number, string>();
-      const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
-      const bills = billsIn(rows);
-      // Many a ledger has beside each bill what its customer owes by then.
-      const owing = bills.find(
-        (bill) =>
-          key === 'unpaid' &&
-          bill.some(({ cells }) => isFilled(cells.unpaid) && (figureIn(cells.unpaid) ?? Infinity) > worthOf(bill)),
-      );
-      const unclear = bills.filter((bill) => {
-        const [row, another] = bill.filter(isSaid);
-        const said = row?.cells[key] ?? '';
-        const isPercentage = said.includes('%');
-        // A percentage of the whole bill is one of each row.
-        for (const one of bill) ofBills.set(one.number, isPercentage || one === row ? said : '');
-        const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
-        // Two items may cost the same.
-        const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
-        return owing ?? (row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn));
-      });
-      const first = (owing ?? unclear[0] ?? []).filter(isSaid);
-      const answers = [
-        { id: 'rows', label: 'its row alone' },
-        { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
-        { id: 'party', label: `all bills of “${textIn(first, 'party')}” until then`, cells: () => ({ [key]: '' }) },
-      ].slice(0, owing ? 3 : 2);
-      const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
-      return [{ rows: unclear.flat(), text, answers }];
-    },
-  })),
+  ...(['discount', 'tax', 'total'] as const).map(amountOf),
   {
     // Freight has a column of its own in many a list, and is part of the total.
     id: 'charge',
@@ -229,6 +288,8 @@ export const ABOUT_BILLS: readonly Question[] = [
       });
     },
   },
+  // What is owed can only be compared with a total that has no older bills in it.
+  ...(['paid', 'unpaid'] as const).map(amountOf),
   {
     id: 'again',
     doubts(rows, _mapping, list) {
@@ -284,6 +345,12 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
 ];
+
+const oneOf = (unit: string): string => (unit ? `one ${unit}` : 'a single one');
+
+/** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
+const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined =>
+  sizeIn(unit, itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } }), '');
 
 /** What each row says of something, or else the last one above it that does. */
 function saidAbove(rows: readonly ListRow[], textOf: (row: ListRow) => string): Map<number, string> {

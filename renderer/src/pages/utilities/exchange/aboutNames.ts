@@ -23,20 +23,20 @@ const FIRST_PART = 'first part';
 export const otherNames = <T extends { id: number; name: string }>(
   finder: Finder<T>,
   stored: () => readonly T[],
-  key: 'name' | 'item' = 'name',
+  key: 'name' | 'item' | 'party' = 'name',
 ): Question => ({
-  id: 'other name',
+  id: key === 'party' ? 'other party' : 'other name',
   doubts(rows, _mapping, list) {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const unknown = rows.filter((row) => textIn([row], key) && recordsIn(row).length === 0);
     // Old bills may write the name of an item in several ways.
-    const areBills = key === 'item';
+    const areBills = key !== 'name';
     const listed = new Set(areBills ? [] : rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
     const others = stored().filter(({ id }) => !listed.has(id));
     if (unknown.length === 0 || others.length === 0) return [];
     // A list of new ones alone has variants of many in the books.
     const hasMost = listed.size > others.length;
-    const one = list === 'parties' ? 'party' : 'product';
+    const one = list === 'parties' || key === 'party' ? 'party' : 'product';
     const asked = new Set<number>();
     const claims = new Map<number, string>();
     // What a record of another name can have in common with a row, as it stands in both.
@@ -80,7 +80,7 @@ export const otherNames = <T extends { id: number; name: string }>(
         { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
       ];
       // One product may have a corrected name, and another one the number of what was sold out. A publisher's titles are alike.
-      const alike = about === finder.toldBy && areBills ? [[undefined, renamed] as const] : byName(renamed, key);
+      const alike = about === finder.toldBy && key === 'item' ? [[undefined, renamed] as const] : byName(renamed, key);
       return alike.map(([name, ofName]) => ({
         about: name ?? about,
         rows: ofName,

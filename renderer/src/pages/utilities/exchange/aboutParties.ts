@@ -114,8 +114,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
   otherNames(PARTY_FINDER, () => PARTIES),
   {
     id: 'two columns',
-    doubts(rows, { debit = '', credit = '' }) {
-      // Beside a balance, they are what a month has changed.
+    doubts(rows, { debit = '', credit = '', openingBalance: balance }) {
       const filled = rows.filter(
         ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
       );
@@ -137,7 +136,28 @@ export const ABOUT_PARTIES: readonly Question[] = [
         { id: 'two', label: 'about two parties', leftOut: 'write each party in a row of its own' },
       ];
       const others = filled.filter((row) => !hasBoth(row));
-      return [clear(others, cells), { about: 'both', rows: both, text, answers }];
+      // Beside a balance, they are what a month has changed, or an advance that isn't in it.
+      const beside = rows.filter((row) => isFilled(row.cells.openingBalance) && figuresIn(row).some(Boolean));
+      const together = (row: ListRow): Cells => {
+        const figure = isFilled(row.cells.side) ? undefined : figureIn(row.cells.openingBalance);
+        const [owes = 0, isOwed = 0] = figuresIn(row);
+        const all = withoutDust((figure ?? balanceIn(row.cells) ?? NaN) + owes - isOwed);
+        return isNaN(all) ? {} : figure === undefined ? balanceOf(all) : { openingBalance: `${all}` };
+      };
+      const inOther = textIn(beside, 'debit') || textIn(beside, 'credit');
+      return [
+        clear(others, cells),
+        { about: 'both', rows: both, text, answers },
+        {
+          about: 'beside',
+          rows: beside,
+          text: `“${textIn(beside, 'name')}” has ${textIn(beside, 'openingBalance')} for “${balance}” and ${inOther} for “${textIn(beside, 'debit') ? debit : credit}”. Still open is`,
+          answers: [
+            { id: 'alone', label: textIn(beside, 'openingBalance') },
+            { id: 'together', label: beside.slice(0, 1).map(together)[0]?.openingBalance ?? '', cells: together },
+          ],
+        },
+      ];
     },
   },
   {

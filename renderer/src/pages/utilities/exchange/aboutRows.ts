@@ -54,7 +54,12 @@ export const BARE_NAMES: Question = {
 
 /** Which units figures are for: "500 Pcs" and "520/Dzn" say it in the cell, "Qty (Dozen)" and "Strips per Box" in the heading. */
 export const UNITS_OF_FIGURES = (
-  [['qty', 'unit'], ['boxPrice', 'secondUnit'], ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const)] as const
+  [
+    ['qty', 'unit'],
+    ['price', 'priceUnit'],
+    ['boxPrice', 'secondUnit'],
+    ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const),
+  ] as const
 ).map(([key, unit]): Question => ({
   id: `unit of ${key}`,
   doubts(rows, { [key]: heading = '' }) {

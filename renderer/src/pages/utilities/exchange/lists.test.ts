@@ -751,9 +751,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a closing balance beside what the month has changed',
-    ['create Ali: owes Rs 400 · Phone: 03001234567', 'create Zain: is owed Rs 50'],
+    [
+      '“Ali” has 400 for “Closing” and 500 for “Debit”. Still open is? / [400] / Rs 700 Dr',
+      'create Ali: owes Rs 400 · Phone: 03001234567',
+      'create Zain: is owed Rs 50',
+    ],
     'parties',
     csvOf('Name,Phone,Opening,Debit,Credit,Closing,Dr/Cr', 'Ali,۰۳۰۰۱۲۳۴۵۶۷,100,500,200,400,Dr', 'Zain,,0,0,50,50,Cr'),
+    { 'two columns: beside': 'alone' },
+  ],
+  [
+    'an advance that is in no balance',
+    [
+      '“Zain” has 0 for “Balance” and 2000 for “Advance”. Still open is? / 0 / [-2000]',
+      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      'create Ali: owes Rs 500',
+      'create Zain: is owed Rs 2,000',
+    ],
+    'parties',
+    csvOf('Customer,Balance,Advance', 'Ali,500,0', 'Zain,0,2000'),
+    { 'two columns: beside': 'together' },
   ],
   [
     'words',
@@ -877,7 +894,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons beside single ones, and a carton of which nobody has said how many it holds',
     [
-      'Row 2 has 2 for “Ctn” and 4 for “Pcs”. The quantity is? / [both together] / only what “Pcs” says',
+      'Row 2 has 2 for “Ctn” and 4 for “Pcs”. The quantity is? / both together, at 60 for one Ctn / [both together, at 60 for a single one] / only what “Pcs” says',
       ...WITH_THESE_BILLS,
       'create Asif: Sale 1 of 25 October 2026 · 52 Pcs Fanta · Rs 3,120 · cash',
       'create Asif: Sale 2 of 26 October 2026 · 4 Pcs Fanta · Rs 240 · cash',
@@ -889,7 +906,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,1,Asif,Fanta,2,4,60,3120,cash', '26/10/2026,2,Asif,Fanta,,4,60,240,cash'],
       '27/10/2026,3,Asif,Tea,1,,200,200,cash',
     ),
-    { cartons: 'both', shelf: 'change', money: 'change' },
+    { 'packs beside': 'both', shelf: 'change', money: 'change' },
     { qty: 'Pcs' },
   ],
   [
@@ -1169,7 +1186,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a quantity in dozens',
-    [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash'],
+    [
+      '1100 for “Rate” of “Tea” buys? / [one Dzn] / a single one',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash',
+    ],
     'sales',
     csvOf('Date,Customer,Item,Qty (Dzn),Rate,Payment', '13/10/2026,Asif,Tea,2,1100,cash'),
     { shelf: 'change', money: 'change' },
@@ -1466,8 +1487,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       isOfBill('Sugar', 3),
-      '300 for “Received” in row 8 is for? / its row alone / [the whole bill]',
       '700 for “Total” in row 2 is for? / its row alone / [the whole bill]',
+      '300 for “Received” in row 8 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -1730,6 +1751,76 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'a customer whom the books write otherwise',
+    [
+      '“Kashiff” has almost the name of “Kashif” in the books. It is? / [the same party, which keeps its name] / another party',
+      ...WITH_THESE_BILLS,
+      'create Kashif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+    ],
+    'sales',
+    csvOf('Date,Bill No,Customer,Item,Qty,Rate,Payment', '25/10/2026,1,Kashiff,Tea,2,200,credit'),
+    { 'other party: kashiff': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
+    'single ones beside what their carton holds',
+    [
+      '48 for “Qty” and 24 for “Packing” of “Fanta” are? / 48 packs of 24 / [48 single ones]',
+      ...WITH_THESE_BILLS,
+      'create Nadir: Purchase 1 of 25 October 2026 · 48 Pcs Fanta at Rs 50 · Rs 2,400 · cash',
+    ],
+    'purchases',
+    csvOf('Date,Bill No,Supplier,Item,Packing,Qty,Rate,Amount,Payment', '25/10/2026,1,Nadir,Fanta,24,48,50,2400,cash'),
+    { packs: 'single', shelf: 'change', money: 'change' },
+  ],
+  [
+    'the price of a carton where some bills have single ones, too',
+    [
+      'Row 2 has 12 for “Pcs” and 2 for “Ctn”. The quantity is? / both together, at 1440 for a single one / [both together, at 1440 for one Ctn] / only what “Ctn” says',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 60 Pcs Fanta · Rs 3,600 · cash',
+      'create Asif: Sale 2 of 26 October 2026 · 24 Pcs Fanta · Rs 1,440 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Payment',
+      ...['25/10/2026,1,Asif,Fanta,2,12,1440,cash', '26/10/2026,2,Asif,Fanta,1,0,1440,cash'],
+    ),
+    { 'packs beside': 'both Ctn', shelf: 'change', money: 'change' },
+    { qty: 'Ctn' },
+  ],
+  [
+    'the price of a dozen beside pieces, and amounts below a percentage',
+    [
+      '86.4 for “GST 18%” in row 2 means? / [Rs 86.4] / 86.4 % / Rs 86.4 for each one',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 24 Pcs Tea · Rs 566.4 · with Rs 86.4 tax · cash',
+      "Row 3: nothing says what one Dzn of “Sugar” holds. Add it to the item's units in its form first",
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate/Dzn,GST 18%,Payment',
+      ...['25/10/2026,1,Asif,Tea,24,240,86.4,cash', '25/10/2026,2,Asif,Sugar,5,150,,cash'],
+    ),
+    { tax: 'rupees', shelf: 'change', money: 'change' },
+    { price: 'Rate/Dzn', tax: 'GST 18%' },
+  ],
+  [
+    'totals and debts with older bills in them',
+    [
+      'The total in row 2 has the 5000 of “Previous Balance” in it, which is? / a charge: the service “Previous Balance” among your items / tax / [of older bills: leave it out]',
+      '4400 for “Balance” in row 2 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
+      "Today's stock? / change with these bills / [have them already, and stay]",
+      "Today's cash and balances? / change with these bills / [have them already, and stay]",
+      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate,Previous Balance,Grand Total,Received,Balance',
+      '25/10/2026,1,Asif,Tea,2,200,5000,5400,1000,4400',
+    ),
+    { 'charge: previous balance': 'other', 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
+  ],
+  [
     'headings that name a measure, and last month',
     [
       'Products without a unit, such as “Lawn”, are counted in? / [Yard] / Pcs / Ctn / Box / Kg / g / Dozen',
@@ -1956,7 +2047,7 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
     'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],
   );
-  await importFile('purchases', bill, { 'payment: nothing': 'credit' });
+  await importFile('purchases', bill, { packs: 'packs', 'payment: nothing': 'credit' });
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 

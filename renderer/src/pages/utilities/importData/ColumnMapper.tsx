@@ -142,7 +142,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
               validationState={isMissing(column) ? 'warning' : 'none'}
               validationMessage={
                 isMissing(column)
-                  ? `Choose the column that holds it, or ${column.askedBy ? `“${NOT_MAPPED}” if none does` : 'add one to the file'}`
+                  ? `Choose the column that holds it, or add one to the file${column.askedBy ? `. “${NOT_MAPPED}” leaves it out` : ''}`
                   : undefined
               }
             >
