@@ -177,21 +177,31 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
         const item = ofItem[0] && itemOf(ofItem[0]);
         const own = ownUnitIn(ofItem, item);
-        for (const row of secondUnitOf(item) ? [] : ofItem) {
-          const units = [...unitsIn(row), (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own];
-          const pack = units.find((unit) => !sizeIn(unit, item, own, row.cells));
-          if (pack) packs.set(row.number, [pack, own]);
-        }
+        const units = ofItem.flatMap((row) => [
+          ...unitsIn(row),
+          (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own,
+        ]);
+        const pack = !secondUnitOf(item) && units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
+        if (pack) for (const { number } of ofItem) packs.set(number, [pack, own]);
       }
       const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
       return wordsIn(rows, packOf, Infinity).flatMap(([pack, inPacks]) =>
-        byName(inPacks).map(([name, alike]) => ({
-          about: name ?? pack,
-          rows: alike,
-          text: `How many ${packs.get(alike[0]?.number ?? 0)?.[1]} are in one ${pack}${name ? ` of “${name}”` : ', if all have as many'}`,
-          answers: [],
-          typed: (secondSize: string) => () => ({ secondUnit: pack, secondSize }),
-        })),
+        byName(inPacks).map(([name, alike]) => {
+          const [, own = ''] = packs.get(alike[0]?.number ?? 0) ?? [];
+          // Nobody knows how many kilos are in a gram.
+          const isTurned = isBigger({ full: own, short: own }, { full: pack, short: pack });
+          const [small, big] = isTurned ? [pack, own] : [own, pack];
+          return {
+            about: name ?? pack,
+            rows: alike,
+            text: `How many ${small} are in one ${big}${name ? ` of “${name}”` : ', if all have as many'}`,
+            answers: [],
+            typed: (size: string) => () => ({
+              secondUnit: pack,
+              secondSize: isTurned ? `${inverseOf(figureIn(size) ?? 0)}` : size,
+            }),
+          };
+        }),
       );
     },
   },
@@ -362,9 +372,11 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
   const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
   const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
-  if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack) || !item[key])
-    return named;
-  const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
+  if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack)) return named;
+  // What was never bought has a sale price alone.
+  const known = item[key] ? key : 'salePrice';
+  if (!item[known]) return named;
+  const isOfPack = price ** 2 > item[known] * priceOf(item, known, pack);
   return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
 }
 
@@ -385,7 +397,11 @@ const holdsOthers = (unit: string): boolean => isBigger({ full: unit, short: uni
 
 /** The units that a row's figures name, and its own one. */
 const unitsIn = ({ cells }: ListRow): string[] =>
-  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit'].map((key) => cells[key] ?? '').filter(isFilled);
+  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit', 'secondUnit'].map((key) => cells[key] ?? '').filter(isFilled);
+
+/** The row that says how many the second unit of an item holds. */
+const sizesIn = (ofItem: readonly ListRow[]): Cells | undefined =>
+  ofItem.find(({ cells }) => isFilled(cells.secondSize))?.cells;
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
@@ -397,6 +413,6 @@ const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey(
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */
 function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
   const item = ofItem[0] && itemOf(ofItem[0]);
-  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
+  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), sizesIn(ofItem))];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }

@@ -164,9 +164,12 @@ export const PRODUCTS: ImportExportDomain = {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
     // What a list says of a piece counts before what follows from its dozen.
-    const isOther = ({ cells }: ListRow): boolean => sizeIn(cells.unit ?? '', item, unit, cells) !== 1;
+    const isOther = ({ cells }: ListRow, key = ''): boolean =>
+      sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, unit, cells) !== 1;
     const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
-    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit));
+    const hasPiece = (key?: string): boolean =>
+      rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit, hasPiece));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
     const taken = takenCode(form, item);
@@ -265,7 +268,12 @@ export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): 
 }
 
 /** What one row says about its item. */
-function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
+function fieldsIn(
+  row: ListRow,
+  item: ItemRow | undefined,
+  unit: string,
+  hasPiece: (key?: string) => boolean,
+): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
@@ -273,7 +281,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
-  const codes = item && isPackOf(item, ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
+  // The pack of a new item is only known as such beside its piece.
+  const isPack = (per: UnitOfItem, key?: string): boolean =>
+    item ? isPackOf(item, per) : per.size > 1 && per.size === second?.size && hasPiece(key);
+  const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
@@ -285,7 +296,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
     if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
     // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
-    Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
+    Object.assign(
+      said,
+      item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, isPack(per, key), item),
+    );
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
   for (const { key, label } of OTHER_FIGURES)
@@ -323,7 +337,7 @@ function secondUnitIn(
   own: string,
 ): { name: string; size: number } | undefined {
   const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
-  const size = figureIn(secondSize) ?? 0;
+  const size = figureIn(secondSize) ?? sizeIn(secondUnit, undefined, own) ?? 0;
   if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
@@ -334,11 +348,12 @@ function storedAs(
   key: (typeof FIGURES)[number]['key'],
   amount: number,
   per: UnitOfItem,
+  isPack: boolean,
   item: ItemRow | undefined,
 ): Partial<ItemInput> {
   if (key === 'stock') return { stock: withoutDust(amount * per.size) };
-  if (!item || !isPackOf(item, per)) return { [key]: withoutDust(amount / per.size) };
-  return priceOf(item, key, per) === amount ? {} : { [PACK_PRICE[key]]: amount };
+  if (!isPack) return { [key]: withoutDust(amount / per.size) };
+  return item && priceOf(item, key, per) === amount ? {} : { [PACK_PRICE[key]]: amount };
 }
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
@@ -383,9 +398,9 @@ function codesOf(cells: Cells, item: ItemRow | undefined): Partial<ItemInput> {
 }
 
 /** A scan of a carton's barcode must not sell a single piece. */
-function packCodeIn({ barcode = '', itemCode = '' }: Cells, item: ItemRow): Partial<ItemInput> {
+function packCodeIn({ barcode = '', itemCode = '' }: Cells, item?: ItemRow): Partial<ItemInput> {
   const [code] = newCodesOf({ altBarcodes: [...codesIn(barcode), ...codesIn(itemCode)] }, item);
-  return code === undefined || item.boxBarcode ? {} : { boxBarcode: code };
+  return code === undefined || item?.boxBarcode ? {} : { boxBarcode: code };
 }
 
 /** The units and the category that rows name and the shop doesn't have yet. */
