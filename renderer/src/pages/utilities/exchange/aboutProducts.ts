@@ -383,7 +383,7 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
 /** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
 function kindOfPack(row: ListRow, key: string, pack: string): string {
   if (!pack) return '';
-  const isApart = isBelowCost(row) || (key !== 'stock' && secondUnitOf(itemOf(row)));
+  const isApart = isBelowCost(row) || (key !== 'stock' && textIn([row], 'unit') && secondUnitOf(itemOf(row)));
   return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
 }
 

@@ -213,7 +213,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    packsOf('ctn apart'),
+    packsOf('ctn'),
   ],
   [
     'names twice',
@@ -306,7 +306,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
-    packsOf('ctn apart'),
+    packsOf('ctn'),
   ],
   [
     'what is bought by the dozen and sold by the piece',
@@ -1857,7 +1857,7 @@ it('takes the size of a carton from the list that says it, also where the books 
 
 it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { rate: 'cost', ...packsOf('ctn apart') };
+  const answers = { rate: 'cost', ...packsOf('ctn') };
   expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
     '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
@@ -1923,27 +1923,29 @@ it('reads prices and stocks of two packs below one heading', () => {
   ]);
 });
 
-it('keeps the price and the barcode of a new carton apart from those of its piece', async () => {
+it('keeps the price and the barcode of a carton apart from those of its piece', async () => {
   const rows = csvOf(
     HEAD,
     ...['Nido,Pcs,900,840,10,', 'Nido,Carton,21000,20160,1,207', 'Oil,Pcs,,,5,', 'Oil,Carton,6600,6000,1,'],
+    'Tea,Carton,2300,,,99',
   );
   const answers = {
     'called 1': 'alone',
     ...packsOf('carton'),
     'holds: nido': '24',
     'holds: oil': '12',
+    'holds: tea': '12',
     'several stocks': 'all together',
   };
   await importFile('products', rows, answers);
-  expect(['Nido', 'Oil'].flatMap((name) => getItemsByName(name))).toMatchObject([
+  expect(['Nido', 'Oil', 'Tea'].flatMap((name) => getItemsByName(name))).toMatchObject([
     { salePrice: 900, boxPrice: 21000, purchasePrice: 840, packCost: 20160, stock: 34, boxBarcode: '207' },
     { salePrice: 550, boxPrice: null, purchasePrice: 500, stock: 17 },
+    { salePrice: 200, boxPrice: 2300, boxBarcode: '99', itemCode: 'Tea' },
   ]);
-  expect(shownOf('products', rows, answers).slice(-2)).toEqual([
-    expect.stringMatching(/^keep Nido/),
-    expect.stringMatching(/^keep Oil/),
-  ]);
+  expect(shownOf('products', rows, answers).filter((shown) => /^(create|update|keep|Row)/.test(shown))).toEqual(
+    ['Nido', 'Oil', 'Tea'].map((name): unknown => expect.stringContaining(`keep ${name}: `)),
+  );
 });
 
 it('asks for which unit a price is beside “Pcs/Ctn”, also where the books have no cost yet', async () => {
@@ -1952,10 +1954,9 @@ it('asks for which unit a price is beside “Pcs/Ctn”, also where the books ha
     form: { name: 'Dew', unitId: PCS, secondaryUnitId: CTN, conversionRate: 1 / 12, salePrice: 100 },
   });
   const rates = csvOf('Item,Pcs/Ctn,Rate', 'Dew,12,1110', 'Ariel,24,7680');
-  expect(shownOf('products', rates, { rate: 'cost', ...packsOf('ctn'), ...packsOf('ctn apart') })).toEqual([
+  expect(shownOf('products', rates, { rate: 'cost', ...packsOf('ctn') })).toEqual([
     '1110 for “Rate” of “Dew” is what? / customers pay / [the shop pays]',
     '“Dew”: the purchase price 1110 is for one? / [Ctn] / Pcs',
-    '“Ariel”: the purchase price 7680 is for one? / [Ctn] / Pcs',
     'Products without a unit, such as “Ariel”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'update Dew: sells at Rs 100 a Pcs · costs Rs 92.5 (before: none) · 0 Pcs in stock · 1 Ctn = 12 Pcs',
     'create Ariel: sells at Rs 0 a Pcs · costs Rs 320 · 0 Pcs in stock · 1 Ctn = 24 Pcs — it has no sale price',

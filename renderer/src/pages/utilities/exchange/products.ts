@@ -82,8 +82,10 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
 ];
 
+type FigureKey = 'salePrice' | 'purchasePrice' | 'stock';
+
 /** The purchase price comes first: a TP beside another price is what the shop pays. */
-export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
+export const FIGURES: readonly (ImportColumn & { key: FigureKey })[] = [
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
@@ -167,8 +169,8 @@ export const PRODUCTS: ImportExportDomain = {
     const isOther = ({ cells }: ListRow, key = ''): boolean =>
       sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, unit, cells) !== 1;
     const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
-    const hasPiece = (key?: string): boolean =>
-      rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
+    const hasPiece = (key?: FigureKey): boolean =>
+      !!(key ? item?.[key] : item) || rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
     const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit, hasPiece));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
@@ -272,7 +274,7 @@ function fieldsIn(
   row: ListRow,
   item: ItemRow | undefined,
   unit: string,
-  hasPiece: (key?: string) => boolean,
+  hasPiece: (key?: FigureKey) => boolean,
 ): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
@@ -281,9 +283,9 @@ function fieldsIn(
   const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
-  // The pack of a new item is only known as such beside its piece.
-  const isPack = (per: UnitOfItem, key?: string): boolean =>
-    item ? isPackOf(item, per) : per.size > 1 && per.size === second?.size && hasPiece(key);
+  // What only the list calls a pack is one beside its piece.
+  const isPack = (per: UnitOfItem, key?: FigureKey): boolean =>
+    (!!item && isPackOf(item, per)) || (per.size > 1 && per.size === second?.size && hasPiece(key));
   const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
@@ -345,7 +347,7 @@ function secondUnitIn(
 
 /** A carton's price is the carton's, and leaves that of a piece alone. Any other unit is counted as what is in it. */
 function storedAs(
-  key: (typeof FIGURES)[number]['key'],
+  key: FigureKey,
   amount: number,
   per: UnitOfItem,
   isPack: boolean,
