@@ -71,8 +71,8 @@ export const UNITS_OF_FIGURES = (
       if (!isSecond && areSpellings(behind, behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
-      // The pack of "Pack Price" is the 10's or 20x10 of the row.
-      const isOfRow = !isSecond && areSpellings(named ?? '', 'Pack') && piecesIn(ofRow);
+      // The pack of "Pack Price" is the 10's or 20x10 of the row, and so is the carton beside a piece.
+      const isOfRow = (isSecond || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
       const isOpen = textIn([row], key) && !textIn([row], unit);
       return named && isOpen && !isOfRow ? { [unit]: named } : {};
     };

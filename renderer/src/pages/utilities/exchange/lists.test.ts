@@ -1948,6 +1948,32 @@ it('keeps the price and the barcode of a carton apart from those of its piece', 
   );
 });
 
+it.each([
+  ['Pens', 'Item,Pc Rate,Dozen Rate,Stock', 'Pens,20,216,30', 'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs'],
+  [
+    'Soda',
+    'Item,Packing,Pc Rate,Carton Rate,Stock',
+    'Soda,6,20,110,30',
+    "Rs 110 a 6's · 30 Pcs in stock · 1 6's = 6 Pcs",
+  ],
+])('knows what holds the pieces of %s', (_name, heading, row, stored) => {
+  const columns = { salePrice: 'Pc Rate', boxPrice: heading.includes('Dozen') ? 'Dozen Rate' : 'Carton Rate' };
+  const answers = { 'called 1': 'alone', rate: 'sale', ...packsOf('dozen', 'piece'), ...packsOf("10's", 'piece') };
+  expect(shownOf('products', csvOf(heading, row), answers, columns).at(-1)).toContain(
+    `sells at Rs 20 a Pcs · ${stored}`,
+  );
+});
+
+it('corrects the prices and stocks of packs that were taken for those of pieces', async () => {
+  const list = csvOf('Item,Packing,Sale Price,Stock', 'Rio,1x24,456,10');
+  const asked = { 'called 1': 'alone' };
+  await importFile('products', list, { ...asked, ...packsOf("10's", 'piece') });
+  const answers = { ...asked, ...packsOf("10's"), ...packsOf("10's apart"), stock: 'set' };
+  expect(shownOf('products', list, answers).at(-1)).toBe(
+    'update Rio: sells at Rs 19 a Pcs (before: Rs 456 a Pcs) · 240 Pcs (before: 10 Pcs) in stock — its price is far from the one before',
+  );
+});
+
 it('asks for which unit a price is beside “Pcs/Ctn”, also where the books have no cost yet', async () => {
   await write({
     kind: 'createItem',

@@ -253,9 +253,11 @@ export const ITEM_FINDER: Finder<ItemRow> = {
 /** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
-/** Whether a cell is what an export says of its item. */
+/** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
-  !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
+  !!item &&
+  COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
+  sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
 /** The name of the unit that an item is counted in: its own one, or the smallest that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
@@ -283,9 +285,9 @@ function fieldsIn(
   const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
-  // What only the list calls a pack is one beside its piece.
+  // Without its piece, a pack says what a piece costs.
   const isPack = (per: UnitOfItem, key?: FigureKey): boolean =>
-    (!!item && isPackOf(item, per)) || (per.size > 1 && per.size === second?.size && hasPiece(key));
+    hasPiece(key) && per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
   const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
@@ -297,10 +299,12 @@ function fieldsIn(
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
     // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
     if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
-    // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
+    // A carton that costs no more than a piece shows that the piece has its price.
+    const isOfPack = isPack(per, key) && figure > (item?.[key] ?? 0);
+    // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     Object.assign(
       said,
-      item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, isPack(per, key), item),
+      item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, isOfPack, item),
     );
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
