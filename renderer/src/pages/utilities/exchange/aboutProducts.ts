@@ -10,8 +10,8 @@ import type { Cells, ListRow } from './domain';
 import {
   BY_PIECE,
   FIGURES,
+  IN_UNITS,
   ITEM_FINDER,
-  OTHER_PRICES,
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
@@ -355,9 +355,6 @@ function byPiece(row: ListRow): Cells {
   if (!size) return { unit: own };
   return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
 }
-
-/** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
-const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
 
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
 function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {

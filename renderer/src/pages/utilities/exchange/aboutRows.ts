@@ -4,7 +4,7 @@ import { getItemsByName, getPartiesByName } from '#data/books';
 import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { FIGURES, OTHER_PRICES, inUnitKey } from './products';
+import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
 
@@ -54,11 +54,7 @@ export const BARE_NAMES: Question = {
 
 /** Which units figures are for: "500 Pcs" and "520/Dzn" say it in the cell, "Qty (Dozen)" and "Strips per Box" in the heading. */
 export const UNITS_OF_FIGURES = (
-  [
-    ['qty', 'unit'],
-    ['boxPrice', 'secondUnit'],
-    ...[...FIGURES, ...OTHER_PRICES].map(({ key }) => [key, inUnitKey(key)] as const),
-  ] as const
+  [['qty', 'unit'], ['boxPrice', 'secondUnit'], ...IN_UNITS.map(({ key }) => [key, inUnitKey(key)] as const)] as const
 ).map(([key, unit]): Question => ({
   id: `unit of ${key}`,
   doubts(rows, { [key]: heading = '' }) {

@@ -112,7 +112,7 @@ export const FIGURES: readonly (ImportColumn & { key: FigureKey })[] = [
   },
 ];
 
-export const OTHER_PRICES = [
+const OTHER_PRICES = [
   { key: 'mrp', label: 'MRP' },
   {
     key: 'wholesalePrice',
@@ -120,6 +120,9 @@ export const OTHER_PRICES = [
     alsoCalled: 'Wholesale, Whole Sale, Whole Sale Price, تھوک قیمت, تھوک',
   },
 ] as const;
+
+/** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
+export const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
 
 const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
@@ -299,13 +302,12 @@ function fieldsIn(
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
     // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
     if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
-    // A carton that costs no more than a piece shows that the piece has its price.
-    const isOfPack = isPack(per, key) && figure > (item?.[key] ?? 0);
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
-    Object.assign(
-      said,
-      item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, isOfPack, item),
-    );
+    if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
+    // A carton's price leaves that of a piece alone, unless the piece has it by mistake.
+    else if (key !== 'stock' && isPack(per, key) && figure > (item?.[key] ?? 0)) {
+      if (!item || priceOf(item, key, per) !== figure) said[PACK_PRICE[key]] = figure;
+    } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
   for (const { key, label } of OTHER_FIGURES)
@@ -347,19 +349,6 @@ function secondUnitIn(
   if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
-}
-
-/** A carton's price is the carton's, and leaves that of a piece alone. Any other unit is counted as what is in it. */
-function storedAs(
-  key: FigureKey,
-  amount: number,
-  per: UnitOfItem,
-  isPack: boolean,
-  item: ItemRow | undefined,
-): Partial<ItemInput> {
-  if (key === 'stock') return { stock: withoutDust(amount * per.size) };
-  if (!isPack) return { [key]: withoutDust(amount / per.size) };
-  return item && priceOf(item, key, per) === amount ? {} : { [PACK_PRICE[key]]: amount };
 }
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
