@@ -177,30 +177,24 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
         const item = ofItem[0] && itemOf(ofItem[0]);
         const own = ownUnitIn(ofItem, item);
-        const units = ofItem.flatMap((row) => [
-          ...unitsIn(row),
-          (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own,
-        ]);
-        const pack = !secondUnitOf(item) && units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
-        if (pack) for (const { number } of ofItem) packs.set(number, [pack, own]);
+        const hasBeside = ofItem.some((row) => figureIn(row.others?.[beside]));
+        const units = [...ofItem.flatMap(unitsIn), (hasBeside && unitNamedBy(beside)) || own];
+        const pack = units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
+        if (pack && !secondUnitOf(item)) for (const { number } of ofItem) packs.set(number, [pack, own]);
       }
       const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
       return wordsIn(rows, packOf, Infinity).flatMap(([pack, inPacks]) =>
         byName(inPacks).map(([name, alike]) => {
           const [, own = ''] = packs.get(alike[0]?.number ?? 0) ?? [];
           // Nobody knows how many kilos are in a gram.
-          const isTurned = isBigger({ full: own, short: own }, { full: pack, short: pack });
-          const [small, big] = isTurned ? [pack, own] : [own, pack];
-          return {
-            about: name ?? pack,
-            rows: alike,
-            text: `How many ${small} are in one ${big}${name ? ` of “${name}”` : ', if all have as many'}`,
-            answers: [],
-            typed: (size: string) => () => ({
-              secondUnit: pack,
-              secondSize: isTurned ? `${inverseOf(figureIn(size) ?? 0)}` : size,
-            }),
-          };
+          const isTurned = isBigger(own, pack);
+          const [many, one] = isTurned ? [pack, own] : [own, pack];
+          const text = `How many ${many} are in one ${one}${name ? ` of “${name}”` : ', if all have as many'}`;
+          const typed = (size: string) => () => ({
+            secondUnit: pack,
+            secondSize: isTurned ? `${inverseOf(figureIn(size) ?? 0)}` : size,
+          });
+          return { about: name ?? pack, rows: alike, text, answers: [], typed };
         }),
       );
     },
@@ -212,7 +206,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const unitsIn = (row?: ListRow): string[] =>
         row ? [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')].filter(isFilled) : [];
       const unclear = rows.filter((row) => {
-        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const [own, second] = unitsIn(row);
         const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
         return isSize && own && second && isBigger(own, second);
       });
@@ -390,7 +384,7 @@ function isBelowCost({ cells }: ListRow): boolean {
 }
 
 /** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
-const holdsOthers = (unit: string): boolean => isBigger({ full: unit, short: unit }, { full: 'Kg', short: 'Kg' });
+const holdsOthers = (unit: string): boolean => isBigger(unit, 'Kg');
 
 /** The units that a row's figures name, and its own one. */
 const unitsIn = ({ cells }: ListRow): string[] =>

@@ -59,16 +59,15 @@ export const UNITS_OF_FIGURES = (
   id: `unit of ${key}`,
   doubts(rows, { [key]: heading = '' }) {
     const named = unitNamedBy(heading);
-    const isSecond = unit === 'secondUnit';
     const unitFor = (row: ListRow): Cells => {
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
       const ofRow = textIn([row], 'unit');
-      if (!isSecond && areSpellings(behind, behind) && figureIn(figure) !== undefined)
+      if (areSpellings(behind, behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
       // The pack of "Pack Price" is the 10's or 20x10 of the row, and so is the carton beside a piece.
-      const isOfRow = (isSecond || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
+      const isOfRow = (unit === 'secondUnit' || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
       const isOpen = textIn([row], key) && !textIn([row], unit);
       return named && isOpen && !isOfRow ? { [unit]: named } : {};
     };

@@ -268,8 +268,7 @@ export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): 
   const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? '')).filter(isFilled);
   const piece = [...units, ...all].find((unit) => isSameUnit(unit, 'piece'));
   const [first = ''] = units;
-  const isSmaller = (unit: string, other: string): boolean =>
-    isBigger({ full: other, short: other }, { full: unit, short: unit }) && !sizeIn(unit, undefined, other);
+  const isSmaller = (unit: string, other: string): boolean => isBigger(other, unit) && !sizeIn(unit, undefined, other);
   const smallest = (own: string, unit: string): string => (isSmaller(unit, own) ? unit : own);
   return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
 }
