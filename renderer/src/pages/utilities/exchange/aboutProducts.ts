@@ -203,14 +203,13 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsIn = (row?: ListRow): string[] =>
-        row ? [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')].filter(isFilled) : [];
+      const unitsOf = (row: ListRow): string[] => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')];
       const unclear = rows.filter((row) => {
-        const [own, second] = unitsIn(row);
+        const [own, second] = unitsOf(row);
         const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
         return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unitsIn(unclear[0]);
+      const [unit, second] = unclear.slice(0, 1).flatMap(unitsOf);
       const size = textIn(unclear, 'secondSize');
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
@@ -363,10 +362,9 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
   const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
   const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
-  if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack)) return named;
   // What was never bought has a sale price alone.
-  const known = item[key] ? key : 'salePrice';
-  if (!item[known]) return named;
+  const known = key === 'purchasePrice' && item?.purchasePrice ? key : 'salePrice';
+  if (!item?.[known] || !pack || key === 'stock' || !isPackOf(item, pack)) return named;
   const isOfPack = price ** 2 > item[known] * priceOf(item, known, pack);
   return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
 }
