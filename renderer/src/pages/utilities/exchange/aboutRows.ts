@@ -7,6 +7,7 @@ import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
+import { sizeIn } from './units';
 
 export const TOTALS: Question = {
   id: 'totals',
@@ -67,9 +68,12 @@ export const UNITS_OF_FIGURES = (
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
       // The pack of "Pack Price" is the 10's or 20x10 of the row, and so is the carton beside a piece.
-      const isOfRow = (unit === 'secondUnit' || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
-      const isOpen = textIn([row], key) && !textIn([row], unit);
-      return named && isOpen && !isOfRow ? { [unit]: named } : {};
+      const inRow = (unit === 'secondUnit' || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
+      if (!named || !textIn([row], key) || textIn([row], unit)) return {};
+      if (!inRow) return { [unit]: named };
+      // At 120 a dozen, a pack of 144 is 1440.
+      const [price = 0, size] = [figureIn(textIn([row], key)), sizeIn(named, undefined, 'Pcs')];
+      return size ? { [key]: `${(price * inRow) / size}` } : {};
     };
     return [clear(rows, unitFor)];
   },

@@ -1951,6 +1951,12 @@ it('keeps the price and the barcode of a carton apart from those of its piece', 
 it.each([
   ['Pens', 'Item,Pc Rate,Dozen Rate,Stock', 'Pens,20,216,30', 'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs'],
   [
+    'Pencils',
+    'Item,Packing,Pc Rate,Dozen Rate,Stock',
+    'Pencils,144 pcs,20,216,30',
+    'Rs 2,592 a 144 pcs · 30 Pcs in stock · 1 144 pcs = 144 Pcs',
+  ],
+  [
     'Soda',
     'Item,Packing,Pc Rate,Carton Rate,Stock',
     'Soda,6,20,110,30',
