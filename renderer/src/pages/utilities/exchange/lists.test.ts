@@ -1957,6 +1957,12 @@ it.each([
     'Rs 2,592 a 144 pcs · 30 Pcs in stock · 1 144 pcs = 144 Pcs',
   ],
   [
+    'Cola',
+    'Item,Unit,Pcs/Ctn,Pc Rate,Carton Rate,Stock',
+    'Cola,Ctn,6,20,110,5',
+    'Rs 110 a Ctn · 30 Pcs in stock · 1 Ctn = 6 Pcs',
+  ],
+  [
     'Soda',
     'Item,Packing,Pc Rate,Carton Rate,Stock',
     'Soda,6,20,110,30',

@@ -309,8 +309,9 @@ function fieldsIn(
     } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
+  const isOfPiece = ofRow.size === 1 || !!cells[BY_PIECE];
   for (const { key, label } of OTHER_FIGURES)
-    if (isFilled(cells[key]) && (ofRow.size === 1 || cells[BY_PIECE]))
+    if (isFilled(cells[key]) && (isOfPiece || key === 'boxPrice' || key === 'packCost'))
       said[key] = isAsExported(row, key, item)
         ? item?.[key]
         : withoutDust(numberIn(label, cells[key]) / inUnit(cells[inUnitKey(key)]).size);
