@@ -27,5 +27,5 @@ it.each([
   ['Ctn', 'Dozen'],
   ['Gatta', 'عدد'],
 ])('proposes that a %s holds several of %s', (big, small) => {
-  expect([isBigger(unit(big), unit(small)), isBigger(unit(small), unit(big))]).toEqual([true, false]);
+  expect([isBigger(big, small), isBigger(small, big)]).toEqual([true, false]);
 });

@@ -73,8 +73,8 @@ export const tellingName = ({ full, short }: Pick<UnitRow, 'full' | 'short'>): s
   !knownUnit(short) && knownUnit(full) ? full : short;
 
 /** Whether one of a unit most likely holds several of another. */
-export function isBigger(unit: Pick<UnitRow, 'full' | 'short'>, other: Pick<UnitRow, 'full' | 'short'>): boolean {
-  const [size, otherSize] = [unit, other].map((one) => BY_SIZE.indexOf(knownUnit(tellingName(one)) ?? OWN_NAME));
+export function isBigger(name: string, other: string): boolean {
+  const [size, otherSize] = [name, other].map((one) => BY_SIZE.indexOf(knownUnit(one) ?? OWN_NAME));
   return (size ?? 0) > (otherSize ?? 0);
 }
 

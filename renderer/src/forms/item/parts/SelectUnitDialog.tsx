@@ -12,7 +12,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, FormDialog, notify, showFaults, useFreshForm, type DialogState } from '#kit';
 import type { UnitRow } from '#shared/records/items';
 import { rateInWords } from '#shared/rules/rateInWords';
-import { isBigger } from '#shared/rules/unitNames';
+import { isBigger, tellingName } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
@@ -198,7 +198,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
 /** Whether one unit holds several of another: as the shop has said before, or else as their names let expect. */
 function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
   const factor = getUnitConversion(unit.id, other.id);
-  return factor === undefined ? isBigger(unit, other) : factor > 1;
+  return factor === undefined ? isBigger(tellingName(unit), tellingName(other)) : factor > 1;
 }
 
 /** Links two units for the whole shop, unless they are already. If that fails, the item still has its own rate. */

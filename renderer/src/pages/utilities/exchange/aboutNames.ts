@@ -100,10 +100,10 @@ function spellingsOf(name: string): string[] {
   const spellings = [whole];
   let end = 0;
   for (const word of words) {
-    const start = end;
     end += word.length;
-    if (/^\p{Letter}{4,}$/u.test(word))
-      for (let at = start; at < end; at++) spellings.push(whole.slice(0, at) + whole.slice(at + 1));
+    // "100 pages" is one word here.
+    const [letters = ''] = /\p{Letter}{4,}$/u.exec(word) ?? [];
+    for (let at = end - letters.length; at < end; at++) spellings.push(whole.slice(0, at) + whole.slice(at + 1));
   }
   return spellings;
 }

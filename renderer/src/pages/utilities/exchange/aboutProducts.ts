@@ -10,8 +10,8 @@ import type { Cells, ListRow } from './domain';
 import {
   BY_PIECE,
   FIGURES,
+  IN_UNITS,
   ITEM_FINDER,
-  OTHER_PRICES,
   STOCK_CHANGE,
   inUnitKey,
   isAsExported,
@@ -177,21 +177,25 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
         const item = ofItem[0] && itemOf(ofItem[0]);
         const own = ownUnitIn(ofItem, item);
-        for (const row of secondUnitOf(item) ? [] : ofItem) {
-          const units = [...unitsIn(row), (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || own];
-          const pack = units.find((unit) => !sizeIn(unit, item, own, row.cells));
-          if (pack) packs.set(row.number, [pack, own]);
-        }
+        const hasBeside = ofItem.some((row) => figureIn(row.others?.[beside]));
+        const units = [...ofItem.flatMap(unitsIn), (hasBeside && unitNamedBy(beside)) || own];
+        const pack = units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
+        if (pack && !secondUnitOf(item)) for (const { number } of ofItem) packs.set(number, [pack, own]);
       }
       const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
       return wordsIn(rows, packOf, Infinity).flatMap(([pack, inPacks]) =>
-        byName(inPacks).map(([name, alike]) => ({
-          about: name ?? pack,
-          rows: alike,
-          text: `How many ${packs.get(alike[0]?.number ?? 0)?.[1]} are in one ${pack}${name ? ` of “${name}”` : ', if all have as many'}`,
-          answers: [],
-          typed: (secondSize: string) => () => ({ secondUnit: pack, secondSize }),
-        })),
+        byName(inPacks).map(([name, alike]) => {
+          const [, own = ''] = packs.get(alike[0]?.number ?? 0) ?? [];
+          // Nobody knows how many kilos are in a gram.
+          const isTurned = isBigger(own, pack);
+          const [many, one] = isTurned ? [pack, own] : [own, pack];
+          const text = `How many ${many} are in one ${one}${name ? ` of “${name}”` : ', if all have as many'}`;
+          const typed = (size: string) => () => ({
+            secondUnit: pack,
+            secondSize: isTurned ? `${inverseOf(figureIn(size) ?? 0)}` : size,
+          });
+          return { about: name ?? pack, rows: alike, text, answers: [], typed };
+        }),
       );
     },
   },
@@ -199,14 +203,13 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsIn = (row?: ListRow): string[] =>
-        row ? [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')].filter(isFilled) : [];
+      const unitsOf = (row: ListRow): string[] => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')];
       const unclear = rows.filter((row) => {
-        const [own, second] = unitsIn(row).map((name) => ({ full: name, short: name }));
+        const [own, second] = unitsOf(row);
         const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
         return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unitsIn(unclear[0]);
+      const [unit, second] = unclear.slice(0, 1).flatMap(unitsOf);
       const size = textIn(unclear, 'secondSize');
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
@@ -346,9 +349,6 @@ function byPiece(row: ListRow): Cells {
   return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
 }
 
-/** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
-const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
-
 /** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
 function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
@@ -362,16 +362,17 @@ function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
   // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
   const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
   const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
-  if (!item || !pack || (key !== 'salePrice' && key !== 'purchasePrice') || !isPackOf(item, pack) || !item[key])
-    return named;
-  const isOfPack = price ** 2 > item[key] * priceOf(item, key, pack);
+  // What was never bought has a sale price alone.
+  const known = key === 'purchasePrice' && item?.purchasePrice ? key : 'salePrice';
+  if (!item?.[known] || !pack || key === 'stock' || !isPackOf(item, pack)) return named;
+  const isOfPack = price ** 2 > item[known] * priceOf(item, known, pack);
   return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
 }
 
 /** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
 function kindOfPack(row: ListRow, key: string, pack: string): string {
   if (!pack) return '';
-  const isApart = isBelowCost(row) || (key !== 'stock' && secondUnitOf(itemOf(row)));
+  const isApart = isBelowCost(row) || (key !== 'stock' && textIn([row], 'unit') && secondUnitOf(itemOf(row)));
   return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
 }
 
@@ -381,11 +382,15 @@ function isBelowCost({ cells }: ListRow): boolean {
 }
 
 /** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
-const holdsOthers = (unit: string): boolean => isBigger({ full: unit, short: unit }, { full: 'Kg', short: 'Kg' });
+const holdsOthers = (unit: string): boolean => isBigger(unit, 'Kg');
 
 /** The units that a row's figures name, and its own one. */
 const unitsIn = ({ cells }: ListRow): string[] =>
-  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit'].map((key) => cells[key] ?? '').filter(isFilled);
+  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit', 'secondUnit'].map((key) => cells[key] ?? '').filter(isFilled);
+
+/** The row that says how many the second unit of an item holds. */
+const sizesIn = (ofItem: readonly ListRow[]): Cells | undefined =>
+  ofItem.find(({ cells }) => isFilled(cells.secondSize))?.cells;
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
@@ -397,6 +402,6 @@ const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey(
 /** A stock in the unit that its item is counted in; nothing where that can't be told. */
 function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
   const item = ofItem[0] && itemOf(ofItem[0]);
-  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), ofItem[0]?.cells)];
+  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), sizesIn(ofItem))];
   return figure === undefined || !size ? undefined : withoutDust(figure * size);
 }

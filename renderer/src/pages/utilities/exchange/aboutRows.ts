@@ -4,9 +4,10 @@ import { getItemsByName, getPartiesByName } from '#data/books';
 import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { FIGURES, inUnitKey } from './products';
+import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
+import { sizeIn } from './units';
 
 export const TOTALS: Question = {
   id: 'totals',
@@ -58,24 +59,26 @@ export const UNITS_OF_FIGURES = (
     ['qty', 'unit'],
     ['price', 'priceUnit'],
     ['boxPrice', 'secondUnit'],
-    ...FIGURES.map(({ key }) => [key, inUnitKey(key)] as const),
+    ...IN_UNITS.map(({ key }) => [key, inUnitKey(key)] as const),
   ] as const
 ).map(([key, unit]): Question => ({
   id: `unit of ${key}`,
   doubts(rows, { [key]: heading = '' }) {
     const named = unitNamedBy(heading);
-    const isSecond = unit === 'secondUnit';
     const unitFor = (row: ListRow): Cells => {
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
       const ofRow = textIn([row], 'unit');
-      if (!isSecond && areSpellings(behind, behind) && figureIn(figure) !== undefined)
+      if (areSpellings(behind, behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
-      // The pack of "Pack Price" is the 10's or 20x10 of the row.
-      const isOfRow = !isSecond && areSpellings(named ?? '', 'Pack') && piecesIn(ofRow);
-      const isOpen = textIn([row], isSecond ? 'secondSize' : key) && !textIn([row], unit);
-      return named && isOpen && !isOfRow ? { [unit]: named } : {};
+      // The pack of "Pack Price" is the 10's or 20x10 of the row, and so is the carton beside a piece.
+      const inRow = (unit === 'secondUnit' || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
+      if (!named || !textIn([row], key) || textIn([row], unit)) return {};
+      if (!inRow) return { [unit]: named };
+      // At 120 a dozen, a pack of 144 is 1440.
+      const [price = 0, size] = [figureIn(textIn([row], key)), sizeIn(named, undefined, 'Pcs')];
+      return size ? { [key]: `${(price * inRow) / size}` } : {};
     };
     return [clear(rows, unitFor)];
   },

@@ -213,7 +213,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    packsOf('ctn apart'),
+    packsOf('ctn'),
   ],
   [
     'names twice',
@@ -306,7 +306,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
-    packsOf('ctn apart'),
+    packsOf('ctn'),
   ],
   [
     'what is bought by the dozen and sold by the piece',
@@ -326,15 +326,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { ...packsOf('dozen'), ...packsOf('dozen apart', 'piece', 'pack', 'pack') },
   ],
   [
+    'what wholesalers pay by the dozen',
+    [
+      'The wholesale price 540 of “Lays” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
+      'create Lays: sells at Rs 50 a Pcs · Rs 45 from 12 · 20 Pcs in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Retail Price,Wholesale (Doz),Qty', 'Lays,Pcs,50,540,20'),
+    { 'wholesale from': '12' },
+    { wholesalePrice: 'Wholesale (Doz)' },
+  ],
+  [
     'cartons beside pieces, with the size of a pack for both the unit and what it holds',
     [
-      'Products without a unit, such as “Tea bags”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      '“Tea bags”: the sale price 255 is for one? / Ctn / [Pcs]',
       '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Ctn = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
-    { 'several stocks': 'all together' },
+    { ...packsOf('ctn', 'piece'), 'several stocks': 'all together' },
     { secondSize: 'Pack Size' },
   ],
   [
@@ -1241,6 +1252,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons of new products, one without its size, and inches in other quotes',
     [
+      'How many Pcs are in one Ctn of “Putty”?',
       'create Glue 2": sells at Rs 110 a Pcs · costs Rs 90 · 0 Pcs in stock · 1 Ctn = 12 Pcs',
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 Pcs in stock · 1 Ctn = 10 Pcs (before: none)',
       'keep Sugar: sells at Rs 150 a Kg · 50 Kg in stock',
@@ -1936,7 +1948,7 @@ it('takes the size of a carton from the list that says it, also where the books 
 
 it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { rate: 'cost', ...packsOf('ctn apart') };
+  const answers = { rate: 'cost', ...packsOf('ctn') };
   expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
     '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
     '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
@@ -1993,11 +2005,90 @@ it('reads prices and stocks of two packs below one heading', () => {
     'D1:E1',
   );
   const columns = { salePrice: 'Sale Rate Drum', stock: 'Stock Drum' };
-  expect(shownOf('products', rates, {}, columns)).toEqual([
+  const answers = { 'holds: enamel': '4', 'several stocks': 'all together' };
+  expect(shownOf('products', rates, answers, columns)).toEqual([
     'Products without a unit, such as “Enamel”, are counted in? / [Drum] / Pcs / Ctn / Box / Kg / g / Dozen',
-    'How many Drum are in one Gallon of “Enamel”?',
-    '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / all together / the last of them',
-    'create Enamel: sells at Rs 16,500 a Drum · 3 Drum in stock',
+    'How many Gallon are in one Drum of “Enamel”?',
+    '“Enamel” has 12 Gallon, 3 Drum in the list. In stock are? / [all together] / the last of them',
+    'create Enamel: sells at Rs 16,500 a Drum · 6 Drum in stock · 1 Drum = 4 Gallon',
+  ]);
+});
+
+it('keeps the price and the barcode of a carton apart from those of its piece', async () => {
+  const rows = csvOf(
+    HEAD,
+    ...['Nido,Pcs,900,840,10,', 'Nido,Carton,21000,20160,1,207', 'Oil,Pcs,,,5,', 'Oil,Carton,6600,6000,1,'],
+    'Tea,Carton,2300,,,99',
+  );
+  const answers = {
+    'called 1': 'alone',
+    ...packsOf('carton'),
+    'holds: nido': '24',
+    'holds: oil': '12',
+    'holds: tea': '12',
+    'several stocks': 'all together',
+  };
+  await importFile('products', rows, answers);
+  expect(['Nido', 'Oil', 'Tea'].flatMap((name) => getItemsByName(name))).toMatchObject([
+    { salePrice: 900, boxPrice: 21000, purchasePrice: 840, packCost: 20160, stock: 34, boxBarcode: '207' },
+    { salePrice: 550, boxPrice: null, purchasePrice: 500, stock: 17 },
+    { salePrice: 200, boxPrice: 2300, boxBarcode: '99', itemCode: 'Tea' },
+  ]);
+  expect(shownOf('products', rows, answers).filter((shown) => /^(create|update|keep|Row)/.test(shown))).toEqual(
+    ['Nido', 'Oil', 'Tea'].map((name): unknown => expect.stringContaining(`keep ${name}: `)),
+  );
+});
+
+it.each([
+  ['Pens', 'Item,Pc Rate,Dozen Rate,Stock', 'Pens,20,216,30', 'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs'],
+  [
+    'Pencils',
+    'Item,Packing,Pc Rate,Dozen Rate,Stock',
+    'Pencils,144 pcs,20,216,30',
+    'Rs 2,592 a 144 pcs · 30 Pcs in stock · 1 144 pcs = 144 Pcs',
+  ],
+  [
+    'Cola',
+    'Item,Unit,Pcs/Ctn,Pc Rate,Carton Rate,Stock',
+    'Cola,Ctn,6,20,110,5',
+    'Rs 110 a Ctn · 30 Pcs in stock · 1 Ctn = 6 Pcs',
+  ],
+  [
+    'Soda',
+    'Item,Packing,Pc Rate,Carton Rate,Stock',
+    'Soda,6,20,110,30',
+    "Rs 110 a 6's · 30 Pcs in stock · 1 6's = 6 Pcs",
+  ],
+])('knows what holds the pieces of %s', (_name, heading, row, stored) => {
+  const columns = { salePrice: 'Pc Rate', boxPrice: heading.includes('Dozen') ? 'Dozen Rate' : 'Carton Rate' };
+  const answers = { 'called 1': 'alone', rate: 'sale', ...packsOf('dozen', 'piece'), ...packsOf("10's", 'piece') };
+  expect(shownOf('products', csvOf(heading, row), answers, columns).at(-1)).toContain(
+    `sells at Rs 20 a Pcs · ${stored}`,
+  );
+});
+
+it('corrects the prices and stocks of packs that were taken for those of pieces', async () => {
+  const list = csvOf('Item,Packing,Sale Price,Stock', 'Rio,1x24,456,10');
+  const asked = { 'called 1': 'alone' };
+  await importFile('products', list, { ...asked, ...packsOf("10's", 'piece') });
+  const answers = { ...asked, ...packsOf("10's"), ...packsOf("10's apart"), stock: 'set' };
+  expect(shownOf('products', list, answers).at(-1)).toBe(
+    'update Rio: sells at Rs 19 a Pcs (before: Rs 456 a Pcs) · 240 Pcs (before: 10 Pcs) in stock — its price is far from the one before',
+  );
+});
+
+it('asks for which unit a price is beside “Pcs/Ctn”, also where the books have no cost yet', async () => {
+  await write({
+    kind: 'createItem',
+    form: { name: 'Dew', unitId: PCS, secondaryUnitId: CTN, conversionRate: 1 / 12, salePrice: 100 },
+  });
+  const rates = csvOf('Item,Pcs/Ctn,Rate', 'Dew,12,1110', 'Ariel,24,7680');
+  expect(shownOf('products', rates, { rate: 'cost', ...packsOf('ctn') })).toEqual([
+    '1110 for “Rate” of “Dew” is what? / customers pay / [the shop pays]',
+    '“Dew”: the purchase price 1110 is for one? / [Ctn] / Pcs',
+    'Products without a unit, such as “Ariel”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+    'update Dew: sells at Rs 100 a Pcs · costs Rs 92.5 (before: none) · 0 Pcs in stock · 1 Ctn = 12 Pcs',
+    'create Ariel: sells at Rs 0 a Pcs · costs Rs 320 · 0 Pcs in stock · 1 Ctn = 24 Pcs — it has no sale price',
   ]);
 });
 
@@ -2015,10 +2106,10 @@ it('takes over packets and strips of new medicines', () => {
   expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
     '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
-    'How many Strip are in one Pkt of “Syrup”?',
+    'How many Strip are in one Packet of “Syrup”?',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
     'create Panadol: sells at Rs 30 a Strip · Rs 560 a Packet · 64 Strip in stock · 1 Packet = 20 Strip',
-    'Row 3: “Syrup” is counted in Strip, and nothing says how many Strip one Pkt is. Write the row for Strip, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
+    'Row 3: a second unit needs its name and how many it holds',
   ]);
 });
 

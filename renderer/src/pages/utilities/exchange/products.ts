@@ -82,8 +82,10 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
 ];
 
+type FigureKey = 'salePrice' | 'purchasePrice' | 'stock';
+
 /** The purchase price comes first: a TP beside another price is what the shop pays. */
-export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
+export const FIGURES: readonly (ImportColumn & { key: FigureKey })[] = [
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
@@ -110,7 +112,7 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   },
 ];
 
-export const OTHER_PRICES = [
+const OTHER_PRICES = [
   { key: 'mrp', label: 'MRP' },
   {
     key: 'wholesalePrice',
@@ -118,6 +120,9 @@ export const OTHER_PRICES = [
     alsoCalled: 'Wholesale, Whole Sale, Whole Sale Price, تھوک قیمت, تھوک',
   },
 ] as const;
+
+/** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
+export const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
 
 const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
@@ -164,9 +169,12 @@ export const PRODUCTS: ImportExportDomain = {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
     // What a list says of a piece counts before what follows from its dozen.
-    const isOther = ({ cells }: ListRow): boolean => sizeIn(cells.unit ?? '', item, unit, cells) !== 1;
+    const isOther = ({ cells }: ListRow, key = ''): boolean =>
+      sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, unit, cells) !== 1;
     const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
-    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit));
+    const hasPiece = (key?: FigureKey): boolean =>
+      !!(key ? item?.[key] : item) || rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit, hasPiece));
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
     const taken = takenCode(form, item);
@@ -248,9 +256,11 @@ export const ITEM_FINDER: Finder<ItemRow> = {
 /** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
-/** Whether a cell is what an export says of its item. */
+/** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
-  !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
+  !!item &&
+  COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
+  sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
 /** The name of the unit that an item is counted in: its own one, or the smallest that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
@@ -258,14 +268,18 @@ export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): 
   const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? '')).filter(isFilled);
   const piece = [...units, ...all].find((unit) => isSameUnit(unit, 'piece'));
   const [first = ''] = units;
-  const isSmaller = (unit: string, other: string): boolean =>
-    isBigger({ full: other, short: other }, { full: unit, short: unit }) && !sizeIn(unit, undefined, other);
+  const isSmaller = (unit: string, other: string): boolean => isBigger(other, unit) && !sizeIn(unit, undefined, other);
   const smallest = (own: string, unit: string): string => (isSmaller(unit, own) ? unit : own);
   return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
 }
 
 /** What one row says about its item. */
-function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
+function fieldsIn(
+  row: ListRow,
+  item: ItemRow | undefined,
+  unit: string,
+  hasPiece: (key?: FigureKey) => boolean,
+): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
@@ -273,7 +287,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells, unit);
   const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
   const ofRow = inUnit(cells.unit);
-  const codes = item && isPackOf(item, ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
+  // Without its piece, a pack says what a piece costs.
+  const isPack = (per: UnitOfItem, key?: FigureKey): boolean =>
+    hasPiece(key) && per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
+  const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
@@ -284,12 +301,17 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
     // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
     if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
-    // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
-    Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
+    // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
+    if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
+    // A carton's price leaves that of a piece alone, unless the piece has it by mistake.
+    else if (key !== 'stock' && isPack(per, key) && figure > (item?.[key] ?? 0)) {
+      if (!item || priceOf(item, key, per) !== figure) said[PACK_PRICE[key]] = figure;
+    } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
+  const isOfPiece = ofRow.size === 1 || !!cells[BY_PIECE];
   for (const { key, label } of OTHER_FIGURES)
-    if (isFilled(cells[key]) && (ofRow.size === 1 || cells[BY_PIECE]))
+    if (isFilled(cells[key]) && (isOfPiece || key === 'boxPrice' || key === 'packCost'))
       said[key] = isAsExported(row, key, item)
         ? item?.[key]
         : withoutDust(numberIn(label, cells[key]) / inUnit(cells[inUnitKey(key)]).size);
@@ -323,22 +345,10 @@ function secondUnitIn(
   own: string,
 ): { name: string; size: number } | undefined {
   const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
-  const size = figureIn(secondSize) ?? 0;
+  const size = figureIn(secondSize) ?? sizeIn(secondUnit, undefined, own) ?? 0;
   if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: secondUnit.trim(), size };
-}
-
-/** A carton's price is the carton's, and leaves that of a piece alone. Any other unit is counted as what is in it. */
-function storedAs(
-  key: (typeof FIGURES)[number]['key'],
-  amount: number,
-  per: UnitOfItem,
-  item: ItemRow | undefined,
-): Partial<ItemInput> {
-  if (key === 'stock') return { stock: withoutDust(amount * per.size) };
-  if (!item || !isPackOf(item, per)) return { [key]: withoutDust(amount / per.size) };
-  return priceOf(item, key, per) === amount ? {} : { [PACK_PRICE[key]]: amount };
 }
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
@@ -383,9 +393,9 @@ function codesOf(cells: Cells, item: ItemRow | undefined): Partial<ItemInput> {
 }
 
 /** A scan of a carton's barcode must not sell a single piece. */
-function packCodeIn({ barcode = '', itemCode = '' }: Cells, item: ItemRow): Partial<ItemInput> {
+function packCodeIn({ barcode = '', itemCode = '' }: Cells, item?: ItemRow): Partial<ItemInput> {
   const [code] = newCodesOf({ altBarcodes: [...codesIn(barcode), ...codesIn(itemCode)] }, item);
-  return code === undefined || item.boxBarcode ? {} : { boxBarcode: code };
+  return code === undefined || item?.boxBarcode ? {} : { boxBarcode: code };
 }
 
 /** The units and the category that rows name and the shop doesn't have yet. */
