@@ -45,7 +45,10 @@ export async function listUsbPrinters(): Promise<string[]> {
     const { output } = await runPrintScript(script);
     return output.split(/\r?\n/).filter(Boolean);
   }
-  return Array.from((await lpstat('-v')).matchAll(/^device for (\S+): usb:/gm), ([, name = '']) => name);
+  const devices = Array.from((await lpstat('-v')).matchAll(/^device for (\S+): (usb:)?/gm));
+  const others = new Set(devices.flatMap(([, name, isUsb]) => (isUsb ? [] : name)));
+  // Any user may add a printer, whose device may hold such a line, too.
+  return devices.flatMap(([, name = '']) => (others.has(name) ? [] : name));
 }
 
 /** What CUPS says of its printers; nothing where it isn't installed. */

@@ -2,8 +2,12 @@ import { once } from 'node:events';
 import { request, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { buffer } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { isSameUser } from '#platform/connectionTable';
 import { lookUpHere } from '#platform/lookUpHere';
+
+/** Shorter than the call itself may take, after which nobody would know whether it arrived. */
+const PATIENCE_MS = 5000;
 
 /**
  * Posts to a program on this computer, as `fetch` does. Another user may have taken its port: that one gets nothing, as if
@@ -21,7 +25,8 @@ export const postHere = async (url: string | URL | Request, { headers, body, sig
   call.on('error', () => undefined);
   call.once('socket', (socket: Socket) =>
     socket.once('connect', () => {
-      void isSameUser(socket).then((isOwn) =>
+      // One that never takes the call has nothing of it, either.
+      void Promise.race([isSameUser(socket), sleep(PATIENCE_MS, false)]).then((isOwn) =>
         isOwn
           ? call.end(body)
           : call.destroy(Object.assign(new Error('Another user listens.'), { code: 'ECONNREFUSED' })),
