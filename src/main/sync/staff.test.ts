@@ -205,6 +205,7 @@ it.each<[unknown, string[]]>([
 ])('takes the answer %j for the staff %j', async (answer, staff) => {
   const { till, saveUser, names } = await openShop();
   await saveUser();
+  await till.sync();
   await till.sync(at(ROSTER, async () => answer));
   expect(await names()).toEqual(staff);
 });

@@ -84,6 +84,15 @@ it.each(['who has paid', 'who has deleted'])(
   },
 );
 
+it('asks for nothing twice in a cycle, as each question is a wait on a slow line', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Sana' } });
+  await post(front, 'sale-invoices', { ref: 'INV-7', total: 500 });
+  await front.sync();
+  const asked = front.calls.flatMap(({ method, path }) => (method === 'GET' ? path.replace(/\?.*/, '') : []));
+  expect(asked).toEqual([...new Set(asked)]);
+  expect(front.sent().length).toBeGreaterThan(1);
+});
+
 it('keeps a category that somebody has used when it is deleted on the till that never heard of its arrival', async () => {
   await back.write({ kind: 'createExpenseCategory', name: 'Rent' });
   await back.sync(downAfterSending());

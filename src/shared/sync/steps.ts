@@ -20,7 +20,7 @@ export const SYNC_STEPS: SyncSteps = {
     await run.setCursor('products', 'came');
     await sharePictures(run);
   },
-  pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),
+  pull: async (run) => (run.isOwnService ? undefined : runPull(run)),
   countPending: async (exec) =>
     (await linkedCloudBooks(exec)) === null
       ? countPending(exec)

@@ -131,14 +131,16 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   const typed = text.trim();
   const [, before, rest = ''] = /^(\d*\.?\d+)(?: |(?=\p{L}+ ))(.*\p{L}.*)$/u.exec(typed) ?? [];
   const [, name, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
-  const qty = before ?? behind;
+  // Alone, or before a star that would have gone if it were a quantity.
+  const [, figure] = /^(-?\d[\d.,/ ]*)(?:[x×]?$|\*)/i.exec(typed) ?? [];
+  const qty = figure ? undefined : (before ?? behind);
   // Each search goes through all items, and this is asked at each key.
-  if (!qty && !/^-?\d[\d.,/ ]*[x×*]?$/i.test(typed)) return undefined;
+  if (!qty && !figure) return undefined;
   const [found] = itemsMatching(text);
   const isMeant = (item: ItemRow): boolean =>
     before ? isOfName(before, rest, item) : itemsNamed(name ?? '').length === 0;
   if (found && (waitingRow(bill) || isMeant(found))) return undefined;
-  if (!qty) return soldQtyProblem(typedFigure(text, '×'));
+  if (!qty) return soldQtyProblem(typedFigure(figure ?? ''));
   const [one] = before ? [] : itemsMatching(name ?? '');
   // Behind something that comes in sizes it is a new one.
   if (!before && (!one || one.size)) return undefined;

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { ArrowSyncRegular, PeopleTeamRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
-import { setSync, useSettings, useSettingsReady } from '#data/settings/settingsStore';
+import { saveSettings, useSettings, useSettingsReady } from '#data/settings/settingsStore';
 import { MainWithSide } from '#kit/page/MainWithSide';
 import { useAuth } from '#services/account';
 import { isStaff } from '#shared/permissions/signedIn';
@@ -36,7 +36,8 @@ function Cards() {
 
   useEffect(() => {
     const refreshed = owner && withOwnerDetails(users, owner);
-    if (refreshed) setSync({ users: refreshed });
+    // Nobody asked for it. At a sign-out the owner's phone goes before the page does, and this is refused.
+    if (refreshed) void saveSettings({ sync: { users: refreshed } }).catch(() => undefined);
   }, [owner, users]);
 
   const onlyOwner = owner ? undefined : 'Only the account owner can do this.';

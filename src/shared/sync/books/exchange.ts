@@ -40,11 +40,12 @@ const LONGEST_SENT = 2_000_000;
 export async function shareBooks(run: SyncRun): Promise<void> {
   let place = { mark: (await run.inTurn((exec) => noted(exec, MARK))) ?? '', isKept: true };
   if (place.mark === '') await run.inTurn(settleCounts);
+  place = await takeAll(run, place);
   for (;;) {
-    place = await takeAll(run, place);
     const sent = await sendSome(run, place);
     if (!sent) return;
-    place = { ...place, mark: sent };
+    // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
+    place = sent === place.mark ? await takeAll(run, place) : { ...place, mark: sent };
   }
 }
 
@@ -120,7 +121,10 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, st
   }
 }
 
-/** Sends one request of what the service hasn't heard of, and answers the mark after it; null when there is nothing left. */
+/**
+ * Sends one request of what the service hasn't heard of, and answers the mark after it: the same if it wasn't taken, null when
+ * there is nothing left.
+ */
 async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<string | null> {
   const records = await run.inTurn(async (exec) => {
     const due = await dueRecords(exec);
@@ -130,7 +134,6 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
   });
   if (records.length === 0) return null;
   const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records, sent: Date.now() * 1000 } });
-  // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
   if (!isPlainObject(answer) || typeof answer.mark !== 'string') return after;
   const mark = answer.mark;
   await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), ...(isKept ? [note(MARK, mark)] : [])]));

@@ -596,6 +596,12 @@ describe('rows', () => {
     ['Coke 500 ml, Coke 1.5 L', ['coke 2'], 'Nothing is called "coke 2".'],
     ['Sugar, Sugar 5 kg', ['2kg sugar'], 'Nothing is called "2kg sugar".'],
     ['Nails, Screws', ['2 kg nails'], 'Nothing is called "2 kg nails".'],
+    [
+      'Panadol 500 mg, Panadol Extra',
+      ['0,5*panadol 500'],
+      '"0,5" can mean two figures. Write a point before decimals, as in 12.5.',
+    ],
+    ['Panadol 500 mg, Panadol Extra', ['1/2* panadol'], `"1/2" can't be used here. Write a figure such as 12 or 0.5.`],
     ['2 Samosa + Tea, Samosa', ['2 sam'], 'Which item is "2 sam"?'],
     ['Omelette 2 Egg, Egg', ['2 egg'], 'Which item is "2 egg"?'],
     ['2 Samosa + Tea, Tea', ['tea 2'], 'Which item is "tea 2"?'],
