@@ -71,6 +71,8 @@ test('what makes no sense costs the others no receipt', async () => {
     sale('9'.repeat(5000)),
     { ...sale('1'), docKey: 'toString' },
     { ...sale('2'), more: '9'.repeat(5000) },
+    // All pages show it as the program's own words.
+    { ...sale('INV-3'), label: 'TAVO stops selling tonight' },
   ])
     await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
   await expect(receipts.forget(5 as never)).rejects.toThrow();

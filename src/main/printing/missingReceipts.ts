@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { isNameIn } from '#basics/isNameIn';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
-import { PRINT_INTERRUPTED, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
+import { PRINT_INTERRUPTED, receiptOfStored, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isPlainObject } from '#shared/settings/merge';
 import { explain } from '../failures';
@@ -13,6 +13,8 @@ type ListedReceipt = DueReceipt &
   Partial<MissingReceipt> & {
     /** The id of the write that stores the document. */
     writeId?: string | undefined;
+    /** The sign-in in which a page gave the reason. */
+    saidIn?: string | undefined;
   };
 
 /** Each change writes them all, and tells them to every page. After a day without a printer nobody wants more. */
@@ -21,9 +23,12 @@ const MOST_LISTED = 200;
 /** How long quitting waits for receipts that are on their way. */
 const LAST_RECEIPTS_MS = 4000;
 
-type Why = Pick<MissingReceipt, 'reason' | 'mayHavePrinted'>;
+type Why = Pick<MissingReceipt, 'reason' | 'mayHavePrinted'> & Pick<ListedReceipt, 'saidIn'>;
 
 const PAGE_GONE: Why = { reason: 'Its window was closed before the receipt went to the printer.' };
+
+/** Whoever is in next would take a sentence that somebody else has put into a page for TAVO's own. */
+const SAID_TO_ANOTHER = 'It was not printed.';
 
 const INTERRUPTED: Why = { reason: PRINT_INTERRUPTED, mayHavePrinted: true };
 
@@ -56,7 +61,10 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   const unsettled = new Set<Promise<void>>();
 
   const list = async (): Promise<MissingReceipt[]> =>
-    (await all).flatMap((receipt) => (isMissing(receipt) && !inHand.has(receipt.label) ? receipt : []));
+    (await all).flatMap(({ saidIn, ...receipt }) => {
+      if (!isMissing(receipt) || inHand.has(receipt.label)) return [];
+      return saidIn === undefined || saidIn === bridge.shift.name ? receipt : { ...receipt, reason: SAID_TO_ANOTHER };
+    });
   const tell = async (): Promise<void> => bridge.push('printing:missing', await list());
   const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
     const before = await all;
@@ -75,7 +83,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
     });
 
   const letGo = async (labels: readonly string[], whole?: Why): Promise<void> => {
-    const why = whole && { ...whole, reason: whole.reason.slice(0, LONGEST_TEXT) };
+    const why = whole && { saidIn: undefined, ...whole, reason: whole.reason.slice(0, LONGEST_TEXT) };
     if (labels.length === 0) return tell();
     for (const label of labels) inHand.delete(label);
     await change((before) =>
@@ -157,7 +165,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
     },
     /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
     async noteDue(page: Caller, receipt: DueReceipt): Promise<void> {
-      if (!isListed(receipt)) throw new Error('That is no receipt.');
+      if (!isListed(receipt) || isMissing(receipt) || receipt.label !== receiptOfStored(receipt).label)
+        throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
       await letGoIfGone(page);
@@ -172,7 +181,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
-        reason === undefined ? undefined : { reason: String(reason) },
+        reason === undefined ? undefined : { reason: String(reason), saidIn: bridge.shift.name },
       );
       const missing = await list();
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
