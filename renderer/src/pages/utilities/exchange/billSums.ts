@@ -56,62 +56,78 @@ const costsOf = (rows: readonly ListRow[]): number[] =>
 
 export function readBill(rows: readonly ListRow[], isSale = true): Bill {
   const goods = costsOf(rows);
-  const readings = meaningsIn(rows, 'discount').flatMap((ofDiscount) => {
-    const discounts = amountsOf(rows, 'discount', ofDiscount, goods);
+  const [ofDiscount, ofTax] = [partIn(rows, 'discount'), partIn(rows, 'tax')];
+  const readings = ofDiscount.meanings.flatMap((meaning) => {
+    const discounts = ofDiscount.amounts(meaning, goods);
     const left = goods.map((cost, place) => cost - (discounts[place] ?? 0));
     // What is off one item of a purchase says nothing of what the others cost the shop.
     const isOfItems = !isSale && discounts.filter((one) => one > 0).length > 1;
     const [costs, discount] = isOfItems ? [left, 0] : [goods, sumOf(discounts)];
-    return meaningsIn(rows, 'tax').map((ofTax) => {
-      const tax = sumOf(amountsOf(rows, 'tax', ofTax, left));
-      return { costs, discount, tax, comesTo: sumOf([...left, tax]) };
+    const worth = sumOf(left);
+    return ofTax.meanings.map((ofOne) => {
+      const tax = sumOf(ofTax.amounts(ofOne, left));
+      return { costs, discount, tax, comesTo: withoutDust(worth + tax) };
     });
   });
   const [first = { costs: [], discount: 0, tax: 0, comesTo: 0 }] = readings;
   const totals = sumsIn(rows, 'total');
-  const offBy = ({ sum, figures }: (typeof totals)[number], amount: number): number => Math.abs(sum - amount) / figures;
-  const [best] = readings
-    .flatMap((reading) => totals.map((total) => ({ ...reading, ...total, off: offBy(total, reading.comesTo) })))
-    .sort((one, other) => one.off - other.off);
-  // Many an amount is rounded off to a whole rupee. An export has three decimals, and what is lost by that is no difference.
-  if (best && best.off < 1)
-    return { ...best, total: formatNum(best.sum) === formatNum(best.comesTo) ? best.comesTo : best.sum, is: 'right' };
+  // Many an amount is rounded off to a whole rupee.
+  let least = 1;
+  let right: Bill | undefined;
+  for (const reading of readings)
+    for (const { sum, figures, isRepeated } of totals) {
+      const off = Math.abs(sum - reading.comesTo) / figures;
+      if (off >= least) continue;
+      least = off;
+      right = { ...reading, total: sum, is: 'right', isRepeated };
+    }
+  // An export has three decimals. What is lost by that is no difference.
+  if (right) return formatNum(right.total) === formatNum(right.comesTo) ? { ...right, total: right.comesTo } : right;
   // Amounts from before a discount say nothing of it.
-  const isOpen = totals.length === 0 || (first.tax === 0 && totals.some((total) => offBy(total, sumOf(goods)) < 1));
-  return isOpen
+  const isBefore = first.tax === 0 && totals.some(({ sum, figures }) => Math.abs(sum - sumOf(goods)) < figures);
+  return totals.length === 0 || isBefore
     ? { ...first, total: first.comesTo, is: 'open' }
     : { ...first, total: totals[0]?.sum ?? 0, is: 'wrong' };
 }
 
 /** What a part can mean, as far as that changes what one of these bills comes to. */
 export function openMeanings(bills: readonly (readonly ListRow[])[], part: Part): Meaning[] {
+  const read = bills.map((rows) => ({ costs: costsOf(rows), ...partIn(rows, part) }));
   const known = new Set<string>();
   return MEANINGS.filter((meaning) => {
-    const sums = bills.map((rows) => sumOf(amountsOf(rows, part, meaning, costsOf(rows))));
+    const sums = read.map(({ costs, amounts }) => sumOf(amounts(meaning, costs)));
     // Nobody takes more off than the goods cost.
-    const isNew = !known.has(sums.join()) && bills.every((rows, place) => (sums[place] ?? 0) <= sumOf(costsOf(rows)));
+    const isNew = !known.has(sums.join()) && read.every(({ costs }, place) => (sums[place] ?? 0) <= sumOf(costs));
     known.add(sums.join());
     return isNew;
   });
 }
 
-function meaningsIn(rows: readonly ListRow[], part: Part): readonly Meaning[] {
-  const said = rows[0]?.cells[meansKey(part)];
-  const isSaid = rows.some(({ cells }) => isFilled(cells[part]));
-  return isSaid ? MEANINGS.filter(({ id }) => !said || id === said) : MEANINGS.slice(0, 1);
-}
-
-/** What each row has of a part with this meaning; no number where it can't be read. */
-function amountsOf(rows: readonly ListRow[], part: Part, meaning: Meaning, costs: readonly number[]): number[] {
-  const texts = rows.map(({ cells: { [part]: text = '' } }) => (isFilled(text) ? text : ''));
-  const first = texts.find(Boolean) ?? '';
-  const unitOf = (text: string): string => (text.includes('%') ? '%' : /\p{Letter}/u.test(text) ? 'Rs' : meaning.unit);
-  const isOfBill = !!meaning.isOfBill && texts.every((text) => !text || text === first);
-  return rows.map(({ cells }, place) => {
-    // A percentage of the whole bill is one of each row.
-    const text = isOfBill ? (place === 0 || unitOf(first) === '%' ? first : '') : texts[place];
-    if (!text) return 0;
-    const by = { '%': (costs[place] ?? 0) / 100, each: figureIn(cells.qty) ?? NaN }[unitOf(text)] ?? 1;
-    return (figureIn(text.replace('%', '')) ?? NaN) * by;
+/** What the rows of a bill have of a part, and what that can mean. */
+function partIn(rows: readonly ListRow[], part: Part) {
+  const said = rows.map(({ cells: { [part]: text = '', qty } }) => {
+    const unit = text.includes('%') ? '%' : /\p{Letter}/u.test(text) ? 'Rs' : '';
+    const figure = isFilled(text) ? (figureIn(text.replace('%', '')) ?? NaN) : 0;
+    return { figure, unit, qty: figure && (figureIn(qty) ?? NaN) };
   });
+  const filled = said.filter(({ figure }) => figure !== 0);
+  const [first] = filled;
+  const isOne = filled.every(({ figure, unit }) => figure === first?.figure && unit === first.unit);
+  const chosen = rows[0]?.cells[meansKey(part)];
+  const meanings = MEANINGS.filter(({ id, isOfBill }) =>
+    chosen ? id === chosen : !isOfBill || (isOne && rows.length > 1),
+  );
+  return {
+    meanings: first ? meanings : MEANINGS.slice(0, 1),
+    /** What each row has of it with one meaning; no number where it can't be read. */
+    amounts: ({ unit: bare, isOfBill }: Meaning, costs: readonly number[]): number[] =>
+      said.map((own, place) => {
+        const ofBill = isOfBill && isOne ? first : undefined;
+        const { figure, unit, qty } = ofBill ?? own;
+        const by = unit || bare;
+        // A percentage of the whole bill is one of each row.
+        if (by === '%') return ((costs[place] ?? 0) * figure) / 100;
+        return ofBill && place > 0 ? 0 : by === 'each' ? figure * qty : figure;
+      }),
+  };
 }
