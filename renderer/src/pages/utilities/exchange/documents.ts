@@ -48,9 +48,9 @@ import {
   type ListRow,
 } from './domain';
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
-import { ITEM_FINDER } from './products';
+import { ITEM_FINDER, priceOf } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf } from './units';
+import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
@@ -237,7 +237,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         odd:
           (parseDisplayDate(date) ?? 0) > new Date()
             ? 'its day is still to come'
-            : (lines.find((line) => line.odd)?.odd ?? false),
+            : lines.map(({ odd }) => odd).find(Boolean),
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -352,14 +352,24 @@ function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
     isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
       ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
-  const pack = unit ? undefined : getUnitShort(secondUnitOf(item)?.unitId);
+  // Whoever writes no unit may mean cartons, and whoever sells cartons may write the price of a piece.
+  const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
+  const farFrom = (per: UnitOfItem): number => {
+    const known = priceOf(item, 'salePrice', per);
+    return Math.max(price / known, known / price);
+  };
+  const odd =
+    !!other &&
+    farFrom(other) < farFrom(sold) &&
+    `${formatRs(price)} for “${item.name}” is rather the price of one ${getUnitShort(other.unitId)}`;
+  if (odd && !unit) throw new Refusal(`${odd}. Write the unit of the quantity in a column for it`);
   return {
     qty,
     price,
     line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : baseQty,
     text: `${[formatNum(qty), soldUnit, item.name].filter(Boolean).join(' ')} at ${formatRs(price)}`,
-    odd: pack && `the list names no unit for “${item.name}”, which comes in ${pack}, too`,
+    odd,
   };
 }
 

@@ -593,7 +593,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       isOfBill('Pepsi', 4, 'bills of their own', 'Rows with a date and no name'),
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
-      'create Walk-in customer: Sale of 25 October 2026 · 1 Pcs Pepsi at Rs 60 · Rs 60 · cash — the list names no unit for “Pepsi”, which comes in Ctn, too',
+      'create Walk-in customer: Sale of 25 October 2026 · 1 Pcs Pepsi at Rs 60 · Rs 60 · cash',
     ],
     'sales',
     csvOf(
@@ -1430,7 +1430,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
-      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit — the list names no unit for “Pepsi”, which comes in Ctn, too',
+      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Pcs Pepsi at Rs 150 · Rs 6,760 · on credit',
     ],
     'purchases',
     csvOf(
@@ -1893,13 +1893,15 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Disc %,GST,Total', ['Tea,2,200,10,18,424.8'], 'Rs 424.8 · after Rs 40 discount · with Rs 64.8 tax'],
   // Quantities and prices are for the unit that the list names.
   ['Rate,Unit', ['Fanta,2,1440,Ctn'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
+  [
+    'Rate,Unit',
+    ['Fanta,2,60,Ctn'],
+    '2 Ctn Fanta at Rs 60 · Rs 120 · on credit — Rs 60 for “Fanta” is rather the price of one Pcs',
+  ],
+  ['Rate', ['Fanta,2,1300'], 'Rs 1,300 for “Fanta” is rather the price of one Ctn. Write the unit'],
   ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2880'], 'its items come to Rs 120, and its total is Rs 2,880'],
   ['Rate,Unit', ['Tea,2,1440,Ctn'], 'nothing says what one Ctn of “Tea” holds'],
-  [
-    'Rate,Packing',
-    ['Fanta,48,60,24'],
-    '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit — the list names no unit for “Fanta”',
-  ],
+  ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],
   ['Rate,Packing', ['Fanta,48,60,24'], '“24” is no unit of the shop', { unit: 'Packing' }],
   ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '24 Pcs Tea at Rs 200 · Rs 4,800'],
   ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than', { price: 'Rate/Doz' }],
