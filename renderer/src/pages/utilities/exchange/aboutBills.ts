@@ -42,11 +42,13 @@ export const ABOUT_BILLS: readonly Question[] = [
       const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
       const whyNot = (row: ListRow): string | undefined => {
         const { cells, others } = row;
-        const isOther = (unit = ''): boolean => sizeOf(row, unit) !== sizeOf(row);
-        if ((cells.priceUnit || isOfPieces(price)) && isOther(cells.priceUnit))
-          return `“${price}” is for another unit than the quantity. Write what one of that costs. If the rows have amounts, choose no column for the price`;
-        if (unitNamedBy(qty) && isOther(unitNamedBy(qty)))
-          return `“${qty}” counts another unit than the row names. Correct one of them`;
+        const units = [
+          [price, cells.priceUnit ?? (isOfPieces(price) ? '' : undefined)],
+          [qty, unitNamedBy(qty)],
+        ] as const;
+        const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
+        if (other)
+          return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
         const isClear = !figureIn(others?.[beside]) || ['qty', 'price', 'total'].every((key) => isFilled(cells[key]));
         return isClear ? undefined : `it has ${others?.[beside]} for “${beside}”, too. Write all of it for “${qty}”`;
       };
@@ -144,15 +146,9 @@ export const ABOUT_BILLS: readonly Question[] = [
       // Below “GST 18%”, many a list has amounts.
       const isPercent = /^\D*(%|percent)/i.test(heading);
       const meanings = openMeanings(open, part).filter(({ unit }) => !isPercent || unit === '%');
-      const isShared = meanings.some(({ isOfBill }) => isOfBill);
-      const answers = meanings.map(({ id, unit, isOfBill }) => {
+      const answers = meanings.map(({ id, unit, of }) => {
         const figure = /[%\p{Letter}]/u.test(said) ? said : unit === '%' ? `${said} %` : `Rs ${said}`;
-        const whole = isOfBill ? ' for the whole bill' : isShared ? ' for its row' : '';
-        return {
-          id,
-          label: figure + (unit === 'each' ? ' for each one' : whole),
-          cells: () => ({ [meansKey(part)]: id }),
-        };
+        return { id, label: `${figure} ${of}`, cells: () => ({ [meansKey(part)]: id }) };
       });
       return [{ rows: open.flat(), text: `${said} for “${heading}” in row ${row?.number} means`, answers }];
     },

@@ -4,13 +4,15 @@ import { withoutDust } from '#shared/rules/amounts';
 import { figureIn, isFilled } from './cells';
 import type { ListRow } from './domain';
 
+const OF_BILL = 'for the whole bill';
+
 /** What a bare figure for a discount or tax can mean. "10%" and "Rs 50" say themselves what they are. */
 const MEANINGS = [
-  { id: 'rupees', unit: 'Rs' },
-  { id: 'percent', unit: '%' },
-  { id: 'each', unit: 'each' },
-  { id: 'bill', unit: 'Rs', isOfBill: true },
-  { id: 'bill percent', unit: '%', isOfBill: true },
+  { id: 'rupees', unit: 'Rs', of: 'for its row' },
+  { id: 'percent', unit: '%', of: 'for its row' },
+  { id: 'each', unit: 'Rs', of: 'for each one' },
+  { id: 'bill', unit: 'Rs', of: OF_BILL },
+  { id: 'bill percent', unit: '%', of: OF_BILL },
 ];
 type Meaning = (typeof MEANINGS)[number];
 
@@ -114,20 +116,20 @@ function partIn(rows: readonly ListRow[], part: Part) {
   const [first] = filled;
   const isOne = filled.every(({ figure, unit }) => figure === first?.figure && unit === first.unit);
   const chosen = rows[0]?.cells[meansKey(part)];
-  const meanings = MEANINGS.filter(({ id, isOfBill }) =>
-    chosen ? id === chosen : !isOfBill || (isOne && rows.length > 1),
+  const meanings = MEANINGS.filter(({ id, of }) =>
+    chosen ? id === chosen : of !== OF_BILL || (isOne && rows.length > 1),
   );
   return {
     meanings: first ? meanings : MEANINGS.slice(0, 1),
     /** What each row has of it with one meaning; no number where it can't be read. */
-    amounts: ({ unit: bare, isOfBill }: Meaning, costs: readonly number[]): number[] =>
+    amounts: ({ id, unit: bare, of }: Meaning, costs: readonly number[]): number[] =>
       said.map((own, place) => {
-        const ofBill = isOfBill && isOne ? first : undefined;
+        const ofBill = of === OF_BILL && isOne ? first : undefined;
         const { figure, unit, qty } = ofBill ?? own;
         const by = unit || bare;
         // A percentage of the whole bill is one of each row.
         if (by === '%') return ((costs[place] ?? 0) * figure) / 100;
-        return ofBill && place > 0 ? 0 : by === 'each' ? figure * qty : figure;
+        return ofBill && place > 0 ? 0 : id === 'each' && !unit ? figure * qty : figure;
       }),
   };
 }

@@ -944,7 +944,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts from before the discount',
     [
-      '150 for “Less” in row 2 means? / [Rs 150] / Rs 150 for each one',
+      '150 for “Less” in row 2 means? / [Rs 150 for its row] / Rs 150 for each one',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 250 · after Rs 150 discount · cash',
     ],
@@ -1017,9 +1017,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   ...(
     [
-      ['rupees', '[Rs 35] / 35 % / Rs 35 for each one', 'Rs 11,965 · after Rs 35'],
-      ['percent', 'Rs 35 / [35 %] / Rs 35 for each one', 'Rs 7,800 · after Rs 4,200'],
-      ['each', 'Rs 35 / 35 % / [Rs 35 for each one]', 'Rs 11,650 · after Rs 350'],
+      ['rupees', '[Rs 35 for its row] / 35 % for its row / Rs 35 for each one', 'Rs 11,965 · after Rs 35'],
+      ['percent', 'Rs 35 for its row / [35 % for its row] / Rs 35 for each one', 'Rs 7,800 · after Rs 4,200'],
+      ['each', 'Rs 35 for its row / 35 % for its row / [Rs 35 for each one]', 'Rs 11,650 · after Rs 350'],
     ] as const
   ).map(([answer, answers, cost]): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
@@ -1904,9 +1904,9 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],
   ['Rate,Packing', ['Fanta,48,60,24'], '“24” is no unit of the shop', { unit: 'Packing' }],
   ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '24 Pcs Tea at Rs 200 · Rs 4,800'],
-  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than', { price: 'Rate/Doz' }],
+  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than its row', { price: 'Rate/Doz' }],
   ['Rate/Doz,Unit', ['Tea,2,2400,Doz'], '2 Doz Tea at Rs 2,400 · Rs 4,800', { price: 'Rate/Doz' }],
-  ['Price/Pc,Unit', ['Tea,2,200,Doz'], '“Price/Pc” is for another unit than'],
+  ['Price/Pc,Unit', ['Tea,2,200,Doz'], '“Price/Pc” is for another unit than its row'],
   ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'its items come to Rs 240, and its total is Rs 3,120'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
