@@ -1,8 +1,9 @@
 // What a bill comes to. A figure beside its items can mean several things: the reading that adds up counts, and nobody is asked.
-import { formatNum } from '#data/books';
+import { formatNum, formatRs } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
+import { balanceOrNothing } from '#shared/rules/balances';
 import { figureIn, isFilled } from './cells';
-import type { ListRow } from './domain';
+import { Refusal, type ListRow } from './domain';
 
 const OF_BILL = 'for the whole bill';
 
@@ -22,7 +23,7 @@ type Part = (typeof PARTS)[number];
 /** The cell with the meaning of a part, where somebody was asked. */
 export const meansKey = (part: Part): string => `${part} means`;
 
-export interface Bill {
+interface Bill {
   /** What each row costs, before what is off and on the whole bill. */
   costs: readonly number[];
   discount: number;
@@ -85,11 +86,8 @@ export function readBill(rows: readonly ListRow[], isSale = true): Bill {
     }
   // An export has three decimals. What is lost by that is no difference.
   if (right) return formatNum(right.total) === formatNum(right.comesTo) ? { ...right, total: right.comesTo } : right;
-  // Amounts from before a discount say nothing of it.
-  const isBefore = first.tax === 0 && totals.some(({ sum, figures }) => Math.abs(sum - sumOf(goods)) < figures);
-  return totals.length === 0 || isBefore
-    ? { ...first, total: first.comesTo, is: 'open' }
-    : { ...first, total: totals[0]?.sum ?? 0, is: 'wrong' };
+  const [total] = totals;
+  return total ? { ...first, total: total.sum, is: 'wrong' } : { ...first, total: first.comesTo, is: 'open' };
 }
 
 /** What a part can mean, as far as that changes what one of these bills comes to. */
@@ -132,4 +130,54 @@ function partIn(rows: readonly ListRow[], part: Part) {
         return ofBill && place > 0 ? 0 : id === 'each' && !unit ? figure * qty : figure;
       }),
   };
+}
+
+/** Refuses a bill that doesn't add up, and says what doesn't fit. */
+export function refuseOdd(rows: readonly ListRow[], { comesTo, total, is }: Bill): void {
+  if (Number.isNaN(comesTo)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
+  if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
+  const [amount, another] = sumsIn(rows, 'total');
+  if (amount && another && rows.some(({ cells }) => !isFilled(cells.price)))
+    throw new Refusal(
+      `each of its rows has ${formatRs(amount.sum)}, which may be for the whole bill. Write what one of each item costs`,
+    );
+  if (is !== 'wrong') return;
+  const [isMore, goods] = [total > comesTo, sumOf(costsOf(rows))];
+  // Either the price has the discount in it already, or the total hasn't.
+  if (formatRs(total) === formatRs(goods))
+    throw new Refusal(
+      `its total is ${formatRs(total)} without its discount and tax. If that was the price, choose no column for these. If not, choose none for the total`,
+    );
+  const parts = comesTo === goods ? 'its items come' : 'its items, discount and tax come';
+  const rest = isMore
+    ? 'Write its tax in a column, and what else it has, such as freight, in a row of its own'
+    : 'Write what was taken off in a column for the discount';
+  throw new Refusal(
+    `${parts} to ${formatRs(comesTo)}, and its total is ${formatRs(total)}. ${rest}. If the price or total means something else, choose no column for it`,
+  );
+}
+
+/** What is left to be paid of a bill, if its rows say so. */
+export function unpaidIn(rows: readonly ListRow[], { total, isRepeated }: Bill): number | undefined {
+  const [paids, dues] = [sumsIn(rows, 'paid'), sumsIn(rows, 'unpaid')];
+  const lefts = paids.length > 0 ? paids.map(({ sum }) => total - sum) : dues.map(({ sum }) => sum);
+  const [left, another] = lefts.filter(
+    (one) =>
+      balanceOrNothing(one) >= 0 &&
+      balanceOrNothing(total - one) >= 0 &&
+      (dues.length === 0 || dues.some(({ sum }) => balanceOrNothing(sum - one) === 0)),
+  );
+  if (lefts.length > 0 && left === undefined) {
+    const [paid, due] = [paids, dues].map(([first]) => first && formatRs(first.sum));
+    const said = [paid && `${paid} paid`, due && `${due} unpaid`].filter(Boolean).join(' and ');
+    throw new Refusal(
+      `of ${formatRs(total)}, it can't have ${said}. Write what was paid of this bill alone. If a column has older bills in it, choose no column for it`,
+    );
+  }
+  // A list that repeats the total of a bill in its rows does so with what was paid.
+  if (another !== undefined && !isRepeated)
+    throw new Refusal(
+      'each of its rows has the same amount paid or unpaid. Write that of the whole bill in its first row alone',
+    );
+  return left;
 }

@@ -15,6 +15,7 @@ import {
   partyNameOf,
   toBaseQty,
   txnsBetween,
+  type ItemRow,
   type LedgerDraft,
   type LedgerLine,
   type LedgerTxnRow,
@@ -35,7 +36,7 @@ import {
   paymentLabel,
   withoutOldBooks,
 } from '#shared/rules/paymentMethods';
-import { readBill, sumOf, sumsIn, type Bill } from './billSums';
+import { readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -158,13 +159,15 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const bill = readBill(rows, isSale);
       const { costs, discount, tax, total } = bill;
       const [stored] = storedBills(key, ref);
-      const isStored =
-        !!stored &&
-        stored.date === date &&
-        formatRs(stored.total) === formatRs(total) &&
-        normLower(partyNameOf(stored)) === normLower(partyName);
-      // A bill of a deleted item is in the books as well.
-      if (isStored) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+      if (stored) {
+        const isSame = stored.date === date && normLower(partyNameOf(stored)) === normLower(partyName);
+        // A bill of a deleted item is in the books as well.
+        if (isSame && formatRs(stored.total) === formatRs(total))
+          return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+        throw new Refusal(
+          `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
+        );
+      }
 
       const lines = rows.map((row, place) => lineIn(row, costs[place] ?? 0));
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
@@ -203,10 +206,6 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         ]
           .filter(Boolean)
           .join(' · ');
-      if (stored)
-        throw new Refusal(
-          `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
-        );
       if (!isKnownMethod(method))
         throw new Refusal(
           `'${method}' is no way to pay that the shop knows. If it says something else, choose no column for it`,
@@ -352,16 +351,7 @@ function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
     isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
       ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
-  // Whoever writes no unit may mean cartons, and whoever sells cartons may write the price of a piece.
-  const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
-  const farFrom = (per: UnitOfItem): number => {
-    const known = priceOf(item, 'salePrice', per);
-    return Math.max(price / known, known / price);
-  };
-  const odd =
-    !!other &&
-    farFrom(other) < farFrom(sold) &&
-    `${formatRs(price)} for “${item.name}” is rather the price of one ${getUnitShort(other.unitId)}`;
+  const odd = priceOfOther(item, sold, price);
   if (odd && !unit) throw new Refusal(`${odd}. Write the unit of the quantity in a column for it`);
   return {
     qty,
@@ -373,51 +363,20 @@ function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
   };
 }
 
-/** Refuses a bill that doesn't add up, and says what doesn't fit. */
-function refuseOdd(rows: readonly ListRow[], { discount, tax, comesTo, total, is }: Bill): void {
-  if (Number.isNaN(comesTo)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
-  if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
-  const [amount, another] = sumsIn(rows, 'total');
-  if (amount && another && rows.some(({ cells }) => !isFilled(cells.price)))
-    throw new Refusal(
-      `each of its rows has ${formatRs(amount.sum)}, which may be for the whole bill. Write what one of each item costs`,
-    );
-  if (is !== 'wrong') return;
-  const parts = discount + tax === 0 ? 'its items come' : 'its items, discount and tax come';
-  const rest =
-    total > comesTo
-      ? 'Write its tax in a column, and what else it has, such as freight, in a row of its own'
-      : 'Write what was taken off in a column for the discount';
-  throw new Refusal(
-    `${parts} to ${formatRs(comesTo)}, and its total is ${formatRs(total)}. ${rest}. If the price or total means something else, choose no column for it`,
+/**
+ * What to say of a price that is rather that of the item's other unit. Whoever writes no unit may mean cartons, and whoever
+ * sells cartons may write the price of a piece.
+ */
+function priceOfOther(item: ItemRow, sold: UnitOfItem, price: number): string | false {
+  const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
+  const farFrom = (unit: UnitOfItem): number => {
+    const known = priceOf(item, 'salePrice', unit);
+    return Math.max(price / known, known / price);
+  };
+  const isOfOther = other && farFrom(other) < farFrom(sold);
+  return (
+    !!isOfOther && `${formatRs(price)} for “${item.name}” is rather the price of one ${getUnitShort(other.unitId)}`
   );
-}
-
-/** What is left to be paid of a bill, if its rows say so. */
-function unpaidIn(rows: readonly ListRow[], { total, isRepeated }: Bill): number | undefined {
-  const [paids, dues] = (['paid', 'unpaid'] as const).map((key) => sumsIn(rows, key).map(({ sum }) => sum));
-  const lefts = paids?.length ? paids.map((paid) => total - paid) : (dues ?? []);
-  const fits = lefts.filter(
-    (left) =>
-      balanceOrNothing(left) >= 0 &&
-      balanceOrNothing(total - left) >= 0 &&
-      (!dues?.length || dues.some((due) => balanceOrNothing(due - left) === 0)),
-  );
-  if (lefts.length > 0 && fits.length === 0) {
-    const said = [
-      paids?.[0] !== undefined && `${formatRs(paids[0])} paid`,
-      dues?.[0] !== undefined && `${formatRs(dues[0])} unpaid`,
-    ];
-    throw new Refusal(
-      `of ${formatRs(total)}, it can't have ${said.filter(Boolean).join(' and ')}. Write what was paid of this bill alone. If a column has older bills in it, choose no column for it`,
-    );
-  }
-  // A list that repeats the total of a bill in its rows does so with what was paid.
-  if (fits.length > 1 && !isRepeated)
-    throw new Refusal(
-      'each of its rows has the same amount paid or unpaid. Write that of the whole bill in its first row alone',
-    );
-  return fits[0];
 }
 
 export const inWords = (date: string): string =>

@@ -942,17 +942,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
-    'amounts from before the discount',
-    [
-      '150 for “Less” in row 2 means? / [Rs 150 for its row] / Rs 150 for each one',
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 250 · after Rs 150 discount · cash',
-    ],
-    'sales',
-    csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
-    { discount: 'rupees', shelf: 'change', money: 'change' },
-  ],
-  [
     'a percentage beside amounts that may have it in them already',
     [
       ...WITH_THESE_BILLS,
@@ -1455,6 +1444,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
     { discount: 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
+    { total: NOT_MAPPED },
   ],
   [
     'records without known headings, one of which says “In Stock”',
@@ -1890,6 +1880,13 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Discount,Total', ['Tea,2,200,10,380'], 'after Rs 20 discount'],
   ['Rate,Discount,Total', ['Tea,2,200,10,370'], 'its items, discount and tax come to Rs 390, and its total is Rs 370'],
   ['Rate,Discount,Total', ['Tea,2,200,50,650', 'Sugar,2,150,50,650'], 'Rs 650 · after Rs 50 discount'],
+  [
+    'Rate,Disc %,Amount',
+    ['Tea,2,200,15,400'],
+    'its total is Rs 400 without its discount and tax. If that was the price',
+  ],
+  ['Rate,Disc %,Amount', ['Tea,2,200,15,400'], '2 Pcs Tea at Rs 200 · Rs 400 · on credit', { discount: NOT_MAPPED }],
+  ['Rate,Disc %,Amount', ['Tea,2,200,15,400'], 'Rs 340 · after Rs 60 discount', { total: NOT_MAPPED }],
   ['Rate,Disc %,GST,Total', ['Tea,2,200,10,18,424.8'], 'Rs 424.8 · after Rs 40 discount · with Rs 64.8 tax'],
   // Quantities and prices are for the unit that the list names.
   ['Rate,Unit', ['Fanta,2,1440,Ctn'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
