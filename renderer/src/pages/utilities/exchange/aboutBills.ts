@@ -33,29 +33,6 @@ export const ABOUT_BILLS: readonly Question[] = [
   otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
   {
-    // Nothing is converted: what a column has for another unit than its row's stays out.
-    id: 'units',
-    doubts(rows, { qty = '', price = '' }) {
-      // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and amount say so.
-      const isCount = (column: string): boolean =>
-        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
-      const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
-      const whyNot = (row: ListRow): string | undefined => {
-        const { cells, others } = row;
-        const units = [
-          [price, cells.priceUnit ?? (isOfPieces(price) ? '' : undefined)],
-          [qty, unitNamedBy(qty)],
-        ] as const;
-        const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
-        if (other)
-          return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
-        const isClear = !figureIn(others?.[beside]) || ['qty', 'price', 'total'].every((key) => isFilled(cells[key]));
-        return isClear ? undefined : `it has ${others?.[beside]} for “${beside}”, too. Write all of it for “${qty}”`;
-      };
-      return [clear(rows, (row) => ({ refused: whyNot(row) }))];
-    },
-  },
-  {
     // One row is one bill, and so are the rows with one number.
     id: 'one bill',
     doubts(rows) {
@@ -154,11 +131,42 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   })),
   {
+    // Nothing is converted: what a column has for another unit than its row's stays out.
+    id: 'units',
+    doubts(rows, { qty = '', price = '' }) {
+      const isCount = (column: string): boolean =>
+        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
+      const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
+      // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
+      const clearBills = billsIn(rows).filter(
+        (bill) => readBill(bill).is === 'right' && bill.every(({ cells }) => isFilled(cells.price)),
+      );
+      const clearRows = new Set(clearBills.flat().map(({ number }) => number));
+      const unitFor = (heading: string): string | undefined =>
+        unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
+      const whyNot = (row: ListRow): string | undefined => {
+        const { cells, others } = row;
+        const units = [[price, cells.priceUnit ?? unitFor(price)] as const, [qty, unitFor(qty)] as const];
+        const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
+        if (other)
+          return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
+        const count = figureIn(others?.[beside]);
+        return count && !clearRows.has(row.number)
+          ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
+          : undefined;
+      };
+      return [clear(rows, (row) => ({ refused: whyNot(row) }))];
+    },
+  },
+  {
     // What a party owes in all may be less than a later bill, and would be taken for what is left of that.
     id: 'running balance',
     doubts(rows, { unpaid: heading = '' }) {
-      const isAbove = (bill: readonly ListRow[]): boolean =>
-        readBill(bill).is !== 'wrong' && (sumsIn(bill, 'unpaid')[0]?.sum ?? 0) >= Math.max(readBill(bill).total, 0) + 1;
+      const isAbove = (bill: readonly ListRow[]): boolean => {
+        const { total, is } = readBill(bill);
+        const [due] = sumsIn(bill, 'unpaid');
+        return is !== 'wrong' && !!due && due.sum >= Math.max(total, 0) + 1;
+      };
       const [above] = billsIn(rows).find(isAbove) ?? [];
       const refused = `“${heading}” has more in row ${above?.number} than that bill comes to. If it is all that somebody owed by then, choose no column for it`;
       return [clear(above ? rows.filter(({ cells }) => isFilled(cells.unpaid)) : [], () => ({ refused }))];

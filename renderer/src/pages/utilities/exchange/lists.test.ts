@@ -1904,8 +1904,14 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than its row', { price: 'Rate/Doz' }],
   ['Rate/Doz,Unit', ['Tea,2,2400,Doz'], '2 Doz Tea at Rs 2,400 · Rs 4,800', { price: 'Rate/Doz' }],
   ['Price/Pc,Unit', ['Tea,2,200,Doz'], '“Price/Pc” is for another unit than its row'],
+  [
+    'Rate,Unit,Sold (Pcs)',
+    ['Fanta,1,60,Ctn,48'],
+    '“Sold (Pcs)” is for another unit than its row',
+    { qty: 'Sold (Pcs)' },
+  ],
   ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
-  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'its items come to Rs 240, and its total is Rs 3,120'],
+  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
   // What was paid, and what somebody owed by then.
   ['Rate,Received,Balance', ['Tea,2,200,100,300'], 'Rs 400 · Rs 300 unpaid'],
