@@ -75,7 +75,7 @@ it.skipIf(!findProgram('soffice'))(
     await answer("Today's cash and balances …", 'have them already, and stay');
     await answer('Bills with no word on their payment are …', 'not paid yet');
     expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([
-      'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
+      'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے at Rs 1,250.5 · Rs 2,501 · on credit',
     ]);
     const reasons = [
       "Row 3: date 'someday' is not valid. Write the day first, such as 31/12/2025",

@@ -1,27 +1,22 @@
 // What a list of old sales or purchases can mean in two ways.
 import { BANK_ACCOUNTS, ITEMS, PARTIES, normLower } from '#data/books';
-import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
-import { piecesIn } from '#shared/rules/unitNames';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
+import { PARTS, meansKey, openMeanings, readBill, sumsIn } from './billSums';
 import {
   NOTHING_SAID,
   WITH_ROW_ABOVE,
   billOf,
   billsIn,
-  costIn,
   inBooks,
   inWords,
   isKnownMethod,
   newBills,
-  restIn,
   saidIn,
   storedBills,
-  sumOf,
-  worthOf,
 } from './documents';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
@@ -30,41 +25,6 @@ import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
-/** Whom or what an amount of a bill is for that stands in one of its rows, or in each. */
-const amountOf = (key: 'discount' | 'tax' | 'total' | 'paid' | 'unpaid'): Question => ({
-  id: `${key} of`,
-  doubts(rows, { [key]: heading = '' }) {
-    const ofBills = new Map<number, string>();
-    const isSaid = ({ cells }: ListRow): boolean => isFilled(cells[key]) && figureIn(cells[key]) !== 0;
-    const bills = billsIn(rows);
-    // Many a ledger has beside each bill what its customer owes by then.
-    const owing = bills.find(
-      (bill) =>
-        key === 'unpaid' &&
-        bill.some(({ cells }) => isFilled(cells.unpaid) && (figureIn(cells.unpaid) ?? Infinity) > worthOf(bill)),
-    );
-    const unclear = bills.filter((bill) => {
-      const [row, another] = bill.filter(isSaid);
-      const said = row?.cells[key] ?? '';
-      const isPercentage = said.includes('%');
-      // A percentage of the whole bill is one of each row.
-      for (const one of bill) ofBills.set(one.number, isPercentage || one === row ? said : '');
-      const isRepeated = bill.every(({ cells }) => figureIn(cells[key]) === figureIn(said));
-      // Two items may cost the same.
-      const isOwn = key === 'total' && bill.every((one) => textIn([one], 'price') && costIn(one) === figureIn(said));
-      return owing ?? (row && bill.length > 1 && (isPercentage ? !another : isRepeated && !isOwn));
-    });
-    const first = (owing ?? unclear[0] ?? []).filter(isSaid);
-    const answers = [
-      { id: 'rows', label: 'its row alone' },
-      { id: 'bill', label: 'the whole bill', cells: ({ number }: ListRow) => ({ [key]: ofBills.get(number) }) },
-      { id: 'party', label: `all bills of “${textIn(first, 'party')}” until then`, cells: () => ({ [key]: '' }) },
-    ].slice(0, owing ? 3 : 2);
-    const text = `${textIn(first, key)} for “${heading}” in row ${first[0]?.number} is for`;
-    return [{ rows: unclear.flat(), text, answers }];
-  },
-});
-
 export const ABOUT_BILLS: readonly Question[] = [
   TOTALS,
   ...WHOLE_NAMES,
@@ -72,88 +32,6 @@ export const ABOUT_BILLS: readonly Question[] = [
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
-  {
-    // Beside 480 glasses, "48" says how many of them a carton holds. Medicines are bought by their 10's.
-    id: 'packs',
-    doubts(rows, { qty, unit, namesake }) {
-      const isPacked = (row: ListRow): boolean => (piecesIn(textIn([row], 'unit')) ?? 1) > 1 && sizeOf(row) !== 1;
-      const packed = namesake ? [] : rows.filter(isPacked);
-      const [count, pack] = [textIn(packed, 'qty'), textIn(packed, 'unit')];
-      const answers = [
-        { id: 'packs', label: `${count} packs of ${pack}` },
-        { id: 'single', label: `${count} single ones`, cells: () => ({ unit: '' }) },
-      ];
-      const text = `${count} for “${qty}” and ${pack} for “${unit}” of “${textIn(packed, 'item')}” are`;
-      return [{ rows: packed, text, answers }];
-    },
-  },
-  {
-    // Wholesalers have cartons in one column, and what is beside them, or in them, in another.
-    id: 'packs beside',
-    after: 'packs',
-    doubts(rows, { qty = '' }) {
-      // "Ctn" beside "Qty" may count what is in the quantity already.
-      const isOther = (column: string): boolean =>
-        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
-      const other = Object.keys(rows[0]?.others ?? {}).find(isOther) ?? '';
-      const countIn = ({ others }: ListRow): string => others?.[other] ?? '';
-      const both = rows.filter((row) => figureIn(countIn(row)));
-      const together = (row: ListRow): Cells => {
-        const counts = [
-          { qty: countIn(row), unit: unitNamedBy(other) ?? '' },
-          { qty: textIn([row], 'qty'), unit: textIn([row], 'unit') },
-        ].filter((one) => figureIn(one.qty));
-        const sizes = counts.map((one) => sizeOf(row, one.unit) ?? 0);
-        const all = counts.reduce((sum, one, at) => sum + (figureIn(one.qty) ?? NaN) * (sizes[at] ?? 0), 0);
-        // Without a size, the row is refused.
-        return counts[sizes.indexOf(0)] ?? { unit: '', qty: `${withoutDust(all)}` };
-      };
-      const price = textIn(both, 'priceUnit') ? '' : textIn(both, 'price');
-      const units = price ? [unitNamedBy(other) ?? '', textIn(both, 'unit')] : [undefined];
-      const answers = [
-        ...units.map((priceUnit) => ({
-          id: `both ${priceUnit ?? ''}`.trim(),
-          label: `both together${priceUnit === undefined ? '' : `, at ${price} for ${oneOf(priceUnit)}`}`,
-          cells: (row: ListRow) => ({ ...together(row), priceUnit: priceUnit ?? row.cells.priceUnit }),
-        })),
-        { id: 'one', label: `only what “${qty}” says` },
-      ];
-      const text = `Row ${both[0]?.number} has ${both[0] && countIn(both[0])} for “${other}” and ${textIn(both, 'qty') || 0} for “${qty}”. The quantity is`;
-      // Where one bill has both, the price of all others is for the same unit.
-      const filled = rows.filter((row) => figureIn(countIn(row)) || figureIn(row.cells.qty));
-      return [{ rows: both.length > 0 ? filled : [], text, answers }];
-    },
-  },
-  {
-    // What is sold by the carton may have the price of a piece, and the other way round.
-    id: 'price of',
-    after: 'packs',
-    doubts(rows, { price: heading = '', namesake }) {
-      const priced = rows.filter((row) => figureIn(row.cells.price));
-      const forOne = (row: ListRow, unit = ''): Cells => {
-        const [price = NaN, own, other] = [figureIn(row.cells.price), sizeOf(row), sizeOf(row, unit)];
-        // Without a size, the row is refused.
-        return other && own ? { price: `${(price * own) / other}` } : { unit: other ? row.cells.unit : unit };
-      };
-      const isSaid = ({ cells }: ListRow): boolean => !!cells.priceUnit;
-      const isClear = (row: ListRow): boolean =>
-        isSaid(row) || (sizeOf(row) ?? 1) <= 1 || costIn(row) === figureIn(row.cells.total);
-      const unclear = namesake ? [] : priced.filter((row) => !isClear(row));
-      return [
-        clear(priced.filter(isSaid), (row) => forOne(row, row.cells.priceUnit)),
-        ...wordsIn(unclear, (row) => textIn([row], 'unit'), Infinity).map(([unit, ofUnit]) => ({
-          about: unit,
-          rows: ofUnit,
-          text: `${textIn(ofUnit, 'price')} for “${heading}” of “${textIn(ofUnit, 'item')}” buys`,
-          answers: [
-            { id: 'pack', label: oneOf(unit) },
-            { id: 'single', label: oneOf(''), cells: (row: ListRow) => forOne(row) },
-          ],
-          usual: isOfPieces(heading) ? 'single' : 'pack',
-        })),
-      ];
-    },
-  },
   {
     // One row is one bill, and so are the rows with one number.
     id: 'one bill',
@@ -233,63 +111,67 @@ export const ABOUT_BILLS: readonly Question[] = [
       return [clear(taken, ({ number }) => ({ ref: numbers.get(number) }))];
     },
   },
-  ...(['discount', 'tax'] as const).map((key): Question => ({
-    id: key,
-    doubts(rows, { [key]: heading = '' }) {
-      // An export writes "Rs 50", and many a list "10%".
-      const plain = rows.filter(({ cells: { [key]: text = '' } }) => figureIn(text) && !/\p{Letter}/u.test(text));
-      const inPercent = ({ cells }: ListRow): Cells => ({ [key]: `${cells[key]}%` });
-      const forEach = ({ cells }: ListRow): Cells => ({
-        [key]: `${(figureIn(cells[key]) ?? NaN) * (figureIn(cells.qty) ?? NaN)}`,
-      });
+  // Where a bill has a total, that says what its discount and tax are.
+  ...PARTS.map((part): Question => ({
+    id: part,
+    doubts(rows, { [part]: heading = '' }) {
+      const open = billsIn(rows).filter(
+        (bill) => readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
+      );
+      const [row] = open.flat().filter(({ cells }) => figureIn(cells[part]?.replace('%', '')));
+      const said = row?.cells[part] ?? '';
       // Below “GST 18%”, many a list has amounts.
-      if (/^\D*(%|percent)/i.test(heading)) return [clear(plain, inPercent)];
-      const said = textIn(plain, key);
-      const answers = [
-        { id: 'rupees', label: `Rs ${said}` },
-        { id: 'percent', label: `${said} %`, cells: inPercent },
-        { id: 'each', label: `Rs ${said} for each one`, cells: forEach },
-      ];
-      const isPercentage = plain.every(({ cells }) => (figureIn(cells[key]) ?? 0) <= 100);
-      const text = `${said} for “${heading}” in row ${plain[0]?.number} means`;
-      return isPercentage ? [{ rows: plain, text, answers }] : [];
+      const isPercent = /^\D*(%|percent)/i.test(heading);
+      const meanings = openMeanings(open, part).filter(({ unit }) => !isPercent || unit === '%');
+      const answers = meanings.map(({ id, unit, of }) => {
+        const figure = /[%\p{Letter}]/u.test(said) ? said : unit === '%' ? `${said} %` : `Rs ${said}`;
+        return { id, label: `${figure} ${of}`, cells: () => ({ [meansKey(part)]: id }) };
+      });
+      return [{ rows: open.flat(), text: `${said} for “${heading}” in row ${row?.number} means`, answers }];
     },
   })),
-  ...(['discount', 'tax', 'total'] as const).map(amountOf),
   {
-    // Freight has a column of its own in many a list, and is part of the total.
-    id: 'charge',
-    doubts(rows) {
-      const amountIn = (column: string, row?: ListRow): number => figureIn(row?.others?.[column]) ?? 0;
-      const columns = new Map<string, ListRow[]>();
-      for (const bill of billsIn(rows)) {
-        const rest = restIn(bill);
-        for (const column of rest > 0 ? Object.keys(bill[0]?.others ?? {}) : []) {
-          const filled = bill.filter((row) => amountIn(column, row));
-          // Each row may have its own, or that of the whole bill.
-          const parts = [filled, filled.slice(0, 1)].find(
-            (some) => sumOf(some, (row) => amountIn(column, row)) === rest,
-          );
-          if (parts) columns.set(column, [...(columns.get(column) ?? []), ...parts]);
-        }
-      }
-      return [...columns].map(([column, charged]) => {
-        const moved = (row: ListRow, key: string, sign: 1 | -1): Cells => ({
-          [key]: `${withoutDust((figureIn(row.cells[key]) ?? 0) + sign * amountIn(column, row))}`,
-        });
-        const label = `a charge: the service “${column}” among your items`;
-        const answers: Answer[] = [
-          { id: 'charge', label, cells: (row) => ({ charge: column, charged: `${amountIn(column, row)}` }) },
-          { id: 'tax', label: 'tax', cells: (row) => moved(row, 'tax', 1) },
-          { id: 'other', label: 'of older bills: leave it out', cells: (row) => moved(row, 'total', -1) },
-        ];
-        const text = `The total in row ${charged[0]?.number} has the ${amountIn(column, charged[0])} of “${column}” in it, which is`;
-        return { about: column, rows: charged, text, answers };
-      });
+    // Nothing is converted: what a column has for another unit than its row's stays out.
+    id: 'units',
+    doubts(rows, { qty = '', price = '' }) {
+      const isCount = (column: string): boolean =>
+        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
+      const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
+      // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
+      const clearBills = billsIn(rows).filter(
+        (bill) => readBill(bill).is === 'right' && bill.every(({ cells }) => isFilled(cells.price)),
+      );
+      const clearRows = new Set(clearBills.flat().map(({ number }) => number));
+      const unitFor = (heading: string): string | undefined =>
+        unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
+      const whyNot = (row: ListRow): string | undefined => {
+        const { cells, others } = row;
+        const units = [[price, cells.priceUnit ?? unitFor(price)] as const, [qty, unitFor(qty)] as const];
+        const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
+        if (other)
+          return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
+        const count = figureIn(others?.[beside]);
+        return count && !clearRows.has(row.number)
+          ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
+          : undefined;
+      };
+      return [clear(rows, (row) => ({ refused: whyNot(row) }))];
     },
   },
-  // What is owed can only be compared with a total that has no older bills in it.
-  ...(['paid', 'unpaid'] as const).map(amountOf),
+  {
+    // What a party owes in all may be less than a later bill, and would be taken for what is left of that.
+    id: 'running balance',
+    doubts(rows, { unpaid: heading = '' }) {
+      const isAbove = (bill: readonly ListRow[]): boolean => {
+        const { total, is } = readBill(bill);
+        const [due] = sumsIn(bill, 'unpaid');
+        return is !== 'wrong' && !!due && due.sum >= Math.max(total, 0) + 1;
+      };
+      const [above] = billsIn(rows).find(isAbove) ?? [];
+      const refused = `“${heading}” has more in row ${above?.number} than that bill comes to. If it is all that somebody owed by then, choose no column for it`;
+      return [clear(above ? rows.filter(({ cells }) => isFilled(cells.unpaid)) : [], () => ({ refused }))];
+    },
+  },
   {
     id: 'again',
     doubts(rows, _mapping, list) {
@@ -345,8 +227,6 @@ export const ABOUT_BILLS: readonly Question[] = [
     },
   },
 ];
-
-const oneOf = (unit: string): string => (unit ? `one ${unit}` : 'a single one');
 
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
 const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined =>

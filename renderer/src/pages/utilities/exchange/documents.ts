@@ -15,6 +15,7 @@ import {
   partyNameOf,
   toBaseQty,
   txnsBetween,
+  type ItemRow,
   type LedgerDraft,
   type LedgerLine,
   type LedgerTxnRow,
@@ -35,6 +36,7 @@ import {
   paymentLabel,
   withoutOldBooks,
 } from '#shared/rules/paymentMethods';
+import { readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -47,9 +49,9 @@ import {
   type ListRow,
 } from './domain';
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
-import { ITEM_FINDER } from './products';
+import { ITEM_FINDER, priceOf } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, sizeIn, unitIn, unitOf } from './units';
+import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOfItem } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
@@ -92,7 +94,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         namesUnit: 'quantity',
         alsoCalled: `${named} Qty, تعداد, مقدار`,
       },
-      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ, اکائی' },
+      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, یونٹ, اکائی' },
       {
         key: 'price',
         label: 'Price',
@@ -150,48 +152,45 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
     ],
     gather: billsIn,
-    plan(listed) {
-      const rows = asCharged(listed, isSale);
-      const bill = billOf(rows);
-      const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
+    plan(rows) {
+      const said = billOf(rows);
+      const { ref = '', party: partyName = '', date: typedDate = '' } = said;
       const date = dateIn(typedDate);
+      const bill = readBill(rows, isSale);
+      const { costs, discount, tax, total } = bill;
       const [stored] = storedBills(key, ref);
-      const isStored = (total: number | undefined): boolean =>
-        !!stored &&
-        stored.date === date &&
-        formatRs(stored.total) === formatRs(total) &&
-        normLower(partyNameOf(stored)) === normLower(partyName);
-      // A bill of a deleted item is in the books as well.
-      if (isStored(amountIn(rows, 'total'))) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+      if (stored) {
+        const isSame = stored.date === date && normLower(partyNameOf(stored)) === normLower(partyName);
+        // A bill of a deleted item is in the books as well.
+        if (isSame && formatRs(stored.total) === formatRs(total))
+          return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+        throw new Refusal(
+          `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
+        );
+      }
 
-      const lines = rows.map(lineIn);
+      const lines = rows.map((row, place) => lineIn(row, costs[place] ?? 0));
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
       if (partyName && !party)
         throw new Refusal(
-          `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
+          `party '${[partyName, said.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
         );
       if (!typedDate) throw new Refusal('date is required');
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
+      refuseOdd(rows, bill);
+      const sum = sumOf(costs);
 
-      const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
-      const { total, discount, tax } = sumsOf(rows, sum);
-      const isMoneyCounted = bill.money === 'stay';
-      const paid = amountIn(rows, 'paid');
+      const isMoneyCounted = said.money === 'stay';
+      const listed = word(saidIn(rows, key), partyName ? 'credit' : 'cash');
       // What has been paid of a credit bill since then is part of what its party owes today.
-      const isPaidSince = isMoneyCounted && paid === undefined && bill.paymentMethod === 'credit';
-      const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
-      const said = word(saidIn(rows, key), partyName ? 'credit' : 'cash');
-      // Where today's balances stay, they have in them what was paid above a bill for older ones.
-      const left =
-        paid === undefined
-          ? (due ?? (isOnCredit(said) ? total : 0))
-          : Math.max(total - paid, isMoneyCounted ? 0 : -Infinity);
+      const isPaidSince = isMoneyCounted && sumsIn(rows, 'paid').length === 0 && said.paymentMethod === 'credit';
+      const left = (isPaidSince ? undefined : unpaidIn(rows, bill)) ?? (isOnCredit(listed) ? total : 0);
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
       // Who owes less than the whole has paid the rest.
-      const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
+      const method = isOnCredit(listed) && unpaid < total ? 'cash' : listed;
       const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
-      const account = isMoneyCounted ? undefined : getBankAccountById(Number(bill.account));
+      const account = isMoneyCounted ? undefined : getBankAccountById(Number(said.account));
       const intoNone = goesThroughBank(method) && !isMoneyCounted ? ', which reaches no bank account' : '';
       // A bill "by cash" may have nothing paid yet.
       const way =
@@ -199,9 +198,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const text = () =>
         [
           [named, ref, 'of', inWords(date)].filter(Boolean).join(' '),
-          lines
-            .map((line) => line.text + (isSale ? '' : ` at ${formatRs(line.price * (1 - discount / (sum || 1)))}`))
-            .join(', '),
+          lines.map((line) => line.text).join(', '),
           formatRs(total),
           discount > 0 && `after ${formatRs(discount)} discount`,
           tax > 0 && `with ${formatRs(tax)} tax`,
@@ -209,22 +206,13 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         ]
           .filter(Boolean)
           .join(' · ');
-      if (isStored(total)) return { action: 'keep', name, text };
-      if (stored)
-        throw new Refusal(
-          `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
-        );
       if (!isKnownMethod(method))
         throw new Refusal(
           `'${method}' is no way to pay that the shop knows. If it says something else, choose no column for it`,
         );
-      if (unpaid > total || unpaid < 0 || balanceOrNothing((due ?? unpaid) - unpaid) !== 0)
-        throw new Refusal(
-          `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid. Write what was paid of this bill, and enter the rest under ${isSale ? 'Payment-In' : 'Payment-Out'}`,
-        );
       if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
-      const areGoodsCounted = bill.shelf === 'stay';
+      const areGoodsCounted = said.shelf === 'stay';
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,
@@ -245,7 +233,10 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         action: 'create',
         name,
         text,
-        odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
+        odd:
+          (parseDisplayDate(date) ?? 0) > new Date()
+            ? 'its day is still to come'
+            : lines.map(({ odd }) => odd).find(Boolean),
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -320,8 +311,8 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }
 
-/** A line of a bill, with what it moves in the item's own unit. */
-function lineIn({ cells, leftOut }: ListRow) {
+/** A line of a bill, with what it costs and what it moves in the item's own unit. */
+function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
@@ -339,106 +330,52 @@ function lineIn({ cells, leftOut }: ListRow) {
     throw new Refusal(
       `“${itemName}” has a discount and no price. If its amount is what was paid, choose no column for the discount`,
     );
-  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', cells.total) / qty;
+  for (const key of ['price', 'total', 'paid', 'unpaid']) if (isFilled(cells[key])) numberIn(key, cells[key]);
+  const price = cost / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
+  const unit = cells.unit?.trim() ?? '';
   // An item without a unit is counted in whatever it is sold in.
-  const { unit = '' } = cells;
-  if (!sizeIn(unit, item, unit))
+  const size = sizeIn(unit, item, unit);
+  if (!size)
     throw new Refusal(
-      `nothing says what one ${unit.trim()} of “${item.name}” holds. Add it to the item's units in its form first`,
+      `nothing says what one ${unit} of “${item.name}” holds. Add it to the item's units in its form first`,
     );
+  // "10x10" and "24" say what a pack holds, and not whether packs are counted.
+  if (size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
+    throw new Refusal(`“${unit}” is no unit of the shop. Write the one that the quantity counts, such as Pcs`);
   const sold = unitOf(item, unit, unit, {});
-  const soldUnit = getUnitShort(sold.unitId) || unit.trim();
+  const soldUnit = getUnitShort(sold.unitId) || unit;
   // A line in boxes is stored as what is in them, as the till stores it.
   const baseQty = withoutDust(qty * sold.size);
   const line =
     isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
       ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
+  const odd = priceOfOther(item, sold, price);
+  if (odd && !unit) throw new Refusal(`${odd}. Write the unit of the quantity in a column for it`);
   return {
     qty,
     price,
     line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : baseQty,
-    text: [formatNum(qty), soldUnit, item.name].filter(Boolean).join(' '),
+    text: `${[formatNum(qty), soldUnit, item.name].filter(Boolean).join(' ')} at ${formatRs(price)}`,
+    odd,
   };
 }
 
-/** What the item of a row costs: its price for each, or else the row's amount. */
-export const costIn = ({ cells }: ListRow): number =>
-  isFilled(cells.price)
-    ? (figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN)
-    : (figureIn(cells.total) ?? NaN);
-
-export const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
-  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
-
-/** The rows of a bill with the price that each one really has, and one for each charge that stands beside them. */
-function asCharged(listed: readonly ListRow[], isSale: boolean): readonly ListRow[] {
-  const rows = listed.flatMap((row) => {
-    const { charge: item, charged: price } = row.cells;
-    return item ? [row, { ...row, cells: { item, qty: '1', price } }] : row;
-  });
-  const withPrice = (priceOf: (row: ListRow) => string): ListRow[] =>
-    rows.map((row) => ({ ...row, cells: { ...row.cells, discount: '', price: priceOf(row) } }));
-  const cost = sumOf(rows, costIn);
-  const [discount, tax] = [partIn(rows, 'discount') ?? 0, partIn(rows, 'tax') ?? 0];
-  // What is off one item of a purchase says nothing of what the others cost the shop.
-  if (!isSale && isFinite(cost - discount) && rows.filter(({ cells }) => isFilled(cells.discount)).length > 1)
-    return withPrice((row) => `${(costIn(row) - (partIn([row], 'discount') ?? 0)) / (figureIn(row.cells.qty) ?? 1)}`);
-  // Where every row has its amount, a price may be for 40 Kg, or from before a discount.
-  const isLess = cost - sumOf(rows, (row) => figureIn(row.cells.total) ?? NaN) >= 1;
-  return isLess && discount === 0 && tax === 0 ? withPrice(() => '') : rows;
-}
-
-/** An amount of a bill, if its rows say one. */
-function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid'): number | undefined {
-  const said = rows.filter(({ cells }) => isFilled(cells[key]));
-  return said.length > 0 ? sumOf(said, ({ cells }) => numberIn(key, cells[key])) : undefined;
-}
-
-/** What a bill has off or on its items, if its rows say it; no number where they can't be read. */
-function partIn(rows: readonly ListRow[], key: 'discount' | 'tax', rest = 1): number | undefined {
-  const said = rows.filter(({ cells }) => isFilled(cells[key]));
-  if (said.length === 0) return undefined;
-  return sumOf(said, (row) => {
-    const text = row.cells[key] ?? '';
-    const figure = figureIn(text.replace('%', '')) ?? NaN;
-    return text.includes('%') ? (costIn(row) * rest * figure) / 100 : figure;
-  });
-}
-
-/** What a bill should come to by its items, discount and tax. */
-function expectedOf(rows: readonly ListRow[], subtotal: number) {
-  const discount = partIn(rows, 'discount');
-  const tax = partIn(rows, 'tax', 1 - (discount ?? 0) / (subtotal || 1));
-  return { discount, tax, expected: withoutDust(subtotal - (discount ?? 0) + (tax ?? 0)) };
-}
-
-const totalIn = (bill: readonly ListRow[]): number => sumOf(bill, ({ cells }) => figureIn(cells.total) ?? 0);
-
-/** What the total of a bill has in it beside items, discount and tax. */
-export const restIn = (bill: readonly ListRow[]): number =>
-  withoutDust(totalIn(bill) - expectedOf(bill, sumOf(bill, costIn)).expected);
-
-/** What a bill can come to at the most. */
-export const worthOf = (bill: readonly ListRow[]): number => Math.max(totalIn(bill), sumOf(bill, costIn));
-
-/** What a bill comes to, and what of that is discount and tax. */
-function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
-  const { discount, tax, expected } = expectedOf(rows, subtotal);
-  if (Number.isNaN(expected)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
-  const listed = amountIn(rows, 'total') ?? expected;
-  const isBeforeDiscount = listed > expected && listed === subtotal;
-  // An export has three decimals. What is lost by that is no difference.
-  const total = isBeforeDiscount || formatNum(listed) === formatNum(expected) ? expected : listed;
-  if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
-  const less = withoutDust(expected - total);
-  // Many a total is rounded off to a whole rupee.
-  if (Math.abs(less) < 1) return { total, discount: discount ?? 0, tax: tax ?? 0 };
-  if (less > 0 && discount === undefined && tax === undefined) return { total, discount: less, tax: 0 };
-  throw new Refusal(
-    `its items, discount and tax come to ${formatRs(expected)}, and its total is ${formatRs(total)}. Correct the list, or choose no column for one of these above`,
+/**
+ * What to say of a price that is rather that of the item's other unit. Whoever writes no unit may mean cartons, and whoever
+ * sells cartons may write the price of a piece.
+ */
+function priceOfOther(item: ItemRow, sold: UnitOfItem, price: number): string | false {
+  const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
+  const farFrom = (unit: UnitOfItem): number => {
+    const known = priceOf(item, 'salePrice', unit);
+    return Math.max(price / known, known / price);
+  };
+  const isOfOther = other && farFrom(other) < farFrom(sold);
+  return (
+    !!isOfOther && `${formatRs(price)} for “${item.name}” is rather the price of one ${getUnitShort(other.unitId)}`
   );
 }
 
@@ -473,7 +410,8 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   const listed = new Map<string, ListRow[][]>();
   // The first list of a new shop is long, and has nothing to be compared with.
   for (const { bill, ref, day, party } of docs.length > 0 ? dated : []) {
-    const costs = asCharged(bill, isSale).map((row) => [row.cells.item ?? '', costIn(row)] as const);
+    const { costs: ofRows } = readBill(bill, isSale);
+    const costs = bill.map((row, place) => [row.cells.item ?? '', ofRows[place] ?? 0] as const);
     const mark = ref || markOf(day, party, costs);
     listed.set(mark, [...(listed.get(mark) ?? []), bill]);
   }

@@ -312,7 +312,7 @@ describe('old sales', () => {
   });
 
   it.each([
-    ['sales', 'Date,Customer,Item,Quantity,Price,Amount,Payment', '15/12/2025,Asif,Soap,80,6000,12000,credit', ''],
+    ['sales', 'Date,Customer,Item,Quantity,Amount,Payment', '15/12/2025,Asif,Soap,80,12000,credit', ''],
     ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,35%', ',,Tea,4,1200,30%'],
     ['purchases', 'Date,Supplier,Item,Quantity,Price,Discount', '15/12/2025,Bilal,Soap,10,500,some', ''],
   ])('of %s with other prices than what was paid come in once at the most (%s, %s)', async (list, ...lines) => {

@@ -6,7 +6,7 @@ import type { Answers } from './question';
 import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
-import type { Mapping } from './table';
+import { NOT_MAPPED, type Mapping } from './table';
 
 const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
@@ -45,13 +45,6 @@ const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, st
       unit,
     ]),
   );
-
-/** What the total of a bill can have in it beside items. */
-const RESTS = {
-  charge: 'a charge: the service “Cartage” among your items',
-  tax: 'tax',
-  other: 'of older bills: leave it out',
-};
 
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
@@ -610,8 +603,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       isOfBill('Sugar', 3),
       isOfBill('Pepsi', 4, 'bills of their own', 'Rows with a date and no name'),
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Walk-in customer: Sale of 25 October 2026 · 1 Pcs Pepsi · Rs 60 · cash',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Walk-in customer: Sale of 25 October 2026 · 1 Pcs Pepsi at Rs 60 · Rs 60 · cash',
     ],
     'sales',
     csvOf(
@@ -624,7 +617,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a report with a heading and a total for each customer, and a bill by cash of which nothing is paid',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale 7 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale 7 of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 2: item is required',
       'Row 4: item is required',
     ],
@@ -640,7 +633,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       `Bills with “credit, wapsi” are? / ${WAYS} / [no sales: leave them out]`,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 3: it has “credit, wapsi”. If goods came back, enter them under Sale Return',
     ],
     'sales',
@@ -657,7 +650,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       `Bills with “cash, unpaid” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
       `Bills with “return, cash, paid” are? / ${WAYS} / [no sales: leave them out]`,
       `Bills with “cash, cancelled” are? / ${WAYS} / [no sales: leave them out]`,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 3: it has “return, cash, paid”. If goods came back, enter them under Sale Return',
       'Row 4: it has “cash, cancelled”. If goods came back, enter them under Sale Return',
     ],
@@ -674,20 +667,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'payment: return, cash, paid': 'none',
       'payment: cash, cancelled': 'none',
     },
-  ],
-  [
-    'sales by the kilo with the prices of 40 Kg, and one without a quantity',
-    [
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
-      'Row 3: “Sugar” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
-    ],
-    'sales',
-    csvOf(
-      ...['Date,Customer,Item,Qty,Rate,Amount,Payment', '15/12/2026,Asif,Sugar,80,6000,12000,credit'],
-      '16/12/2026,Asif,Sugar,,,7500,credit',
-    ),
-    { shelf: 'change', money: 'change' },
   ],
   [
     'a carton that costs what is in it from now on',
@@ -817,8 +796,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
       `Bills with “udhar” are? / ${WAYS} / no sales: leave them out`,
-      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
-      'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
+      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea at Rs 250 · Rs 250 · cash',
+      'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar at Rs 160 · Rs 480 · cash',
       "Row 2: 'udhar' is no way to pay that the shop knows. If it says something else, choose no column for it",
     ],
     'sales',
@@ -836,10 +815,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“06/10/2026” is? / 6 October 2026 / 10 June 2026',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
-      'create Walk-in customer: Sale of 3 October 2026 · 2 Pcs Tea · Rs 500 · cash',
-      'create Walk-in customer: Sale of 4 October 2026 · 1.5 Kg Sugar · Rs 240 · cash',
-      'create Walk-in customer: Sale of 5 October 2026 · 1 Pcs Tea · Rs 250 · cash',
-      'create Walk-in customer: Sale of 6 October 2026 · 1 Pcs Tea · Rs 250 · cash',
+      'create Walk-in customer: Sale of 3 October 2026 · 2 Pcs Tea at Rs 250 · Rs 500 · cash',
+      'create Walk-in customer: Sale of 4 October 2026 · 1.5 Kg Sugar at Rs 160 · Rs 240 · cash',
+      'create Walk-in customer: Sale of 5 October 2026 · 1 Pcs Tea at Rs 250 · Rs 250 · cash',
+      'create Walk-in customer: Sale of 6 October 2026 · 1 Pcs Tea at Rs 250 · Rs 250 · cash',
       "Row 6: date 'someday' is not valid. Write the day first, such as 31/12/2025",
     ],
     'sales',
@@ -858,8 +837,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       isOfBill('Sugar', 5),
       isOfAbove(7, 'Nobody', 'none'),
       ...WITH_THESE_BILLS,
-      'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
-      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
+      'create Asif: Sale B-1 of 15 October 2026 · 1 Pcs Tea at Rs 250, 2 Kg Sugar at Rs 150 · Rs 550 · on credit',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea at Rs 250, 1 Kg Sugar at Rs 150 · Rs 650 · cash',
       "Row 6: party 'Nobody' not found — import Parties first",
       'Row 7: party is required',
     ],
@@ -868,7 +847,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Date,Bill No,Customer,Item,Quantity,Price,Total,Payment',
       '15/10/2026,B-1,Asif,Tea,1,250,,credit',
       '15/10/2026,B-1,Asif,Sugar,2,150,,credit',
-      '16/10/2026,,,Tea,2,250,450,cash',
+      '16/10/2026,,,Tea,2,250,500,cash',
       ',,,Sugar,1,150,150,',
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
@@ -880,13 +859,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
       isOfBill('Sugar', 3),
-      '900 for “Balance” in row 7 is for? / [its row alone] / the whole bill / all bills of “Rana” until then',
       ...WITH_THESE_BILLS,
-      'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
-      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'create Rana: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 550 · Rs 250 unpaid',
+      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
       'Row 5: 2 in the books are called “Rana”. Add a column with their phone number',
       "Row 6: party 'Asif, 0333' not found — import Parties first",
-      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid. Write what was paid of this bill, and enter the rest under Payment-In",
+      "Row 7: of Rs 200, it can't have Rs 200 paid and Rs 90 unpaid. Write what was paid of this bill alone. If a column has older bills in it, choose no column for it",
       'Row 8: it is a total of other rows',
     ],
     'sales',
@@ -897,28 +875,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '26/10/2026,Rana,0300-1111111,Tea,1,200,0,200',
       '27/10/2026,Rana,,Tea,1,200,0,200',
       '27/10/2026,Asif,0333,Tea,1,200,0,200',
-      '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
+      '27/10/2026,Rana,0300-1111111,Tea,1,200,200,90',
       ',,,Total,5,,500,1550',
     ),
-    { 'one bill': 'one', 'unpaid of': 'rows', shelf: 'change', money: 'change' },
-  ],
-  [
-    'cartons beside single ones, and a carton of which nobody has said how many it holds',
-    [
-      'Row 2 has 2 for “Ctn” and 4 for “Pcs”. The quantity is? / both together, at 60 for one Ctn / [both together, at 60 for a single one] / only what “Pcs” says',
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale 1 of 25 October 2026 · 52 Pcs Fanta · Rs 3,120 · cash',
-      'create Asif: Sale 2 of 26 October 2026 · 4 Pcs Fanta · Rs 240 · cash',
-      "Row 4: nothing says what one Ctn of “Tea” holds. Add it to the item's units in its form first",
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Amount,Payment',
-      ...['25/10/2026,1,Asif,Fanta,2,4,60,3120,cash', '26/10/2026,2,Asif,Fanta,,4,60,240,cash'],
-      '27/10/2026,3,Asif,Tea,1,,200,200,cash',
-    ),
-    { 'packs beside': 'both', shelf: 'change', money: 'change' },
-    { qty: 'Pcs' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'purchases below the names of their suppliers',
@@ -941,61 +901,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'party above': 'above', shelf: 'change', money: 'change' },
   ],
   [
-    'what a customer owed by each bill, and money for older ones',
-    [
-      '600 for “Balance” in row 3 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
-      "Today's stock? / change with these bills / [have them already, and stay]",
-      "Today's cash and balances? / change with these bills / [have them already, and stay]",
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · Rs 200 unpaid',
-      'create Asif: Sale of 27 October 2026 · 1 Pcs Tea · Rs 200 · cash',
-    ],
-    'sales',
-    csvOf(
-      'Date,Customer,Item,Qty,Rate,Received,Balance',
-      ...[
-        '25/10/2026,Asif,Tea,2,200,0,400',
-        '26/10/2026,Asif,Sugar,2,150,100,600',
-        '27/10/2026,Asif,Tea,1,200,500,300',
-      ],
-    ),
-    { 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
-  ],
-  ...(
-    [
-      ['charge', '2 Pcs Tea, 1 Cartage, 2 Kg Sugar, 1 Cartage · Rs 760'],
-      ['tax', '2 Pcs Tea, 2 Kg Sugar · Rs 760 · with Rs 60 tax'],
-      ['other', '2 Pcs Tea, 2 Kg Sugar · Rs 700'],
-    ] as const
-  ).map(([answer, stored]): [string, string[], string, string, Answers] => [
-    `totals with more than the items, which is ${answer}`,
-    [
-      `The total in row 2 has the 50 of “Cartage” in it, which is? / ${Object.entries(RESTS)
-        .map(([id, label]) => (id === answer ? `[${label}]` : label))
-        .join(' / ')}`,
-      ...WITH_THESE_BILLS,
-      `create Asif: Sale 1 of 25 October 2026 · ${stored} · cash`,
-      'create Asif: Sale 2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Qty,Rate,Cartage,Total,Payment',
-      ...[
-        '25/10/2026,1,Asif,Tea,2,200,50,450,cash',
-        ',1,,Sugar,2,150,10,310,',
-        '26/10/2026,2,Asif,Tea,1,200,0,200,cash',
-      ],
-    ),
-    { 'charge: cartage': answer, shelf: 'change', money: 'change' },
-  ]),
-  [
     'bills whose first row alone names the customer, and bills that share a number',
     [
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
-      'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      'create Rana: Sale B-1 (27/10/2026) of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
+      'create Asif: Sale B-1 of 25 October 2026 · 2 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 550 · on credit',
+      'create Rana: Sale B-2 of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+      'create Rana: Sale B-1 (27/10/2026) of 27 October 2026 · 1 Pcs Tea at Rs 200, 3 Pcs Tea at Rs 200 · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -1026,56 +938,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'one bill': 'sorted' },
   ],
   [
-    'discounts, taxes, and totals of several bills',
-    [
-      isOfBill('Sugar', 3),
-      '650 for “Total” in row 2 is for? / its row alone / [the whole bill]',
-      ...WITH_THESE_BILLS,
-      ...[1, 2].map(
-        () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
-      ),
-      ...['Row 7: its items, discount and tax come to Rs 400', 'Row 8: its items, discount and tax come to Rs 300'].map(
-        (sum) => `${sum}, and its total is Rs 650. Correct the list, or choose no column for one of these above`,
-      ),
-    ],
-    'sales',
-    workbookOf(
-      [
-        ['Date', 'Bill No', 'Customer', 'Item', 'Qty', 'Rate', 'Total', 'Payment'],
-        ...[1, 2].flatMap(() => [
-          ['25/10/2026', null, 'Asif', 'Tea', 2, 200, 650, 'cash'],
-          ['25/10/2026', null, 'Asif', 'Sugar', 2, 150, 650, 'cash'],
-        ]),
-        [],
-        ['26/10/2026', 7, 'Asif', 'Tea', 2, 200, 650, 'cash'],
-        ['26/10/2026', 8, 'Asif', 'Sugar', 2, 150, null, 'cash'],
-      ],
-      'G7:G8',
-    ),
-    { 'one bill': 'one', 'total of': 'bill', shelf: 'change', money: 'change' },
-  ],
-  [
     'columns for discount and tax',
     [
       isOfBill('Sugar', 3),
-      '40 for “GST” in row 2 means? / [Rs 40] / 40 % / Rs 40 for each one',
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
-      'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
+      'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
       ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
-    { tax: 'rupees', 'one bill': 'one', shelf: 'change', money: 'change' },
-  ],
-  [
-    'amounts from before the discount',
-    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 250 · after Rs 150 discount · cash'],
-    'sales',
-    csvOf('Date,Customer,Item,Qty,Rate,Amount,Less,Payment', '25/10/2026,Asif,Tea,2,200,400,150,cash'),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'a percentage beside amounts that may have it in them already',
@@ -1086,20 +961,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sales',
     csvOf('Date,Customer,Item,Qty,Amount,Disc %,Payment', '25/10/2026,Asif,Tea,2,400,10,cash'),
     { shelf: 'change', money: 'change' },
-  ],
-  [
-    'the total of a bill beside the amounts of its rows, without prices',
-    [
-      '300 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
-      ...WITH_THESE_BILLS,
-      ...[2, 3].map((row) => `Row ${row}: price is required`),
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Qty,Amount,Bill Total,Payment',
-      ...['25/10/2026,1,Asif,Tea,2,200,300,cash', '25/10/2026,1,Asif,Sugar,1,100,300,cash'],
-    ),
-    { 'total of': 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'sizes of one name',
@@ -1125,14 +986,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...(answer === 'one'
         ? [
             `Bills with “credit, cash” are? / [not paid yet]${WAYS.slice(12)} / no sales: leave them out`,
-            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 350 · on credit',
           ]
         : [
-            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
-            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-            'create Walk-in customer: Sale of 25 October 2026 · 1 Kg Sugar · Rs 150 · cash',
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar at Rs 150 · Rs 300 · cash',
+            'create Asif: Sale of 25 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 1 Kg Sugar at Rs 150 · Rs 150 · cash',
           ]),
     ],
     'sales',
@@ -1147,7 +1008,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Kul” are? / [totals of other rows] / items',
       ...WITH_THESE_BILLS,
-      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea · Rs 200 · cash',
+      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
       'Row 3: it is a total of other rows',
     ],
     'sales',
@@ -1156,9 +1017,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   ...(
     [
-      ['rupees', '[Rs 35] / 35 % / Rs 35 for each one', 'Rs 1,196.5 · Rs 11,965 · after Rs 35'],
-      ['percent', 'Rs 35 / [35 %] / Rs 35 for each one', 'Rs 780 · Rs 7,800 · after Rs 4,200'],
-      ['each', 'Rs 35 / 35 % / [Rs 35 for each one]', 'Rs 1,165 · Rs 11,650 · after Rs 350'],
+      ['rupees', '[Rs 35 for its row] / 35 % for its row / Rs 35 for each one', 'Rs 11,965 · after Rs 35'],
+      ['percent', 'Rs 35 for its row / [35 % for its row] / Rs 35 for each one', 'Rs 7,800 · after Rs 4,200'],
+      ['each', 'Rs 35 for its row / 35 % for its row / [Rs 35 for each one]', 'Rs 11,650 · after Rs 350'],
     ] as const
   ).map(([answer, answers, cost]): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
@@ -1166,7 +1027,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       `35 for “Discount” in row 2 means? / ${answers}`,
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${cost} discount · on credit`,
+      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 1,200 · ${cost} discount · on credit`,
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
@@ -1176,11 +1037,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'two banks, a percentage for a whole bill, and a total that has more in it',
     [
       isOfBill('Sugar', 3),
-      '10% for “Disc %” in row 2 is for? / its row alone / [the whole bill]',
+      '10 for “Disc %” in row 2 means? / 10 % for its row / [10 % for the whole bill]',
       ...WITH_THESE_BILLS,
       'Bills with “bank” are? / paid: Habib / [paid: Meezan]',
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 630 · after Rs 70 discount · Meezan',
-      'Row 4: its items, discount and tax come to Rs 200, and its total is Rs 250. Correct the list, or choose no column for one of these above',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 630 · after Rs 70 discount · Meezan',
+      'Row 4: its items come to Rs 200, and its total is Rs 250. Write its tax in a column, and what else it has, such as freight, in a row of its own. If the price or total means something else, choose no column for it',
     ],
     'sales',
     csvOf(
@@ -1188,7 +1049,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
     {
-      'discount of': 'bill',
+      discount: 'bill percent',
       'one bill': 'one',
       shelf: 'change',
       money: 'change',
@@ -1197,11 +1058,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a quantity in dozens',
-    [
-      '1100 for “Rate” of “Tea” buys? / [one Dzn] / a single one',
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash',
-    ],
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea at Rs 1,100 · Rs 2,200 · cash'],
     'sales',
     csvOf('Date,Customer,Item,Qty (Dzn),Rate,Payment', '13/10/2026,Asif,Tea,2,1100,cash'),
     { shelf: 'change', money: 'change' },
@@ -1394,7 +1251,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       `Bills with “credit note, credit” are? / ${WAYS} / [no sales: leave them out]`,
-      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 3: it has “credit note, credit”. If goods came back, enter them under Sale Return',
     ],
     'sales',
@@ -1446,8 +1303,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
     ],
     'sales',
     csvOf(
@@ -1473,7 +1330,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a sum below the last bill, which has no word for it',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 3: item is required',
     ],
     'sales',
@@ -1484,8 +1341,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what is due of a bill',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · Rs 150 unpaid',
-      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Rs 150 unpaid',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
     ],
     'sales',
     csvOf(
@@ -1499,26 +1356,25 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       isOfBill('Sugar', 3),
-      '700 for “Total” in row 2 is for? / its row alone / [the whole bill]',
-      '300 for “Received” in row 8 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
-      'create Asif: Sale B-1 of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
-      'create Asif: Sale B-2 of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Asif: Sale B-1 of 27 October 2026 · 1 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 350 · Rs 50 unpaid',
+      ...[8, 9].map(
+        (row) =>
+          `Row ${row}: each of its rows has the same amount paid or unpaid. Write that of the whole bill in its first row alone`,
+      ),
     ],
     'sales',
     csvOf(
       'Date,Bill No,Customer,Item,Qty,Rate,Total,Received',
       ...['25/10/2026,,Asif,Tea,2,200,700,', '25/10/2026,,Asif,Sugar,2,150,700,'],
       ...['25/10/2026,,Asif,Tea,2,200,700,', '25/10/2026,,Asif,Sugar,2,150,700,'],
-      ...['26/10/2026,,Asif,Tea,2,200,650,', '26/10/2026,,Asif,Sugar,2,150,650,'],
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],
       ...['28/10/2026,B-2,Asif,Tea,1,200,200,100', '28/10/2026,B-2,Asif,Sugar,1,150,150,100'],
     ),
-    { 'one bill': 'one', 'paid of': 'bill', 'total of': 'bill', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
@@ -1527,12 +1383,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...(answer === 'each' ? [isOfAbove(3, 'Asif', 'none')] : []),
       ...WITH_THESE_BILLS,
       ...(answer === 'one'
-        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit']
         : [
-            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
-            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar at Rs 150 · Rs 300 · cash',
           ]),
-      'create Walk-in customer: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
     ],
     'sales',
     workbookOf(
@@ -1550,11 +1406,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      '700 for “Bill Total” in row 2 is for? / its row alone / [the whole bill]',
       ...WITH_THESE_BILLS,
       `Bills with no word on their payment are? / ${WAYS}`,
-      'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
+      'create Asif: Sale 101 of 5 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Walk-in customer: Sale 102 of 6 October 2026 · 5 Kg Sugar at Rs 150 · Rs 750 · cash',
     ],
     'sales',
     workbookOf(
@@ -1569,7 +1424,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'C2:C3',
       'G2:G3',
     ),
-    { 'total of': 'bill', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'a discount for each item of a bill',
@@ -1589,9 +1444,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'a day book with money that was received, and what was taken off in rupees',
     [
       isOfBill('Sugar', 3),
-      '140 for “Discount” in row 2 is for? / its row alone / [the whole bill]',
+      '140 for “Discount” in row 2 means? / Rs 140 for its row / Rs 140 for each one / [Rs 140 for the whole bill]',
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 10 Pcs Tea, 2 Kg Sugar · Rs 2,160 · after Rs 140 discount · on credit',
+      'create Asif: Sale of 25 October 2026 · 10 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 2,160 · after Rs 140 discount · on credit',
       'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
@@ -1600,7 +1455,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,10,200,2000,140,credit', ',,Sugar,2,150,300,140,'],
       '26/10/2026,Asif,Cash received,,,900,,credit',
     ),
-    { 'discount of': 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
+    { discount: 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
+    { total: NOT_MAPPED },
   ],
   [
     'records without known headings, one of which says “In Stock”',
@@ -1717,8 +1573,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Suger” has almost the name of “Sugar” in the books. It is? / [the same product, which keeps its name] / another product',
       ...WITH_THESE_BILLS,
-      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
-      'create Walk-in customer: Sale of 26 October 2026 · 1 Kg Sugar · Rs 150 · cash',
+      'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar at Rs 150 · Rs 300 · cash',
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Kg Sugar at Rs 150 · Rs 150 · cash',
     ],
     'sales',
     csvOf('Date,Item,Qty,Price', '25/10/2026,Suger,2,150', '26/10/2026,Sugar,1,150'),
@@ -1751,8 +1607,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid below “Cash”, and a discount that stands as an item',
     [
       ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · cash',
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · Rs 300 unpaid',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · cash',
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Rs 300 unpaid',
       'Row 4: “Tea” is below zero. Write a discount in a column of its own',
     ],
     'sales',
@@ -1767,70 +1623,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Kashiff” has almost the name of “Kashif” in the books. It is? / [the same party, which keeps its name] / another party',
       ...WITH_THESE_BILLS,
-      'create Kashif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+      'create Kashif: Sale 1 of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
     ],
     'sales',
     csvOf('Date,Bill No,Customer,Item,Qty,Rate,Payment', '25/10/2026,1,Kashiff,Tea,2,200,credit'),
     { 'other party: kashiff': 'same', shelf: 'change', money: 'change' },
-  ],
-  [
-    'single ones beside what their carton holds',
-    [
-      '48 for “Qty” and 24 for “Packing” of “Fanta” are? / 48 packs of 24 / [48 single ones]',
-      ...WITH_THESE_BILLS,
-      'create Nadir: Purchase 1 of 25 October 2026 · 48 Pcs Fanta at Rs 50 · Rs 2,400 · cash',
-    ],
-    'purchases',
-    csvOf('Date,Bill No,Supplier,Item,Packing,Qty,Rate,Amount,Payment', '25/10/2026,1,Nadir,Fanta,24,48,50,2400,cash'),
-    { packs: 'single', shelf: 'change', money: 'change' },
-  ],
-  [
-    'the price of a carton where some bills have single ones, too',
-    [
-      'Row 2 has 12 for “Pcs” and 2 for “Ctn”. The quantity is? / both together, at 1440 for a single one / [both together, at 1440 for one Ctn] / only what “Ctn” says',
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale 1 of 25 October 2026 · 60 Pcs Fanta · Rs 3,600 · cash',
-      'create Asif: Sale 2 of 26 October 2026 · 24 Pcs Fanta · Rs 1,440 · cash',
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Ctn,Pcs,Rate,Payment',
-      ...['25/10/2026,1,Asif,Fanta,2,12,1440,cash', '26/10/2026,2,Asif,Fanta,1,0,1440,cash'],
-    ),
-    { 'packs beside': 'both Ctn', shelf: 'change', money: 'change' },
-    { qty: 'Ctn' },
-  ],
-  [
-    'the price of a dozen beside pieces, and amounts below a percentage',
-    [
-      '86.4 for “GST 18%” in row 2 means? / [Rs 86.4] / 86.4 % / Rs 86.4 for each one',
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale 1 of 25 October 2026 · 24 Pcs Tea · Rs 566.4 · with Rs 86.4 tax · cash',
-      "Row 3: nothing says what one Dzn of “Sugar” holds. Add it to the item's units in its form first",
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Qty,Rate/Dzn,GST 18%,Payment',
-      ...['25/10/2026,1,Asif,Tea,24,240,86.4,cash', '25/10/2026,2,Asif,Sugar,5,150,,cash'],
-    ),
-    { tax: 'rupees', shelf: 'change', money: 'change' },
-    { price: 'Rate/Dzn', tax: 'GST 18%' },
-  ],
-  [
-    'totals and debts with older bills in them',
-    [
-      'The total in row 2 has the 5000 of “Previous Balance” in it, which is? / a charge: the service “Previous Balance” among your items / tax / [of older bills: leave it out]',
-      '4400 for “Balance” in row 2 is for? / its row alone / the whole bill / [all bills of “Asif” until then]',
-      "Today's stock? / change with these bills / [have them already, and stay]",
-      "Today's cash and balances? / change with these bills / [have them already, and stay]",
-      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea · Rs 400 · cash',
-    ],
-    'sales',
-    csvOf(
-      'Date,Bill No,Customer,Item,Qty,Rate,Previous Balance,Grand Total,Received,Balance',
-      '25/10/2026,1,Asif,Tea,2,200,5000,5400,1000,4400',
-    ),
-    { 'charge: previous balance': 'other', 'unpaid of': 'party', shelf: 'stay', money: 'stay' },
   ],
   [
     'headings that name a measure, and last month',
@@ -2135,10 +1932,10 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
   const stock = csvOf('Medicine,Packing,TP,MRP,Stock', 'Panadol,10x10,280,330,250', "Brufen,1's,95,112,20");
   await importFile('products', stock, { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') });
   const bill = csvOf(
-    'Date,Bill No,Supplier,Item,Packing,Qty,Rate',
+    'Date,Bill No,Supplier,Item,Unit,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],
   );
-  await importFile('purchases', bill, { packs: 'packs', 'payment: nothing': 'credit' });
+  await importFile('purchases', bill, { 'payment: nothing': 'credit' });
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 
@@ -2148,4 +1945,74 @@ it('asks what a carton holds where each heading names one, unless cartons are co
     shownOf('products', list, { rate: 'sale', ...answers }, { salePrice: 'Ctn Price' });
   expect(shown({})[2]).toBe('How many Pcs are in one Ctn of “Rusk”?');
   expect(shown({ 'counted in': 'Ctn' }).at(-1)).toBe('create Rusk: sells at Rs 1,200 a Ctn · 5 Ctn in stock');
+});
+
+it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
+  // What a row and a bill come to.
+  ['Rate,Total', ['Tea,2,200,400', 'Sugar,2,150,300'], 'Rs 700 · on credit'],
+  ['Rate,Total', ['Tea,2,200,700', 'Sugar,2,150,700'], 'Rs 700 · on credit'],
+  ['Rate,Total', ['Tea,2,200,700', 'Sugar,2,150,'], 'Rs 700 · on credit'],
+  ['Rate,Total', ['Sugar,1.33,150,200'], '1.33 Kg Sugar at Rs 150 · Rs 200 · on credit'],
+  [
+    'Rate,Total',
+    ['Tea,2,200,550'],
+    'its items come to Rs 400, and its total is Rs 550. Write its tax in a column, and',
+  ],
+  ['Rate,Total', ['Tea,2,200,550', 'Cartage,1,150,'], '2 Pcs Tea at Rs 200, 1 Cartage at Rs 150 · Rs 550'],
+  ['Rate,Total', ['Tea,2,200,350'], 'its items come to Rs 400, and its total is Rs 350. Write what was taken off'],
+  ['Rate,Previous Balance,Grand Total', ['Tea,2,200,5000,5400'], 'its items come to Rs 400, and its total is Rs 5,400'],
+  // A price for 40 Kg.
+  ['Rate,Amount', ['Sugar,80,6000,12000'], 'its items come to Rs 480,000, and its total is Rs 12,000'],
+  ['Rate,Amount', ['Sugar,80,6000,12000'], '80 Kg Sugar at Rs 150 · Rs 12,000', { price: NOT_MAPPED }],
+  ['Amount', ['Tea,2,300', 'Sugar,2,300'], 'each of its rows has Rs 300, which may be for the whole bill'],
+  // Discount and tax.
+  ['Rate,Discount,Total', ['Tea,2,200,10,390'], 'after Rs 10 discount'],
+  ['Rate,Discount,Total', ['Tea,2,200,10,360'], 'after Rs 40 discount'],
+  ['Rate,Discount,Total', ['Tea,2,200,10,380'], 'after Rs 20 discount'],
+  ['Rate,Discount,Total', ['Tea,2,200,10,370'], 'its items, discount and tax come to Rs 390, and its total is Rs 370'],
+  ['Rate,Discount,Total', ['Tea,2,200,50,650', 'Sugar,2,150,50,650'], 'Rs 650 · after Rs 50 discount'],
+  [
+    'Rate,Disc %,Amount',
+    ['Tea,2,200,15,400'],
+    'its total is Rs 400 without its discount and tax. If that was the price',
+  ],
+  ['Rate,Disc %,Amount', ['Tea,2,200,15,400'], '2 Pcs Tea at Rs 200 · Rs 400 · on credit', { discount: NOT_MAPPED }],
+  ['Rate,Disc %,Amount', ['Tea,2,200,15,400'], 'Rs 340 · after Rs 60 discount', { total: NOT_MAPPED }],
+  ['Rate,Disc %,GST,Total', ['Tea,2,200,10,18,424.8'], 'Rs 424.8 · after Rs 40 discount · with Rs 64.8 tax'],
+  // Quantities and prices are for the unit that the list names.
+  ['Rate,Unit', ['Fanta,2,1440,Ctn'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
+  [
+    'Rate,Unit',
+    ['Fanta,2,60,Ctn'],
+    '2 Ctn Fanta at Rs 60 · Rs 120 · on credit — Rs 60 for “Fanta” is rather the price of one Pcs',
+  ],
+  ['Rate', ['Fanta,2,1300'], 'Rs 1,300 for “Fanta” is rather the price of one Ctn. Write the unit'],
+  ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2880'], 'its items come to Rs 120, and its total is Rs 2,880'],
+  ['Rate,Unit', ['Tea,2,1440,Ctn'], 'nothing says what one Ctn of “Tea” holds'],
+  ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],
+  ['Rate,Packing', ['Fanta,48,60,24'], '“24” is no unit of the shop', { unit: 'Packing' }],
+  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '24 Pcs Tea at Rs 200 · Rs 4,800'],
+  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than its row', { price: 'Rate/Doz' }],
+  ['Rate/Doz,Unit', ['Tea,2,2400,Doz'], '2 Doz Tea at Rs 2,400 · Rs 4,800', { price: 'Rate/Doz' }],
+  ['Price/Pc,Unit', ['Tea,2,200,Doz'], '“Price/Pc” is for another unit than its row'],
+  [
+    'Rate,Unit,Sold (Pcs)',
+    ['Fanta,1,60,Ctn,48'],
+    '“Sold (Pcs)” is for another unit than its row',
+    { qty: 'Sold (Pcs)' },
+  ],
+  ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
+  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'it has 2 for “Ctn”, too'],
+  ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
+  // What was paid, and what somebody owed by then.
+  ['Rate,Received,Balance', ['Tea,2,200,100,300'], 'Rs 400 · Rs 300 unpaid'],
+  ['Rate,Received,Balance', ['Tea,2,200,100,350'], "of Rs 400, it can't have Rs 100 paid and Rs 350 unpaid"],
+  ['Rate,Received', ['Tea,2,200,500'], "of Rs 400, it can't have Rs 500 paid"],
+  ['Rate,Balance', ['Tea,2,200,5400'], '“Balance” has more in row 2 than that bill comes to'],
+])('takes a bill that adds up, and no other, without a question: %s %s', (columns, items, outcome, chosen) => {
+  const rows = items.map((item) => `25/10/2026,1,Asif,credit,${item}`);
+  const list = csvOf(`Date,Bill No,Customer,Payment,Item,Qty,${columns}`, ...rows);
+  const shown = shownOf('sales', list, { shelf: 'change', money: 'change' }, chosen);
+  expect(shown[2]).toContain(outcome);
+  expect(shown[2]).toMatch(outcome.includes('·') || outcome.startsWith('after') ? /^create/ : /^Row 2: /);
 });
