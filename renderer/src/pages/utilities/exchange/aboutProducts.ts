@@ -1,5 +1,5 @@
 // What a list of products can mean in two ways.
-import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
+import { ITEMS, UNITS, formatNum } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -8,7 +8,6 @@ import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { figureIn, isFilled } from './cells';
 import type { Cells, ListRow } from './domain';
 import {
-  BY_PIECE,
   FIGURES,
   IN_UNITS,
   ITEM_FINDER,
@@ -18,12 +17,12 @@ import {
   isService,
   itemOf,
   ownUnitIn,
-  priceOf,
+  unitsOfFigures,
 } from './products';
 import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
 import { isOfPieces, isSameStock, matchColumns, unitNamedBy } from './table';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -62,23 +61,20 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
     id: 'packing',
     doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
-      clear(
-        rows.filter((row) => !textIn([row], 'secondUnit')),
-        (row) => {
-          const [unit, listed] = [textIn([row], 'unit'), textIn([row], 'secondSize')];
-          const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
-          const units = [...named.slice(0, 1), ...unitsIn(row), ...named].filter(
-            (one) => one && !sizeIn(one, undefined, pieceOf(row)),
-          );
-          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
-          const item = itemOf(row);
-          // Its box keeps its price and barcode.
-          if (item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
-          // A carton of diapers in 64's holds more.
-          const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
-          return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
-        },
-      ),
+      clear(rows, (row) => {
+        const [unit, given, listed] = [textIn([row], 'unit'), textIn([row], 'secondUnit'), textIn([row], 'secondSize')];
+        const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
+        const units = (given ? [given] : [...named.slice(0, 1), ...unitsIn(row), ...named]).filter(
+          (one) => one && !sizeIn(one, undefined, 'Pcs'),
+        );
+        const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+        const item = itemOf(row);
+        // Its box keeps its price and barcode.
+        if (!given && item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
+        // A carton of diapers in 64's holds more.
+        const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
+        return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
+      }),
     ],
   },
   ...WHOLE_NAMES,
@@ -123,32 +119,30 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
-    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. A column means one of them throughout.
     id: PACKS,
     doubts: (rows, mapping) =>
       IN_UNITS.flatMap(({ key, label }) => {
         const { [key]: heading = key } = mapping;
         // Who sells at the MRP has one column for both.
         const fed = IN_UNITS.filter((figure) => (mapping[figure.key] ?? figure.key) === heading);
-        if (fed[0]?.key !== key) return [];
-        const packs = new Map(rows.map((row) => [row.number, packIn(row, key)]));
-        const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
-        return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
-          const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
-            id: place === 0 ? 'pack' : 'piece',
-            label: inPacks.map(unitFor)[0] ?? '',
-            cells: (row) => ({
-              ...(place === 1 && byPiece(row)),
-              ...Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
-            }),
-          }));
-          // "Pack Price" and "Stock (Tablets)" say it.
-          const said = isOfPieces(heading) ? answers.slice(1) : unitNamedBy(heading) ? answers.slice(0, 1) : answers;
-          const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
-          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
-          return { about: `${kind} ${key}`, rows: inPacks, text, answers: said };
-        });
-      }).toSorted((one, other) => one.about.localeCompare(other.about)),
+        // A list with a column for second units has the figures of a row for its unit.
+        if (fed[0]?.key !== key || mapping.secondUnit) return [];
+        const inPacks = rows.filter((row) => figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] && packIn(row));
+        const answers = [packIn, pieceOf].map((unitFor, place): Answer => ({
+          id: place === 0 ? 'pack' : 'piece',
+          label: inShort(wordsIn(inPacks, unitFor, Infinity).map(([unit]) => unit)),
+          cells: (row) => Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
+        }));
+        const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
+        const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${key === 'stock' ? 'counts' : 'is for one'}`;
+        return {
+          about: key, // "Stock (Tablets)" says it.
+          rows: inPacks,
+          text,
+          answers: isOfPieces(heading) ? answers.slice(1) : answers,
+        };
+      }),
   },
   {
     // No till sells a product without a unit.
@@ -318,18 +312,18 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const other = listed.filter(changeIn);
       const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
       const answers = [
-        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ [STOCK_CHANGE]: '0' }) },
         {
           id: 'set',
           label: "Set it to the list's",
-          cells: (row: ListRow) => ({ stock: '', [STOCK_CHANGE]: `${changeIn(row)}` }),
+          cells: (row: ListRow) => ({ [STOCK_CHANGE]: `${changeIn(row)}` }),
         },
       ];
       const text = `The list has another stock than the books: ${formatNum(withoutDust(inBooks + change))} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
       return [
         clear(
           listed.filter((row) => !changeIn(row)),
-          () => ({ stock: '' }),
+          () => ({ [STOCK_CHANGE]: '0' }),
         ),
         { rows: other, text, answers },
       ];
@@ -337,56 +331,23 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   },
 ];
 
+const isPack = (unit: string): boolean => isOfSeveral(unit) || (piecesIn(unit) ?? 1) > 1;
+
+/** The pack that a row speaks of: the one whose size it says, its unit, or that of another figure where it has none. */
+function packIn(row: ListRow): string {
+  const [unit, second] = [textIn([row], 'unit'), textIn([row], 'secondUnit')];
+  return second || (unit ? [unit] : unitsIn(row)).find(isPack) || '';
+}
+
 /** What the single ones in a pack are counted in. */
-const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
-
-/** What is counted or priced by the piece has its pack as second unit, if the list or its name says how many that holds. */
-function byPiece(row: ListRow): Cells {
-  const [unit, own] = [textIn([row], 'unit'), pieceOf(row)];
-  if (!unit) return {};
-  const size = sizeIn(unit, itemOf(row), own, row.cells);
-  if (!size) return { unit: own };
-  return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
+function pieceOf(row: ListRow): string {
+  const unit = textIn([row], 'unit');
+  const isOwn = unit && !isPack(unit) && unit !== packIn(row);
+  return ownUnitOf(itemOf(row))?.short ?? (isOwn ? unit : (unitCalled('Pcs')?.short ?? 'Pcs'));
 }
 
-/** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
-function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
-  const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
-  if (!price || row.cells[inUnitKey(key)]) return '';
-  const isOwn = !!item && unitIn(unit, item)?.size === 1;
-  // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
-  const { secondUnit = unit } = row.cells;
-  // What costs 1440 a gross sells for 15 by the piece.
-  const isOther = (piecesIn(unit) ?? 1) > 1 || (isBelowCost(row) && holdsOthers(unit));
-  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && isOther;
-  // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
-  const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
-  const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
-  // What was never bought has a sale price alone.
-  const known = key === 'purchasePrice' && item?.purchasePrice ? key : 'salePrice';
-  if (!item?.[known] || !pack || key === 'stock' || !isPackOf(item, pack)) return named;
-  const isOfPack = price ** 2 > item[known] * priceOf(item, known, pack);
-  return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
-}
-
-/** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
-function kindOfPack(row: ListRow, key: string, pack: string): string {
-  if (!pack) return '';
-  const isApart = isBelowCost(row) || (key !== 'stock' && textIn([row], 'unit') && secondUnitOf(itemOf(row)));
-  return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
-}
-
-function isBelowCost({ cells }: ListRow): boolean {
-  const [cost = 0, price = cost] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
-  return cost > price;
-}
-
-/** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
-const holdsOthers = (unit: string): boolean => isBigger(unit, 'Kg');
-
-/** The units that a row's figures name, and its own one. */
-const unitsIn = ({ cells }: ListRow): string[] =>
-  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit', 'secondUnit'].map((key) => cells[key] ?? '').filter(isFilled);
+/** The units that the figures of a row are for, and its second one. */
+const unitsIn = (row: ListRow): string[] => [...unitsOfFigures(row), textIn([row], 'secondUnit')].filter(isFilled);
 
 /** The row that says how many the second unit of an item holds. */
 const sizesIn = (ofItem: readonly ListRow[]): Cells | undefined =>

@@ -124,10 +124,9 @@ const OTHER_PRICES = [
 /** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
 export const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
 
-const OTHER_FIGURES = [
+const OF_PACKS = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
-  ...OTHER_PRICES,
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
@@ -160,7 +159,8 @@ export const PRODUCTS: ImportExportDomain = {
     },
     { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
     { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
-    ...OTHER_FIGURES,
+    ...OTHER_PRICES,
+    ...OF_PACKS,
     { key: 'boxBarcode', label: 'Second Unit Barcode' },
     { key: 'altBarcodes', label: 'Other Barcodes' },
   ],
@@ -168,25 +168,29 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
+    const isOfPiece = (row: ListRow, key: PriceKey): boolean =>
+      !!figureIn(row.cells[key]) && sizeIn(unitOfFigure(row, key), item, unit, row.cells) === 1;
+    const isAboutPiece = (row: ListRow): boolean =>
+      unitsOfFigures(row).some((one) => sizeIn(one, item, unit, row.cells) === 1);
     // What a list says of a piece counts before what follows from its dozen.
-    const isOther = ({ cells }: ListRow, key = ''): boolean =>
-      sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, unit, cells) !== 1;
-    const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
-    const hasPiece = (key?: FigureKey): boolean =>
-      !!(key ? item?.[key] : item) || rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
-    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit, hasPiece));
+    const byUnit = rows.toSorted((one, other) => Number(isAboutPiece(other)) - Number(isAboutPiece(one)));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) => {
+      const isOfPack = !isAboutPiece(row) && (!!item || rows.some(isAboutPiece));
+      return fieldsIn(row, item, unit, isOfPack, (key) => rows.some((one) => isOfPiece(one, key)));
+    });
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const form = { ...said, unitId: known?.id ?? null };
     const taken = takenCode(form, item);
     if (taken) throw new Refusal(taken.message);
 
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
-    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit) ?? []);
-    const changes = changesIn(form, item, second?.size);
+    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
+    const size = second?.size ?? (item ? packOf(item) : 1);
+    const changes = changesIn(form, item, size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
-    const needs = missingIn(taking, unit);
+    const needs = missingIn(taking, unit, second?.name);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
       const before = second && secondUnitOf(item);
@@ -199,7 +203,7 @@ export const PRODUCTS: ImportExportDomain = {
             // It may have to be stored first.
             getUnitShort(after.secondaryUnitId) || second?.name,
           ),
-          ...(second && sizeFact(second, unit)),
+          ...(second && sizeFact(second, known?.short ?? unit)),
         },
         item && {
           ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
@@ -221,7 +225,8 @@ export const PRODUCTS: ImportExportDomain = {
       odd: [
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         !after.salePrice && 'it has no sale price',
-        (after.salePrice ?? 0) < (after.purchasePrice ?? 0) && 'it sells for less than it costs',
+        Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
+          'it sells for less than it costs',
         (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
         !!item?.salePrice &&
@@ -273,48 +278,43 @@ export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): 
   return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
 }
 
-/** What one row says about its item. */
+/**
+ * What one row says about its item. The price of a pack is its own one where the piece has another: `isPriced` in the list,
+ * or in the books if the row `isOfPack` alone. Otherwise, a piece costs its share of it.
+ */
 function fieldsIn(
   row: ListRow,
   item: ItemRow | undefined,
   unit: string,
-  hasPiece: (key?: FigureKey) => boolean,
+  isOfPack: boolean,
+  isPriced: (key: PriceKey) => boolean,
 ): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  const second = secondUnitIn(cells, unit);
-  const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
-  const ofRow = inUnit(cells.unit);
-  // Without its piece, a pack says what a piece costs.
-  const isPack = (per: UnitOfItem, key?: FigureKey): boolean =>
-    hasPiece(key) && per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
-  const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
-  const said: ItemInput = { name: nameFor(cells, item), ...codes };
-  for (const { key, label } of FIGURES) {
+  const second = secondUnitIn(cells, unit, item);
+  const said: ItemInput = {
+    name: nameFor(cells, item),
+    ...(isOfPack ? packCodeIn(cells, item) : codesOf(cells, item)),
+  };
+  for (const { key, label } of IN_UNITS) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
-    const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
-    // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
-    if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
+    const per = unitOf(item, unitOfFigure(row, key), unit, cells);
+    const isPack = per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
-    // A carton's price leaves that of a piece alone, unless the piece has it by mistake.
-    else if (key !== 'stock' && isPack(per, key) && figure > (item?.[key] ?? 0)) {
+    else if (isPack && isPrice(key) && (isPriced(key) || item?.[isOfPack ? key : PACK_PRICE[key]])) {
       if (!item || priceOf(item, key, per) !== figure) said[PACK_PRICE[key]] = figure;
     } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
-  const isOfPiece = ofRow.size === 1 || !!cells[BY_PIECE];
-  for (const { key, label } of OTHER_FIGURES)
-    if (isFilled(cells[key]) && (isOfPiece || key === 'boxPrice' || key === 'packCost'))
-      said[key] = isAsExported(row, key, item)
-        ? item?.[key]
-        : withoutDust(numberIn(label, cells[key]) / inUnit(cells[inUnitKey(key)]).size);
+  for (const { key, label } of OF_PACKS)
+    if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
   if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
@@ -332,37 +332,44 @@ function fieldsIn(
 /** The cell that says by how much the stock of an item changes. */
 export const STOCK_CHANGE = 'stock change';
 
-/** The cell that says that a product of packs is also counted or priced by the piece. Then its prices are those of a piece. */
-export const BY_PIECE = 'by the piece';
-
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
+const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
+
+/** The units that the figures of a row are for; its own one where it has no figures. */
+export function unitsOfFigures(row: ListRow): string[] {
+  const filled = FIGURES.filter(({ key }) => isFilled(row.cells[key]));
+  return filled.length > 0 ? filled.map(({ key }) => unitOfFigure(row, key)) : [unitOfFigure(row, '')];
+}
+
 const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
 
+/** The second unit that a row names, or the pack by which it calls something new that is counted by the piece. */
 function secondUnitIn(
-  { secondUnit = '', secondSize = '' }: Cells,
+  { unit = '', secondUnit = '', secondSize = '' }: Cells,
   own: string,
+  item: ItemRow | undefined,
 ): { name: string; size: number } | undefined {
-  const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
-  const size = figureIn(secondSize) ?? sizeIn(secondUnit, undefined, own) ?? 0;
-  if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
+  const isOwn = (name: string): boolean => [name, unitCalled(name)?.short].includes(unitCalled(own)?.short ?? own);
+  const size = figureIn(secondSize) ?? sizeIn(secondUnit || unit, undefined, own) ?? 0;
+  if (isOwn(secondUnit)) return undefined;
+  if (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))
+    return item || isOwn(unit) || size <= 1 ? undefined : { name: unit.trim(), size };
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
-  return { name: secondUnit.trim(), size };
+  return { name: unitCalled(secondUnit)?.short ?? secondUnit.trim(), size };
 }
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
+type PriceKey = keyof typeof PACK_PRICE;
+const isPrice = (key: string): key is PriceKey => key in PACK_PRICE;
 
 /** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
-export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOfItem): number =>
+const priceOf = (item: ItemRow, key: PriceKey, per: UnitOfItem): number =>
   (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
-function changesIn(
-  form: Partial<ItemInput>,
-  item: ItemRow | undefined,
-  size = item ? packOf(item) : 1,
-): Partial<ItemInput> {
+function changesIn(form: Partial<ItemInput>, item: ItemRow | undefined, size: number): Partial<ItemInput> {
   const { packCost, boxPrice } = form;
   const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
   // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
@@ -399,9 +406,9 @@ function packCodeIn({ barcode = '', itemCode = '' }: Cells, item?: ItemRow): Par
 }
 
 /** The units and the category that rows name and the shop doesn't have yet. */
-function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUnit' | 'createCategory'>[] {
+function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
   const firstIn = (key: string): string => rows.map(({ cells }) => cells[key]?.trim() ?? '').find(isFilled) ?? '';
-  const units = [unit, firstIn('secondUnit')].filter((name) => name && !unitCalled(name));
+  const units = [unit, second].filter((name) => name && !unitCalled(name));
   const category = firstIn('category');
   return [
     ...units.map((name) => ({ kind: 'createUnit' as const, full: name, short: name })),
