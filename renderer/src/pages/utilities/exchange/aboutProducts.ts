@@ -22,7 +22,7 @@ import {
 import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
 import { isOfPieces, isSameStock, matchColumns, unitNamedBy } from './table';
-import { ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -330,8 +330,6 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
 ];
-
-const isPack = (unit: string): boolean => isOfSeveral(unit) || (piecesIn(unit) ?? 1) > 1;
 
 /** The pack that a row speaks of: the one whose size it says, its unit, or that of another figure where it has none. */
 function packIn(row: ListRow): string {

@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { areSpellings, isBigger, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf, type UnitOfItem } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -168,24 +168,19 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
-    const isOfPiece = (row: ListRow, key: PriceKey): boolean =>
-      !!figureIn(row.cells[key]) && sizeIn(unitOfFigure(row, key), item, unit, row.cells) === 1;
-    const isAboutPiece = (row: ListRow): boolean =>
-      unitsOfFigures(row).some((one) => sizeIn(one, item, unit, row.cells) === 1);
-    // What a list says of a piece counts before what follows from its dozen.
-    const byUnit = rows.toSorted((one, other) => Number(isAboutPiece(other)) - Number(isAboutPiece(one)));
-    const { said, leftOut, odd } = saidBy(byUnit, (row) => {
-      const isOfPack = !isAboutPiece(row) && (!!item || rows.some(isAboutPiece));
-      return fieldsIn(row, item, unit, isOfPack, (key) => rows.some((one) => isOfPiece(one, key)));
-    });
+    const isOfPack = (row: ListRow): boolean =>
+      !unitsOfFigures(row).some((one) => sizeIn(one, item, unit, row.cells) === 1);
+    const areOfPacks = rows.every(isOfPack);
+    const { said, leftOut, odd } = saidBy(rows, (row) =>
+      fieldsIn(row, item, unit, isOfPack(row) && (!!item || !areOfPacks)),
+    );
     const known = ownUnitOf(item) ?? unitCalled(unit);
-    const form = { ...said, unitId: known?.id ?? null };
-    const taken = takenCode(form, item);
-    if (taken) throw new Refusal(taken.message);
-
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
     const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
-    const size = second?.size ?? (item ? packOf(item) : 1);
+    const size = second?.size ?? sizeOfPack(item);
+    const form = { ...said, ...pricesIn(said, item, size, areOfPacks), unitId: known?.id ?? null };
+    const taken = takenCode(form, item);
+    if (taken) throw new Refusal(taken.message);
     const changes = changesIn(form, item, size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
@@ -267,28 +262,17 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
   COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
   sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
-/** The name of the unit that an item is counted in: its own one, or the smallest that a list prices or counts it in. */
+/** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const units = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
-  const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? '')).filter(isFilled);
-  const piece = [...units, ...all].find((unit) => isSameUnit(unit, 'piece'));
-  const [first = ''] = units;
-  const isSmaller = (unit: string, other: string): boolean => isBigger(other, unit) && !sizeIn(unit, undefined, other);
-  const smallest = (own: string, unit: string): string => (isSmaller(unit, own) ? unit : own);
-  return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
+  const ofRows = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
+  const ofFigures = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? ''));
+  const units = [...ofRows, ...ofFigures.filter(isFilled)];
+  const piece = ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece'));
+  return piece ?? (ofRows[0] ? (units.find((unit) => !isPack(unit)) ?? ofRows[0]) : '');
 }
 
-/**
- * What one row says about its item. The price of a pack is its own one where the piece has another: `isPriced` in the list,
- * or in the books if the row `isOfPack` alone. Otherwise, a piece costs its share of it.
- */
-function fieldsIn(
-  row: ListRow,
-  item: ItemRow | undefined,
-  unit: string,
-  isOfPack: boolean,
-  isPriced: (key: PriceKey) => boolean,
-): ItemInput {
+/** What one row says about its item, or about a pack of it alone. */
+function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPack: boolean): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
@@ -304,13 +288,12 @@ function fieldsIn(
     const figure = numberIn(label, text);
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
-    const per = unitOf(item, unitOfFigure(row, key), unit, cells);
-    const isPack = per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
+    const { size } = unitOf(item, unitOfFigure(row, key), unit, cells);
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
-    else if (isPack && isPrice(key) && (isPriced(key) || item?.[isOfPack ? key : PACK_PRICE[key]])) {
-      if (!item || priceOf(item, key, per) !== figure) said[PACK_PRICE[key]] = figure;
-    } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
+    else if (key in PACK_PRICE && size > 1 && size === (second?.size ?? sizeOfPack(item)))
+      said[PACK_PRICE[key as PriceKey]] = figure;
+    else said[key] = withoutDust(key === 'stock' ? figure * size : figure / size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
   for (const { key, label } of OF_PACKS)
@@ -351,22 +334,35 @@ function secondUnitIn(
   own: string,
   item: ItemRow | undefined,
 ): { name: string; size: number } | undefined {
-  const isOwn = (name: string): boolean => [name, unitCalled(name)?.short].includes(unitCalled(own)?.short ?? own);
-  const size = figureIn(secondSize) ?? sizeIn(secondUnit || unit, undefined, own) ?? 0;
-  if (isOwn(secondUnit)) return undefined;
-  if (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))
-    return item || isOwn(unit) || size <= 1 ? undefined : { name: unit.trim(), size };
-  if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
-  return { name: unitCalled(secondUnit)?.short ?? secondUnit.trim(), size };
+  const isNamed = isFilled(secondUnit);
+  const name = isNamed || item ? secondUnit : unit;
+  const size = figureIn(secondSize) ?? sizeIn(name, undefined, own) ?? 0;
+  const short = unitCalled(name)?.short ?? name.trim();
+  if (short === (unitCalled(own)?.short ?? own) || (!isNamed && (item || size <= 1))) return undefined;
+  if (size <= 0) throw new Refusal(NO_SECOND_UNIT);
+  return { name: short, size };
 }
+
+const sizeOfPack = (item: ItemRow | undefined): number => (item ? packOf(item) : 1);
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
 type PriceKey = keyof typeof PACK_PRICE;
-const isPrice = (key: string): key is PriceKey => key in PACK_PRICE;
 
-/** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
-const priceOf = (item: ItemRow, key: PriceKey, per: UnitOfItem): number =>
-  (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
+/**
+ * The prices of a piece and its pack. Each keeps its own one, unless a list that tells of pieces has a price for the pack
+ * alone: then a piece costs its share of that.
+ */
+function pricesIn(said: ItemInput, item: ItemRow | undefined, size: number, areOfPacks: boolean): Partial<ItemInput> {
+  const prices: Partial<ItemInput> = {};
+  for (const key of ['salePrice', 'purchasePrice'] as const) {
+    const [pack, price] = [PACK_PRICE[key], said[PACK_PRICE[key]]];
+    const hasOwn = said[key] !== undefined || (item?.[key] && (areOfPacks || item[pack]));
+    if (price && !hasOwn) Object.assign(prices, { [key]: withoutDust(price / size), [pack]: null });
+    // A carton that costs what is in it has no price of its own.
+    else if (price && item && !item[pack] && price === withoutDust(item[key] * size)) prices[pack] = null;
+  }
+  return prices;
+}
 
 /** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
 function changesIn(form: Partial<ItemInput>, item: ItemRow | undefined, size: number): Partial<ItemInput> {
