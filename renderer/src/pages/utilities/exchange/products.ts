@@ -178,10 +178,9 @@ export const PRODUCTS: ImportExportDomain = {
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
     const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
     const size = second?.size ?? sizeOfPack(item);
-    const form = { ...said, ...pricesIn(said, item, size, areOfPacks), unitId: known?.id ?? null };
-    const taken = takenCode(form, item);
+    const taken = takenCode(said, item);
     if (taken) throw new Refusal(taken.message);
-    const changes = changesIn(form, item, size);
+    const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size, areOfPacks);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
@@ -233,7 +232,7 @@ export const PRODUCTS: ImportExportDomain = {
       ].find(Boolean),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
-      codes: newCodesOf(form, item).map(codeKey),
+      codes: newCodesOf(said, item).map(codeKey),
     };
   },
   ...exported({
@@ -349,31 +348,25 @@ const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const
 type PriceKey = keyof typeof PACK_PRICE;
 
 /**
- * The prices of a piece and its pack. Each keeps its own one, unless a list that tells of pieces has a price for the pack
- * alone: then a piece costs its share of that.
+ * What rows make of an item, or a new one. Its pack has a price of its own beside that of a piece. But a list that tells of
+ * pieces, and has the price of a pack alone, means that a piece costs its share of it.
  */
-function pricesIn(said: ItemInput, item: ItemRow | undefined, size: number, areOfPacks: boolean): Partial<ItemInput> {
-  const prices: Partial<ItemInput> = {};
-  for (const key of ['salePrice', 'purchasePrice'] as const) {
-    const [pack, price] = [PACK_PRICE[key], said[PACK_PRICE[key]]];
-    const hasOwn = said[key] !== undefined || (item?.[key] && (areOfPacks || item[pack]));
-    if (price && !hasOwn) Object.assign(prices, { [key]: withoutDust(price / size), [pack]: null });
-    // A carton that costs what is in it has no price of its own.
-    else if (price && item && !item[pack] && price === withoutDust(item[key] * size)) prices[pack] = null;
-  }
-  return prices;
-}
-
-/** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
-function changesIn(form: Partial<ItemInput>, item: ItemRow | undefined, size: number): Partial<ItemInput> {
-  const { packCost, boxPrice } = form;
+function changesIn(
+  said: Partial<ItemInput>,
+  item: ItemRow | undefined,
+  size: number,
+  areOfPacks: boolean,
+): Partial<ItemInput> {
+  const form = { ...said };
+  // What a piece costs the shop follows from its pack. Its sale price is the shop's own choice.
+  if (form.packCost && form.packCost !== item?.packCost) form.purchasePrice ??= roundToCents(form.packCost / size);
+  const hasPrice = form.salePrice !== undefined || (!!item?.salePrice && (areOfPacks || !!item.boxPrice));
+  if (form.boxPrice && !hasPrice) Object.assign(form, { salePrice: withoutDust(form.boxPrice / size), boxPrice: null });
+  if (item && !item.boxPrice && form.boxPrice === withoutDust(item.salePrice * size)) form.boxPrice = null;
   const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
-  // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
-  if (changes.packCost && form.purchasePrice === undefined)
-    changes.purchasePrice = roundToCents(changes.packCost / size);
   // Left out, the price of a whole carton would follow that of a piece.
-  if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
-  if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;
+  if (changes.salePrice !== undefined && form.boxPrice !== undefined) changes.boxPrice = form.boxPrice;
+  if (changes.purchasePrice !== undefined && form.packCost !== undefined) changes.packCost = form.packCost;
   return changes;
 }
 
