@@ -17,12 +17,14 @@ import {
   isService,
   itemOf,
   ownUnitIn,
+  unitOfFigure,
   unitsOfFigures,
+  unitsOfItem,
 } from './products';
 import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
 import { isOfPieces, isSameStock, matchColumns, unitNamedBy } from './table';
-import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -63,17 +65,17 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
       clear(rows, (row) => {
         const [unit, given, listed] = [textIn([row], 'unit'), textIn([row], 'secondUnit'), textIn([row], 'secondSize')];
-        const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
-        const units = (given ? [given] : [...named.slice(0, 1), ...unitsIn(row), ...named]).filter(
+        const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
+        const units = (given ? [given] : [ofSize, ...unitsIn(row), ...named]).filter(
           (one) => one && !sizeIn(one, undefined, 'Pcs'),
         );
         const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
         const item = itemOf(row);
         // Its box keeps its price and barcode.
-        if (!given && item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
+        if (!given && secondUnitOf(item) && !sizeIn(secondUnit, item, '')) return { secondSize: '' };
         // A carton of diapers in 64's holds more.
-        const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
-        return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
+        const size = listed || (isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit));
+        return secondUnit && size ? { secondUnit, secondSize: `${size}` } : {};
       }),
     ],
   },
@@ -137,9 +139,10 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
         const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${key === 'stock' ? 'counts' : 'is for one'}`;
         return {
-          about: key, // "Stock (Tablets)" says it.
+          about: key,
           rows: inPacks,
           text,
+          // "Stock (Tablets)" says it.
           answers: isOfPieces(heading) ? answers.slice(1) : answers,
         };
       }),
@@ -152,10 +155,15 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
-      const [packs, others] = [named.filter(isOfSeveral), named.filter((one) => !isOfSeveral(one))];
-      const shorts = [...others.slice(0, 1), 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...packs].map(
-        (one) => unitCalled(one)?.short ?? one,
-      );
+      const [single = ''] = named.filter((one) => !isOfSeveral(one));
+      const shorts = [
+        single,
+        'Pcs',
+        ...UNITS.map(({ short }) => short),
+        'Kg',
+        'Dozen',
+        ...named.filter(isOfSeveral),
+      ].map((one) => unitCalled(one)?.short ?? one);
       const units = [...new Set(shorts.filter(isFilled))];
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
@@ -169,11 +177,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const beside = stockBeside(rows, stock);
       const packs = new Map<number, [pack: string, own: string]>();
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
-        const item = ofItem[0] && itemOf(ofItem[0]);
-        const own = ownUnitIn(ofItem, item);
-        const hasBeside = ofItem.some((row) => figureIn(row.others?.[beside]));
-        const units = [...ofItem.flatMap(unitsIn), (hasBeside && unitNamedBy(beside)) || own];
-        const pack = units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
+        const { item, own, sizeOf } = unitsOfItem(ofItem);
+        const pack = ofItem.flatMap((row) => unitsIn(row, beside)).find((unit) => !sizeOf(unit));
         if (pack && !secondUnitOf(item)) for (const { number } of ofItem) packs.set(number, [pack, own]);
       }
       const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
@@ -263,36 +268,41 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'same name',
     doubts(rows, { stock = '' }) {
       const beside = stockBeside(rows, stock);
-      const stocksIn = (row: ListRow): Stock[] => {
-        const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
-        const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
-        return single || inPacks.length > 0 ? [...inPacks, [single || '0', stockUnitIn(row)]] : [];
-      };
-      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
-        const stocks = ofItem.flatMap(stocksIn);
-        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure));
+      const several = gatherBy(rows, ITEM_FINDER).flatMap((ofItem) => {
+        const stocks = ofItem.flatMap((row): [figure: string, unit: string][] => {
+          const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
+          const own = unitOfFigure(row, 'stock');
+          if (figureIn(packs))
+            return [
+              [packs, unitNamedBy(beside) ?? ''],
+              [single || '0', own],
+            ];
+          return single ? [[single, own]] : [];
+        });
+        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure)) ? [{ ofItem, stocks }] : [];
       });
       const answers = ['all together', 'the last of them'].map((label, place): Answer => {
-        const cells = new Map(
-          several.flatMap((ofItem) => {
-            const stocks = ofItem.flatMap(stocksIn).slice(place === 0 ? 0 : -1);
-            const amounts = stocks.map(([figure, unit]) => stockIn(figure, unit, ofItem));
-            const all = withoutDust(amounts.reduce<number>((sum, amount = 0) => sum + amount, 0));
-            // Nobody has said what a carton of something new holds. So its rows are refused.
-            const [unclear, unit = ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0]))] =
-              stocks[amounts.indexOf(undefined)] ?? [];
-            return ofItem.map(({ number }, row) => [
-              number,
-              { stock: unclear ?? (row === 0 ? `${all}` : ''), [inUnitKey('stock')]: unit },
-            ]);
-          }),
-        );
+        const cells = new Map<number, Cells>();
+        for (const { ofItem, stocks } of several) {
+          const { own, sizeOf } = unitsOfItem(ofItem);
+          const counted = stocks.slice(-place);
+          const all = counted.reduce((sum, [figure, unit]) => sum + (figureIn(figure) ?? 0) * (sizeOf(unit) ?? 0), 0);
+          // Nobody has said what a carton of something new holds. So its rows are refused.
+          const [unclear, unit = own] =
+            counted.find(([figure, one]) => figureIn(figure) === undefined || !sizeOf(one)) ?? [];
+          for (const [row, { number }] of ofItem.entries())
+            cells.set(number, {
+              stock: unclear ?? (row === 0 ? `${withoutDust(all)}` : ''),
+              [inUnitKey('stock')]: unit,
+            });
+        }
         return { id: label, label, cells: ({ number }) => cells.get(number) ?? {} };
       });
-      const listed = (several[0] ?? []).flatMap(stocksIn).map((one) => one.filter(Boolean).join(' '));
-      const text = `“${textIn(several[0] ?? [], 'name')}” has ${inShort(listed)} in the list. In stock are`;
+      const rowsOf = several.flatMap(({ ofItem }) => ofItem);
+      const listed = (several[0]?.stocks ?? []).map((one) => one.join(' ').trim());
+      const text = `“${textIn(rowsOf, 'name')}” has ${inShort(listed)} in the list. In stock are`;
       // Each phone is one.
-      return [{ rows: several.flat(), text, answers: stock ? answers : answers.slice(0, 1) }];
+      return [{ rows: rowsOf, text, answers: stock ? answers : answers.slice(0, 1) }];
     },
   },
   {
@@ -301,32 +311,24 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows) {
       // The till may sell while a long list is imported. So a row says by how much it changes the stock.
       const changes = new Map<number, number>();
-      const listed = rows.filter((row) => {
-        const { stock: inBooks = null } = itemOf(row) ?? {};
-        const stock = stockIn(row.cells.stock, stockUnitIn(row), [row]);
-        if (inBooks === null || stock === undefined) return false;
-        changes.set(row.number, isAsExported(row, 'stock', itemOf(row)) ? 0 : withoutDust(stock - inBooks));
-        return true;
-      });
-      const changeIn = ({ number }: ListRow): number => changes.get(number) ?? 0;
-      const other = listed.filter(changeIn);
-      const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
-      const answers = [
-        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ [STOCK_CHANGE]: '0' }) },
-        {
-          id: 'set',
-          label: "Set it to the list's",
-          cells: (row: ListRow) => ({ [STOCK_CHANGE]: `${changeIn(row)}` }),
-        },
+      for (const row of rows) {
+        const { item, sizeOf } = unitsOfItem([row]);
+        const [stock, size] = [figureIn(row.cells.stock), sizeOf(unitOfFigure(row, 'stock'))];
+        if (typeof item?.stock !== 'number' || stock === undefined || !size) continue;
+        changes.set(row.number, isAsExported(row, 'stock', item) ? 0 : withoutDust(stock * size - item.stock));
+      }
+      const other = rows.filter(({ number }) => changes.get(number));
+      const same = rows.filter(({ number }) => changes.get(number) === 0);
+      const changeBy = (change = 0): Cells => ({ [STOCK_CHANGE]: `${change}` });
+      const answers: Answer[] = [
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => changeBy(0) },
+        { id: 'set', label: "Set it to the list's", cells: ({ number }) => changeBy(changes.get(number)) },
       ];
-      const text = `The list has another stock than the books: ${formatNum(withoutDust(inBooks + change))} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
-      return [
-        clear(
-          listed.filter((row) => !changeIn(row)),
-          () => ({ [STOCK_CHANGE]: '0' }),
-        ),
-        { rows: other, text, answers },
-      ];
+      const [first] = other;
+      const inBooks = (first && itemOf(first)?.stock) ?? 0;
+      const listed = withoutDust(inBooks + (changes.get(first?.number ?? 0) ?? 0));
+      const text = `The list has another stock than the books: ${formatNum(listed)} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
+      return [clear(same, () => changeBy(0)), { rows: other, text, answers }];
     },
   },
 ];
@@ -334,33 +336,24 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
 /** The pack that a row speaks of: the one whose size it says, its unit, or that of another figure where it has none. */
 function packIn(row: ListRow): string {
   const [unit, second] = [textIn([row], 'unit'), textIn([row], 'secondUnit')];
-  return second || (unit ? [unit] : unitsIn(row)).find(isPack) || '';
+  return second || (unit ? [unit] : unitsOfFigures(row)).find(isPack) || '';
 }
 
 /** What the single ones in a pack are counted in. */
 function pieceOf(row: ListRow): string {
   const unit = textIn([row], 'unit');
-  const isOwn = unit && !isPack(unit) && unit !== packIn(row);
-  return ownUnitOf(itemOf(row))?.short ?? (isOwn ? unit : (unitCalled('Pcs')?.short ?? 'Pcs'));
+  const piece = unit && !isPack(unit) && unit !== packIn(row) ? unit : 'Pcs';
+  return (ownUnitOf(itemOf(row)) ?? unitCalled(piece))?.short ?? piece;
 }
 
-/** The units that the figures of a row are for, and its second one. */
-const unitsIn = (row: ListRow): string[] => [...unitsOfFigures(row), textIn([row], 'secondUnit')].filter(isFilled);
-
-/** The row that says how many the second unit of an item holds. */
-const sizesIn = (ofItem: readonly ListRow[]): Cells | undefined =>
-  ofItem.find(({ cells }) => isFilled(cells.secondSize))?.cells;
+/** The units that the figures of a row are for, its second one, and that of a stock `beside` its own. */
+const unitsIn = (row: ListRow, beside = ''): string[] =>
+  [
+    ...unitsOfFigures(row),
+    textIn([row], 'secondUnit'),
+    (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || '',
+  ].filter(isFilled);
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
   Object.keys(row?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
-
-type Stock = [figure: string, unit?: string];
-const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
-
-/** A stock in the unit that its item is counted in; nothing where that can't be told. */
-function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
-  const item = ofItem[0] && itemOf(ofItem[0]);
-  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), sizesIn(ofItem))];
-  return figure === undefined || !size ? undefined : withoutDust(figure * size);
-}

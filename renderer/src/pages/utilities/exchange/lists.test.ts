@@ -1259,7 +1259,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
       'create Screws: sells at Rs 540 a Kg · 25.5 Kg in stock · 1 Kg = 300 Pcs',
       'create Nuts: sells at Rs 3 a Pcs · 0 Pcs in stock · 1 Kg = 200 Pcs',
-      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock',
+      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock — its pack costs more than what is in it',
     ],
     'products',
     csvOf(

@@ -167,9 +167,8 @@ export const PRODUCTS: ImportExportDomain = {
   gather: (rows) => gatherBy(rows, ITEM_FINDER),
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
-    const unit = ownUnitIn(rows, item);
-    const isOfPack = (row: ListRow): boolean =>
-      !unitsOfFigures(row).some((one) => sizeIn(one, item, unit, row.cells) === 1);
+    const { own: unit, sizeOf } = unitsOfItem(rows, item);
+    const isOfPack = (row: ListRow): boolean => !unitsOfFigures(row).some((one) => sizeOf(one) === 1);
     const areOfPacks = rows.every(isOfPack);
     const { said, leftOut, odd } = saidBy(rows, (row) =>
       fieldsIn(row, item, unit, isOfPack(row) && (!!item || !areOfPacks)),
@@ -221,6 +220,7 @@ export const PRODUCTS: ImportExportDomain = {
         !after.salePrice && 'it has no sale price',
         Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
           'it sells for less than it costs',
+        (boxPrice ?? 0) > withoutDust((after.salePrice ?? 0) * size) && 'its pack costs more than what is in it',
         (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
         !!item?.salePrice &&
@@ -270,6 +270,13 @@ export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): 
   return piece ?? (ofRows[0] ? (units.find((unit) => !isPack(unit)) ?? ofRows[0]) : '');
 }
 
+/** What the rows about one item say of its units: its own one, and how many of that another one holds. */
+export function unitsOfItem(rows: readonly ListRow[], item = rows[0] && itemOf(rows[0])) {
+  const own = ownUnitIn(rows, item);
+  const listed = rows.find(({ cells }) => isFilled(cells.secondSize))?.cells;
+  return { item, own, sizeOf: (unit: string) => sizeIn(unit, item, own, listed) };
+}
+
 /** What one row says about its item, or about a pack of it alone. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPack: boolean): ItemInput {
   const { cells } = row;
@@ -317,7 +324,8 @@ export const STOCK_CHANGE = 'stock change';
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
-const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
+/** The unit that a figure of a row is for. */
+export const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
 
 /** The units that the figures of a row are for; its own one where it has no figures. */
 export function unitsOfFigures(row: ListRow): string[] {
