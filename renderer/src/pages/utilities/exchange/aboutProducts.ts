@@ -1,4 +1,5 @@
-// What a list of products can mean in two ways.
+// What a list of products can mean in two ways. Each price and the stock are for one of a unit. The cell says which, or the
+// heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
 import { ITEMS, UNITS, formatNum } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
@@ -62,10 +63,10 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   {
     // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
     id: 'packing',
-    doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
-      clear(rows, (row) => {
+    doubts(rows, { secondSize: heading = '' }, _list, _answers, headers) {
+      const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
+      const packing = (row: ListRow): Cells => {
         const [unit, given, listed] = [textIn([row], 'unit'), textIn([row], 'secondUnit'), textIn([row], 'secondSize')];
-        const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
         const units = (given ? [given] : [ofSize, ...unitsIn(row), ...named]).filter(
           (one) => one && !sizeIn(one, undefined, 'Pcs'),
         );
@@ -76,8 +77,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         // A carton of diapers in 64's holds more.
         const size = listed || (isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit));
         return secondUnit && size ? { secondUnit, secondSize: `${size}` } : {};
-      }),
-    ],
+      };
+      return [clear(rows, packing)];
+    },
   },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
@@ -130,7 +132,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         const fed = IN_UNITS.filter((figure) => (mapping[figure.key] ?? figure.key) === heading);
         // A list with a column for second units has the figures of a row for its unit.
         if (fed[0]?.key !== key || mapping.secondUnit) return [];
-        const inPacks = rows.filter((row) => figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] && packIn(row));
+        // What the books count in dozens isn't in doubt.
+        const isInDoubt = (row: ListRow): boolean => sizeIn(packIn(row), itemOf(row), '') !== 1;
+        const inPacks = rows.filter((row) => figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] && isInDoubt(row));
         const answers = [packIn, pieceOf].map((unitFor, place): Answer => ({
           id: place === 0 ? 'pack' : 'piece',
           label: inShort(wordsIn(inPacks, unitFor, Infinity).map(([unit]) => unit)),

@@ -2003,6 +2003,13 @@ it('reads prices and stocks of two packs below one heading', () => {
   ]);
 });
 
+it('asks nothing about the dozens of what the books count in them', async () => {
+  await importFile('products', csvOf(HEAD, 'Eggs,Dozen,330,300,20,'), packsOf());
+  expect(shownOf('products', csvOf(HEAD, 'Eggs,Dozen,360,320,,'), packsOf('piece'))).toEqual([
+    'update Eggs: sells at Rs 360 a Dozen (before: Rs 330 a Dozen) · costs Rs 320 (before: Rs 300) · 20 Dozen in stock',
+  ]);
+});
+
 it('keeps the price and the barcode of a carton apart from those of its piece', async () => {
   const rows = csvOf(
     HEAD,

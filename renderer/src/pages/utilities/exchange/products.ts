@@ -170,7 +170,9 @@ export const PRODUCTS: ImportExportDomain = {
     const { own: unit, sizeOf } = unitsOfItem(rows, item);
     const isOfPack = (row: ListRow): boolean => !unitsOfFigures(row).some((one) => sizeOf(one) === 1);
     const areOfPacks = rows.every(isOfPack);
-    const { said, leftOut, odd } = saidBy(rows, (row) =>
+    // What a list says of a piece counts before what follows from its dozen.
+    const byUnit = rows.toSorted((one, other) => Number(isOfPack(one)) - Number(isOfPack(other)));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) =>
       fieldsIn(row, item, unit, isOfPack(row) && (!!item || !areOfPacks)),
     );
     const known = ownUnitOf(item) ?? unitCalled(unit);
