@@ -71,12 +71,13 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
           (one) => one && !sizeIn(one, undefined, 'Pcs'),
         );
         const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
-        const item = itemOf(row);
-        // Its box keeps its price and barcode.
-        if (!given && secondUnitOf(item) && !sizeIn(secondUnit, item, '')) return { secondSize: '' };
         // A carton of diapers in 64's holds more.
         const size = listed || (isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit));
-        return secondUnit && size ? { secondUnit, secondSize: `${size}` } : {};
+        if (!secondUnit || !size) return {};
+        const item = given ? undefined : itemOf(row);
+        // The box of an item keeps its price and barcode.
+        const isOther = secondUnitOf(item) && !sizeIn(secondUnit, item, '');
+        return isOther ? { secondSize: '' } : { secondUnit, secondSize: `${size}` };
       };
       return [clear(rows, packing)];
     },
@@ -160,15 +161,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
       const [single = ''] = named.filter((one) => !isOfSeveral(one));
-      const shorts = [
-        single,
-        'Pcs',
-        ...UNITS.map(({ short }) => short),
-        'Kg',
-        'Dozen',
-        ...named.filter(isOfSeveral),
-      ].map((one) => unitCalled(one)?.short ?? one);
-      const units = [...new Set(shorts.filter(isFilled))];
+      const known = [single, 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...named.filter(isOfSeveral)];
+      const units = [...new Set(known.filter(isFilled).map((one) => unitCalled(one)?.short ?? one))];
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: units[0] }];
@@ -206,14 +200,16 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsOf = (row: ListRow): string[] => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')];
       const unclear = rows.filter((row) => {
-        const [own, second] = unitsOf(row);
-        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
+        const [{ item, own }, second] = [unitsOfItem([row]), textIn([row], 'secondUnit')];
+        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', item);
         return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unclear.slice(0, 1).flatMap(unitsOf);
-      const size = textIn(unclear, 'secondSize');
+      const [{ own: unit }, second, size] = [
+        unitsOfItem(unclear.slice(0, 1)),
+        textIn(unclear, 'secondUnit'),
+        textIn(unclear, 'secondSize'),
+      ];
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
         {

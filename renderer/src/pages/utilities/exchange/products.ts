@@ -286,10 +286,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPac
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells, unit, item);
-  const said: ItemInput = {
-    name: nameFor(cells, item),
-    ...(isOfPack ? packCodeIn(cells, item) : codesOf(cells, item)),
-  };
+  const packSize = second?.size ?? sizeOfPack(item);
+  const hasPackCode = isOfPack && unitsOfFigures(row).every((one) => sizeIn(one, item, unit, cells) === packSize);
+  const codes = hasPackCode ? packCodeIn(cells, item) : codesOf(cells, item);
+  const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of IN_UNITS) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
@@ -299,8 +299,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPac
     const { size } = unitOf(item, unitOfFigure(row, key), unit, cells);
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
-    else if (key in PACK_PRICE && size > 1 && size === (second?.size ?? sizeOfPack(item)))
-      said[PACK_PRICE[key as PriceKey]] = figure;
+    else if (key in PACK_PRICE && size > 1 && size === packSize) said[PACK_PRICE[key as PriceKey]] = figure;
     else said[key] = withoutDust(key === 'stock' ? figure * size : figure / size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
