@@ -1,5 +1,6 @@
-// What a list of products can mean in two ways.
-import { ITEMS, UNITS, formatNum, getUnitShort } from '#data/books';
+// What a list of products can mean in two ways. Each price and the stock are for one of a unit. The cell says which, or the
+// heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
+import { ITEMS, UNITS, formatNum } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -8,7 +9,6 @@ import { BARE_NAMES, TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { figureIn, isFilled } from './cells';
 import type { Cells, ListRow } from './domain';
 import {
-  BY_PIECE,
   FIGURES,
   IN_UNITS,
   ITEM_FINDER,
@@ -18,12 +18,14 @@ import {
   isService,
   itemOf,
   ownUnitIn,
-  priceOf,
+  unitOfFigure,
+  unitsOfFigures,
+  unitsOfItem,
 } from './products';
 import { byName, clear, inShort, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { gatherBy } from './records';
 import { isOfPieces, isSameStock, matchColumns, unitNamedBy } from './table';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitIn } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled } from './units';
 
 /** The question whose answers hold for the next list as well. */
 export const PACKS = 'packs of';
@@ -61,25 +63,24 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   {
     // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
     id: 'packing',
-    doubts: (rows, { secondSize: heading = '' }, _list, _answers, headers) => [
-      clear(
-        rows.filter((row) => !textIn([row], 'secondUnit')),
-        (row) => {
-          const [unit, listed] = [textIn([row], 'unit'), textIn([row], 'secondSize')];
-          const named = ((figureIn(listed) ?? 0) > 1 ? [heading, ...headers] : []).map((one) => unitNamedBy(one) ?? '');
-          const units = [...named.slice(0, 1), ...unitsIn(row), ...named].filter(
-            (one) => one && !sizeIn(one, undefined, pieceOf(row)),
-          );
-          const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
-          const item = itemOf(row);
-          // Its box keeps its price and barcode.
-          if (item && secondUnitOf(item) && !unitIn(secondUnit, item)) return { secondSize: '' };
-          // A carton of diapers in 64's holds more.
-          const size = isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit);
-          return secondUnit && (listed || size) ? { secondUnit, secondSize: listed || `${size}` } : {};
-        },
-      ),
-    ],
+    doubts(rows, { secondSize: heading = '' }, _list, _answers, headers) {
+      const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
+      const packing = (row: ListRow): Cells => {
+        const [unit, given, listed] = [textIn([row], 'unit'), textIn([row], 'secondUnit'), textIn([row], 'secondSize')];
+        const units = (given ? [given] : [ofSize, ...unitsIn(row), ...named]).filter(
+          (one) => one && !sizeIn(one, undefined, 'Pcs'),
+        );
+        const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+        // A carton of diapers in 64's holds more.
+        const size = listed || (isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit));
+        if (!secondUnit || !size) return {};
+        const item = given ? undefined : itemOf(row);
+        // The box of an item keeps its price and barcode.
+        const isOther = secondUnitOf(item) && !sizeIn(secondUnit, item, '');
+        return isOther ? { secondSize: '' } : { secondUnit, secondSize: `${size}` };
+      };
+      return [clear(rows, packing)];
+    },
   },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
@@ -123,32 +124,33 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
-    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. The next list means the same.
+    // "Dozen, 600, 40" may be 40 dozens, or 40 pieces beside the price of a dozen. A column means one of them throughout.
     id: PACKS,
     doubts: (rows, mapping) =>
       IN_UNITS.flatMap(({ key, label }) => {
         const { [key]: heading = key } = mapping;
         // Who sells at the MRP has one column for both.
         const fed = IN_UNITS.filter((figure) => (mapping[figure.key] ?? figure.key) === heading);
-        if (fed[0]?.key !== key) return [];
-        const packs = new Map(rows.map((row) => [row.number, packIn(row, key)]));
-        const packOf = ({ number }: ListRow): string => packs.get(number) ?? '';
-        return wordsIn(rows, (row) => kindOfPack(row, key, packOf(row)), Infinity).map(([kind, inPacks]) => {
-          const answers = [packOf, pieceOf].map((unitFor, place): Answer => ({
-            id: place === 0 ? 'pack' : 'piece',
-            label: inPacks.map(unitFor)[0] ?? '',
-            cells: (row) => ({
-              ...(place === 1 && byPiece(row)),
-              ...Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
-            }),
-          }));
-          // "Pack Price" and "Stock (Tablets)" say it.
-          const said = isOfPieces(heading) ? answers.slice(1) : unitNamedBy(heading) ? answers.slice(0, 1) : answers;
-          const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
-          const text = `“${textIn(inPacks, 'name')}”: the ${figure} ${key === 'stock' ? 'counts' : 'is for one'}`;
-          return { about: `${kind} ${key}`, rows: inPacks, text, answers: said };
-        });
-      }).toSorted((one, other) => one.about.localeCompare(other.about)),
+        // A list with a column for second units has the figures of a row for its unit.
+        if (fed[0]?.key !== key || mapping.secondUnit) return [];
+        // What the books count in dozens isn't in doubt.
+        const isInDoubt = (row: ListRow): boolean => sizeIn(packIn(row), itemOf(row), '') !== 1;
+        const inPacks = rows.filter((row) => figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] && isInDoubt(row));
+        const answers = [packIn, pieceOf].map((unitFor, place): Answer => ({
+          id: place === 0 ? 'pack' : 'piece',
+          label: inShort(wordsIn(inPacks, unitFor, Infinity).map(([unit]) => unit)),
+          cells: (row) => Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
+        }));
+        const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
+        const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${key === 'stock' ? 'counts' : 'is for one'}`;
+        return {
+          about: key,
+          rows: inPacks,
+          text,
+          // "Stock (Tablets)" says it.
+          answers: isOfPieces(heading) ? answers.slice(1) : answers,
+        };
+      }),
   },
   {
     // No till sells a product without a unit.
@@ -158,11 +160,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
       );
       const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
-      const [packs, others] = [named.filter(isOfSeveral), named.filter((one) => !isOfSeveral(one))];
-      const shorts = [...others.slice(0, 1), 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...packs].map(
-        (one) => unitCalled(one)?.short ?? one,
-      );
-      const units = [...new Set(shorts.filter(isFilled))];
+      const [single = ''] = named.filter((one) => !isOfSeveral(one));
+      const known = [single, 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...named.filter(isOfSeveral)];
+      const units = [...new Set(known.filter(isFilled).map((one) => unitCalled(one)?.short ?? one))];
       const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: units[0] }];
@@ -175,11 +175,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const beside = stockBeside(rows, stock);
       const packs = new Map<number, [pack: string, own: string]>();
       for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
-        const item = ofItem[0] && itemOf(ofItem[0]);
-        const own = ownUnitIn(ofItem, item);
-        const hasBeside = ofItem.some((row) => figureIn(row.others?.[beside]));
-        const units = [...ofItem.flatMap(unitsIn), (hasBeside && unitNamedBy(beside)) || own];
-        const pack = units.find((unit) => !sizeIn(unit, item, own, sizesIn(ofItem)));
+        const { item, own, sizeOf } = unitsOfItem(ofItem);
+        const pack = ofItem.flatMap((row) => unitsIn(row, beside)).find((unit) => !sizeOf(unit));
         if (pack && !secondUnitOf(item)) for (const { number } of ofItem) packs.set(number, [pack, own]);
       }
       const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
@@ -203,14 +200,16 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     // Many write a kilo of 300 screws as "Kg, Pcs, 300".
     id: 'second unit',
     doubts(rows) {
-      const unitsOf = (row: ListRow): string[] => [ownUnitIn([row], itemOf(row)), textIn([row], 'secondUnit')];
       const unclear = rows.filter((row) => {
-        const [own, second] = unitsOf(row);
-        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', itemOf(row));
+        const [{ item, own }, second] = [unitsOfItem([row]), textIn([row], 'secondUnit')];
+        const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', item);
         return isSize && own && second && isBigger(own, second);
       });
-      const [unit, second] = unclear.slice(0, 1).flatMap(unitsOf);
-      const size = textIn(unclear, 'secondSize');
+      const [{ own: unit }, second, size] = [
+        unitsOfItem(unclear.slice(0, 1)),
+        textIn(unclear, 'secondUnit'),
+        textIn(unclear, 'secondSize'),
+      ];
       const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
       const answers = [
         {
@@ -269,36 +268,41 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'same name',
     doubts(rows, { stock = '' }) {
       const beside = stockBeside(rows, stock);
-      const stocksIn = (row: ListRow): Stock[] => {
-        const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
-        const inPacks: Stock[] = figureIn(packs) ? [[packs, unitNamedBy(beside)]] : [];
-        return single || inPacks.length > 0 ? [...inPacks, [single || '0', stockUnitIn(row)]] : [];
-      };
-      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
-        const stocks = ofItem.flatMap(stocksIn);
-        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure));
+      const several = gatherBy(rows, ITEM_FINDER).flatMap((ofItem) => {
+        const stocks = ofItem.flatMap((row): [figure: string, unit: string][] => {
+          const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
+          const own = unitOfFigure(row, 'stock');
+          if (figureIn(packs))
+            return [
+              [packs, unitNamedBy(beside) ?? ''],
+              [single || '0', own],
+            ];
+          return single ? [[single, own]] : [];
+        });
+        return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure)) ? [{ ofItem, stocks }] : [];
       });
       const answers = ['all together', 'the last of them'].map((label, place): Answer => {
-        const cells = new Map(
-          several.flatMap((ofItem) => {
-            const stocks = ofItem.flatMap(stocksIn).slice(place === 0 ? 0 : -1);
-            const amounts = stocks.map(([figure, unit]) => stockIn(figure, unit, ofItem));
-            const all = withoutDust(amounts.reduce<number>((sum, amount = 0) => sum + amount, 0));
-            // Nobody has said what a carton of something new holds. So its rows are refused.
-            const [unclear, unit = ownUnitIn(ofItem, ofItem[0] && itemOf(ofItem[0]))] =
-              stocks[amounts.indexOf(undefined)] ?? [];
-            return ofItem.map(({ number }, row) => [
-              number,
-              { stock: unclear ?? (row === 0 ? `${all}` : ''), [inUnitKey('stock')]: unit },
-            ]);
-          }),
-        );
+        const cells = new Map<number, Cells>();
+        for (const { ofItem, stocks } of several) {
+          const { own, sizeOf } = unitsOfItem(ofItem);
+          const counted = stocks.slice(-place);
+          const all = counted.reduce((sum, [figure, unit]) => sum + (figureIn(figure) ?? 0) * (sizeOf(unit) ?? 0), 0);
+          // Nobody has said what a carton of something new holds. So its rows are refused.
+          const [unclear, unit = own] =
+            counted.find(([figure, one]) => figureIn(figure) === undefined || !sizeOf(one)) ?? [];
+          for (const [row, { number }] of ofItem.entries())
+            cells.set(number, {
+              stock: unclear ?? (row === 0 ? `${withoutDust(all)}` : ''),
+              [inUnitKey('stock')]: unit,
+            });
+        }
         return { id: label, label, cells: ({ number }) => cells.get(number) ?? {} };
       });
-      const listed = (several[0] ?? []).flatMap(stocksIn).map((one) => one.filter(Boolean).join(' '));
-      const text = `“${textIn(several[0] ?? [], 'name')}” has ${inShort(listed)} in the list. In stock are`;
+      const rowsOf = several.flatMap(({ ofItem }) => ofItem);
+      const listed = (several[0]?.stocks ?? []).map((one) => one.join(' ').trim());
+      const text = `“${textIn(rowsOf, 'name')}” has ${inShort(listed)} in the list. In stock are`;
       // Each phone is one.
-      return [{ rows: several.flat(), text, answers: stock ? answers : answers.slice(0, 1) }];
+      return [{ rows: rowsOf, text, answers: stock ? answers : answers.slice(0, 1) }];
     },
   },
   {
@@ -307,101 +311,49 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     doubts(rows) {
       // The till may sell while a long list is imported. So a row says by how much it changes the stock.
       const changes = new Map<number, number>();
-      const listed = rows.filter((row) => {
-        const { stock: inBooks = null } = itemOf(row) ?? {};
-        const stock = stockIn(row.cells.stock, stockUnitIn(row), [row]);
-        if (inBooks === null || stock === undefined) return false;
-        changes.set(row.number, isAsExported(row, 'stock', itemOf(row)) ? 0 : withoutDust(stock - inBooks));
-        return true;
-      });
-      const changeIn = ({ number }: ListRow): number => changes.get(number) ?? 0;
-      const other = listed.filter(changeIn);
-      const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
-      const answers = [
-        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
-        {
-          id: 'set',
-          label: "Set it to the list's",
-          cells: (row: ListRow) => ({ stock: '', [STOCK_CHANGE]: `${changeIn(row)}` }),
-        },
+      for (const row of rows) {
+        const { item, sizeOf } = unitsOfItem([row]);
+        const [stock, size] = [figureIn(row.cells.stock), sizeOf(unitOfFigure(row, 'stock'))];
+        if (typeof item?.stock !== 'number' || stock === undefined || !size) continue;
+        changes.set(row.number, isAsExported(row, 'stock', item) ? 0 : withoutDust(stock * size - item.stock));
+      }
+      const other = rows.filter(({ number }) => changes.get(number));
+      const same = rows.filter(({ number }) => changes.get(number) === 0);
+      const changeBy = (change = 0): Cells => ({ [STOCK_CHANGE]: `${change}` });
+      const answers: Answer[] = [
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => changeBy(0) },
+        { id: 'set', label: "Set it to the list's", cells: ({ number }) => changeBy(changes.get(number)) },
       ];
-      const text = `The list has another stock than the books: ${formatNum(withoutDust(inBooks + change))} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
-      return [
-        clear(
-          listed.filter((row) => !changeIn(row)),
-          () => ({ stock: '' }),
-        ),
-        { rows: other, text, answers },
-      ];
+      const [first] = other;
+      const inBooks = (first && itemOf(first)?.stock) ?? 0;
+      const listed = withoutDust(inBooks + (changes.get(first?.number ?? 0) ?? 0));
+      const text = `The list has another stock than the books: ${formatNum(listed)} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
+      return [clear(same, () => changeBy(0)), { rows: other, text, answers }];
     },
   },
 ];
 
+/** The pack that a row speaks of: the one whose size it says, its unit, or that of another figure where it has none. */
+function packIn(row: ListRow): string {
+  const [unit, second] = [textIn([row], 'unit'), textIn([row], 'secondUnit')];
+  return second || (unit ? [unit] : unitsOfFigures(row)).find(isPack) || '';
+}
+
 /** What the single ones in a pack are counted in. */
-const pieceOf = (row: ListRow): string => ownUnitOf(itemOf(row))?.short ?? unitCalled('Pcs')?.short ?? 'Pcs';
-
-/** What is counted or priced by the piece has its pack as second unit, if the list or its name says how many that holds. */
-function byPiece(row: ListRow): Cells {
-  const [unit, own] = [textIn([row], 'unit'), pieceOf(row)];
-  if (!unit) return {};
-  const size = sizeIn(unit, itemOf(row), own, row.cells);
-  if (!size) return { unit: own };
-  return { [BY_PIECE]: 'yes', ...(!itemOf(row) && { secondUnit: unit, secondSize: `${size}` }) };
+function pieceOf(row: ListRow): string {
+  const unit = textIn([row], 'unit');
+  const piece = unit && !isPack(unit) && unit !== packIn(row) ? unit : 'Pcs';
+  return (ownUnitOf(itemOf(row)) ?? unitCalled(piece))?.short ?? piece;
 }
 
-/** The pack that a figure may be for. The books know what a pack costs, so a price is in doubt if it is nearer to the other one. */
-function packIn(row: ListRow, key: (typeof IN_UNITS)[number]['key']): string {
-  const [item, unit, price = 0] = [itemOf(row), textIn([row], 'unit'), figureIn(row.cells[key])];
-  if (!price || row.cells[inUnitKey(key)]) return '';
-  const isOwn = !!item && unitIn(unit, item)?.size === 1;
-  // A list with a column for second units says which one is which. "Pcs/Ctn" says only how many a carton holds.
-  const { secondUnit = unit } = row.cells;
-  // What costs 1440 a gross sells for 15 by the piece.
-  const isOther = (piecesIn(unit) ?? 1) > 1 || (isBelowCost(row) && holdsOthers(unit));
-  const isPack = isOfSeveral(unit) ? areSpellings(secondUnit, unit) : secondUnit === unit && isOther;
-  // Beside "TP Ctn", a plain "Retail" may be for a carton as well.
-  const beside = unit ? undefined : unitsIn(row).find(holdsOthers);
-  const [named, pack] = [beside ?? (isPack && !isOwn ? unit : ''), secondUnitOf(item)];
-  // What was never bought has a sale price alone.
-  const known = key === 'purchasePrice' && item?.purchasePrice ? key : 'salePrice';
-  if (!item?.[known] || !pack || key === 'stock' || !isPackOf(item, pack)) return named;
-  const isOfPack = price ** 2 > item[known] * priceOf(item, known, pack);
-  return isOfPack !== isOwn ? '' : isOwn ? getUnitShort(pack.unitId) : named;
-}
-
-/** What a medical store means by its 10's, it means by its 20's. A price that can't be for the same unit as others is apart. */
-function kindOfPack(row: ListRow, key: string, pack: string): string {
-  if (!pack) return '';
-  const isApart = isBelowCost(row) || (key !== 'stock' && textIn([row], 'unit') && secondUnitOf(itemOf(row)));
-  return (piecesIn(pack) ? "10's" : pack) + (isApart ? ' apart' : '');
-}
-
-function isBelowCost({ cells }: ListRow): boolean {
-  const [cost = 0, price = cost] = [figureIn(cells.purchasePrice), figureIn(cells.salePrice)];
-  return cost > price;
-}
-
-/** Whether a unit is a pack by its name, or one of the shop's own such as a than. */
-const holdsOthers = (unit: string): boolean => isBigger(unit, 'Kg');
-
-/** The units that a row's figures name, and its own one. */
-const unitsIn = ({ cells }: ListRow): string[] =>
-  [...FIGURES.map(({ key }) => inUnitKey(key)), 'unit', 'secondUnit'].map((key) => cells[key] ?? '').filter(isFilled);
-
-/** The row that says how many the second unit of an item holds. */
-const sizesIn = (ofItem: readonly ListRow[]): Cells | undefined =>
-  ofItem.find(({ cells }) => isFilled(cells.secondSize))?.cells;
+/** The units that the figures of a row are for, its second one, and that of a stock `beside` its own. */
+const unitsIn = (row: ListRow, beside = ''): string[] =>
+  [
+    ...unitsOfFigures(row),
+    textIn([row], 'secondUnit'),
+    (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || '',
+  ].filter(isFilled);
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
   Object.keys(row?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
-
-type Stock = [figure: string, unit?: string];
-const stockUnitIn = ({ cells }: ListRow): string | undefined => cells[inUnitKey('stock')] ?? cells.unit;
-
-/** A stock in the unit that its item is counted in; nothing where that can't be told. */
-function stockIn(text = '', unit = '', ofItem: readonly ListRow[]): number | undefined {
-  const item = ofItem[0] && itemOf(ofItem[0]);
-  const [figure, size] = [figureIn(text), sizeIn(unit, item, ownUnitIn(ofItem, item), sizesIn(ofItem))];
-  return figure === undefined || !size ? undefined : withoutDust(figure * size);
-}

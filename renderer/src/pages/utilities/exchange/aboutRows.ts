@@ -7,7 +7,6 @@ import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
-import { sizeIn } from './units';
 
 export const TOTALS: Question = {
   id: 'totals',
@@ -72,13 +71,9 @@ export const UNITS_OF_FIGURES = (
       if (areSpellings(behind, behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
-      // The pack of "Pack Price" is the 10's or 20x10 of the row, and so is the carton beside a piece.
-      const inRow = (unit === 'secondUnit' || areSpellings(named ?? '', 'Pack')) && piecesIn(ofRow);
       if (!named || !textIn([row], key) || textIn([row], unit)) return {};
-      if (!inRow) return { [unit]: named };
-      // At 120 a dozen, a pack of 144 is 1440.
-      const [price = 0, size] = [figureIn(textIn([row], key)), sizeIn(named, undefined, 'Pcs')];
-      return size ? { [key]: `${(price * inRow) / size}` } : {};
+      // The pack of "Pack Price" is the 10's or 20x10 of the row.
+      return { [unit]: areSpellings(named, 'Pack') && piecesIn(ofRow) ? ofRow : named };
     };
     return [clear(rows, unitFor)];
   },

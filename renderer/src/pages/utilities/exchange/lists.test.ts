@@ -37,14 +37,12 @@ beforeEach(async () => {
   await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
-/** Answers for which unit the figures of packs are. */
-const packsOf = (pack: string, salePrice = 'pack', purchasePrice = salePrice, stock = salePrice): Answers =>
-  Object.fromEntries(
-    Object.entries({ salePrice, purchasePrice, stock }).map(([figure, unit]) => [
-      `packs of: ${pack} ${figure.toLowerCase()}`,
-      unit,
-    ]),
-  );
+/** Answers for which unit each column is. */
+const packsOf = (salePrice = 'pack', purchasePrice = salePrice, stock = salePrice): Answers => ({
+  'packs of: saleprice': salePrice,
+  'packs of: purchaseprice': purchasePrice,
+  'packs of: stock': stock,
+});
 
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
@@ -143,21 +141,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Products are called? / [“Pens”, by the Pack of 10] / “Pens Pack of 10”',
-      '“Eggs”: the sale price 120 is for one? / [Dozen] / Pcs',
-      '“Eggs”: the stock 3 counts? / [Dozen] / Pcs',
+      'The sale price 120 of “Eggs” is for one? / [Dozen] / Pcs',
+      'The stock 3 of “Eggs” counts? / [Dozen] / Pcs',
       'create Eggs: sells at Rs 120 a Dozen · 3 Dozen in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 Pack of 10 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 Kg in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
-    { 'called 1': 'alone', ...packsOf('dozen') },
+    { 'called 1': 'alone', ...packsOf() },
   ],
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      '“انڈے”: the sale price 300 is for one? / [Dozen] / Pcs',
-      '“انڈے”: the stock ۱۰ counts? / [Dozen] / Pcs',
+      'The sale price 300 of “انڈے” is for one? / [Dozen] / Pcs',
+      'The stock ۱۰ of “انڈے” counts? / [Dozen] / Pcs',
       'create انڈے: sells at Rs 300 a Dozen · 10 Dozen in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 Kg in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 Kg in stock',
@@ -173,7 +171,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'کیلے,180,Pcs,2 dozen,',
       'کھجور,1.5k,Kg,,',
     ),
-    packsOf('dozen'),
+    packsOf(),
   ],
   [
     'stock',
@@ -187,26 +185,16 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons',
     [
-      '“Pepsi”: the sale price 65 is for one? / Ctn / [Pcs]',
-      '“Fanta”: the stock 5 counts? / [Ctn] / Pcs',
+      'The purchase price 1250 of “Fanta” is for one? / [Ctn] / Pcs',
+      'The sale price 1440 of “Fanta” is for one? / [Ctn] / Pcs',
+      'The stock 5 of “Fanta” counts? / [Ctn] / Pcs',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
       'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 Pcs (before: 48 Pcs) in stock',
-      // Nobody sells for 65 what costs 1150.
-      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,430 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock — it sells for less than it costs',
     ],
     'products',
     csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
-    { ...packsOf('ctn'), ...packsOf('ctn apart', 'piece', 'pack') },
-  ],
-  [
-    'cartons without unit',
-    [
-      '“Pepsi”: the sale price 1400 is for one? / [Ctn] / Pcs',
-      'update Pepsi: sells at Rs 60 a Pcs · Rs 1,400 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
-    ],
-    'products',
-    csvOf('Item Name,Sale Price', 'Pepsi,1400'),
-    packsOf('ctn'),
+    packsOf(),
   ],
   [
     'names twice',
@@ -291,32 +279,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'same name: panadol': 'one', 'same name: lays': 'each', 'several stocks': 'all together' },
   ],
   [
-    'prices that rose, and one of a carton',
+    'prices that rose, and one of a carton that the list says nothing of',
     [
-      '“Fanta”: the sale price 1440 is for one? / [Ctn] / Pcs',
       'update Tea: sells at Rs 320 a Pcs (before: Rs 200 a Pcs) · 20 Pcs in stock — its price is far from the one before',
-      'keep Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock',
+      'update Fanta: sells at Rs 1,440 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock — its price is far from the one before',
     ],
     'products',
     csvOf('Item,Sale Price', 'Tea,320', 'Fanta,1440'),
-    packsOf('ctn'),
   ],
   [
-    'what is bought by the dozen and sold by the piece',
+    'what is bought by the dozen and sold by the piece, and what names another unit',
     [
-      '“Comb”: the purchase price 360 is for one? / [Dozen] / Pcs',
-      '“Comb”: the sale price 40 is for one? / Dozen / [Pcs]',
-      '“Brush”: the stock 3 counts? / [Dozen] / Pcs',
-      '“Eggs”: the purchase price 300 is for one? / [Dozen] / Pcs',
-      '“Eggs”: the sale price 330 is for one? / [Dozen] / Pcs',
-      '“Eggs”: the stock 12 counts? / [Dozen] / Pcs',
-      'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 Dozen in stock',
+      'The purchase price 360 of “Comb” is for one? / [Dozen] / Pcs',
+      'The sale price 40 of “Comb” is for one? / Dozen / [Pcs]',
+      'The stock 3 of “Brush” counts? / [Dozen] / Pcs',
       'create Comb: sells at Rs 40 a Pcs · costs Rs 30 · 18 Pcs in stock · 1 Dozen = 12 Pcs',
       'create Brush: sells at Rs 120 a Pcs · costs Rs 80 · 36 Pcs in stock · 1 Dozen = 12 Pcs',
+      'create Eggs: sells at Rs 330 a Dozen · costs Rs 300 · 12 Dozen in stock',
     ],
     'products',
-    csvOf(HEAD, 'Eggs,Dozen,330,300,12,', 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,'),
-    { ...packsOf('dozen'), ...packsOf('dozen apart', 'piece', 'pack', 'pack') },
+    csvOf(HEAD, 'Comb,Dozen,40,360,18 pcs,', 'Brush,Dozen,120,960,3,', 'Eggs,Dozen,330/Dzn,300,12,'),
+    packsOf('piece', 'pack', 'pack'),
   ],
   [
     'what wholesalers pay by the dozen',
@@ -332,21 +315,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons beside pieces, with the size of a pack for both the unit and what it holds',
     [
-      '“Tea bags”: the sale price 255 is for one? / Ctn / [Pcs]',
+      'The sale price 255 of “Tea bags” is for one? / Ctn / [Pcs]',
       '“Tea bags” has 2 Ctn, 13 Pcs in the list. In stock are? / [all together] / the last of them',
       'create Tea bags: sells at Rs 255 a Pcs · 109 Pcs in stock · 1 Ctn = 48 Pcs',
     ],
     'products',
     csvOf('Item,Pack Size,Sale Price,Stock Ctn,Stock Pcs', 'Tea bags,48,255,2,13'),
-    { ...packsOf('ctn', 'piece'), 'several stocks': 'all together' },
+    { ...packsOf('piece'), 'several stocks': 'all together' },
     { secondSize: 'Pack Size' },
   ],
   [
     'what is bought by the carton and sold by the piece, with the size of a carton or without',
     [
-      '“Milk”: the purchase price 3400 is for one? / [Ctn] / Pcs',
-      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
-      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'The purchase price 3400 of “Milk” is for one? / [Ctn] / Pcs',
+      'The sale price 310 of “Milk” is for one? / Ctn / [Pcs]',
+      'The stock 6 of “Milk” counts? / [Ctn] / Pcs',
       'How many Pcs are in one Ctn of “Oil”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 54.17 (before: Rs 50) · 48 Pcs in stock',
@@ -359,14 +342,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Oil,Ctn,5500,500,,',
       'Fanta,Ctn,1300,65,,',
     ),
-    packsOf('ctn apart', 'piece', 'pack', 'pack'),
+    packsOf('piece', 'pack', 'pack'),
   ],
   [
     'the prices of cartons, whose packing says what they hold, or nothing does',
     [
       'Products are called? / [“Milk”, by the 12 x 1L] / “Milk 12 x 1L”',
-      '“Milk”: the sale price 310 is for one? / Ctn / [Pcs]',
-      '“Milk”: the stock 6 counts? / [Ctn] / Pcs',
+      'The sale price 310 of “Milk” is for one? / Ctn / [Pcs]',
+      'The stock 6 of “Milk” counts? / [Ctn] / Pcs',
       'How many Pcs are in one Ctn of “Soap”?',
       'How many Pcs are in one Ctn of “Jam”?',
       'create Milk: sells at Rs 310 a Pcs · costs Rs 283.33 · 72 Pcs in stock · 1 Ctn = 12 Pcs',
@@ -375,20 +358,20 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'products',
     csvOf('Item,Packing,TP Ctn,Retail,Stock', 'Milk,12 x 1L,3400,310,6', 'Soap,,4800,120,1', 'Jam,,3000,280,2'),
-    { 'called 1': 'alone', ...packsOf('ctn apart', 'piece', 'pack', 'pack'), 'holds: soap': '48' },
+    { 'called 1': 'alone', ...packsOf('piece', 'pack', 'pack'), 'holds: soap': '48' },
     { salePrice: 'Retail' },
   ],
   [
     'what is bought by the gross and sold by the piece, with what a gross holds',
     [
-      '“Pencil”: the purchase price 1440 is for one? / [Gross] / Pcs',
-      '“Pencil”: the sale price 15 is for one? / Gross / [Pcs]',
-      '“Pencil”: the stock 2 counts? / [Gross] / Pcs',
+      'The purchase price 1440 of “Pencil” is for one? / [Gross] / Pcs',
+      'The sale price 15 of “Pencil” is for one? / Gross / [Pcs]',
+      'The stock 2 of “Pencil” counts? / [Gross] / Pcs',
       'create Pencil: sells at Rs 15 a Pcs · costs Rs 10 · 288 Pcs in stock · 1 Gross = 144 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Cost,Sale Price,Stock,Second Unit Holds', 'Pencil,Gross,1440,15,2,144'),
-    packsOf('gross apart', 'piece', 'pack', 'pack'),
+    packsOf('piece', 'pack', 'pack'),
   ],
   [
     'tablets beside the prices of a pack that is a plain figure',
@@ -399,7 +382,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      '“Tea”: the sale price 5 is for one? / Ctn / Pcs',
+      'The sale price 5 of “Tea” is for one? / Ctn / Pcs',
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'How many Pcs are in one Ctn of “Tea”?',
       'How many Pcs are in one Box of “D”?',
@@ -671,10 +654,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a carton that costs what is in it from now on',
     [
+      'The sale price 1560 of “Pepsi” is for one? / [Ctn] / Pcs',
       'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
+    packsOf(),
   ],
   [
     'typed figures with commas',
@@ -1088,6 +1073,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
       '“Enamel 4 Ltr” stands in 2 rows, with several prices. These are? / [one product, at 3400] / “Enamel 4 Ltr 3400”, “Enamel 4 Ltr 3500”',
+      'The sale price 1500 of “Fanta” is for one? / [Ctn] / Pcs',
       'Products without a unit, such as “Enamel 1 Ltr”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create Enamel 1 Ltr: sells at Rs 900 a Pcs · 5 Pcs in stock · code W-1',
       'create Primer Gallon: sells at Rs 2,000 a Pcs · 3 Pcs in stock · code P-1',
@@ -1104,7 +1090,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Enamel,1 Ltr,900,5,W-1', 'Enamel,4 Ltr,3400,7,W-1', 'Enamel,4 Ltr,3500,,W-1'],
       ...['Primer,Gallon,2000,3,P-1', 'Primer,Drum,9000,1,P-2', 'Fanta,Pcs,65,,', 'Fanta,Ctn,1500,,'],
     ),
-    { 'called 1': 'unit', 'same name: enamel 4 ltr': 'one' },
+    { 'called 1': 'unit', 'same name: enamel 4 ltr': 'one', ...packsOf() },
   ],
   [
     'cartons of new products, one without its size, and inches in other quotes',
@@ -1130,7 +1116,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
       'create Screws: sells at Rs 540 a Kg · 25.5 Kg in stock · 1 Kg = 300 Pcs',
       'create Nuts: sells at Rs 3 a Pcs · 0 Pcs in stock · 1 Kg = 200 Pcs',
-      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock',
+      'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock — its pack costs more than what is in it',
     ],
     'products',
     csvOf(
@@ -1142,39 +1128,37 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'prices of a dozen beside a stock in pieces',
     [
-      '“Pens”: the purchase price 180 is for one? / [Dozen] / Pcs',
-      '“Pens”: the sale price 216 is for one? / [Dozen] / Pcs',
-      '“Pens”: the stock 360 counts? / Dozen / [Pcs]',
+      'The purchase price 180 of “Pens” is for one? / [Dozen] / Pcs',
+      'The sale price 216 of “Pens” is for one? / [Dozen] / Pcs',
+      'The stock 360 of “Pens” counts? / Dozen / [Pcs]',
       'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 Pcs in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
-    packsOf('dozen', 'pack', 'pack', 'piece'),
+    packsOf('pack', 'pack', 'piece'),
   ],
   [
-    'prices of a dozen beside those of a box, which holds something else',
+    'prices of a dozen beside those of a box, of which nobody has said what it holds',
     [
-      '“Pens”: the sale price 150 is for one? / [Box] / Pcs',
-      '“Pens”: the stock 30 counts? / [Box] / Pcs',
-      '“Clips”: the sale price 5 is for one? / Ctn / [Pcs]',
-      '“Clips”: the stock 70 counts? / Ctn / [Pcs]',
-      '“Copies”: the sale price 600 is for one? / [Dozen] / Pcs',
-      '“Copies”: the stock 40 counts? / Dozen / [Pcs]',
+      'The sale price 600 of “Copies” is for one? / [Dozen, Box, Ctn] / Pcs',
+      'The stock 40 of “Copies” counts? / Dozen, Box, Ctn / [Pcs]',
+      'How many Pcs are in one Box of “Pens”?',
+      'How many Pcs are in one Ctn of “Clips”?',
       'create Copies: sells at Rs 50 a Pcs · 40 Pcs in stock · 1 Dozen = 12 Pcs',
-      'create Pens: sells at Rs 150 a Box · 30 Box in stock',
-      'create Clips: sells at Rs 5 a Pcs · 70 Pcs in stock',
+      'create Pens: sells at Rs 15 a Pcs · 30 Pcs in stock · 1 Box = 10 Pcs',
+      'Row 4: “Clips” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
     ],
     'products',
-    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30', 'Clips,Ctn,5,70'),
-    { ...packsOf('dozen', 'pack', 'pack', 'piece'), ...packsOf('box'), ...packsOf('ctn', 'piece') },
+    csvOf('Item,Unit,Sale Price,Stock', 'Copies,Dozen,600,40', 'Pens,Box,150,30', 'Clips,Ctn,500,70'),
+    { ...packsOf('pack', 'pack', 'piece'), 'holds: pens': '10' },
   ],
   [
     'prices of packs that are called after what is in them, beside a stock in tablets',
     [
       "Products are called? / [“Panadol”, by the 200's] / “Panadol 200's”",
-      "“Panadol”: the purchase price 560 is for one? / [200's] / Pcs",
-      "“Panadol”: the sale price 660 is for one? / [200's] / Pcs",
-      "“Panadol”: the stock 1040 counts? / 200's / [Pcs]",
+      "The purchase price 560 of “Panadol” is for one? / [200's, 2x7] / Pcs",
+      "The sale price 660 of “Panadol” is for one? / [200's, 2x7] / Pcs",
+      "The stock 1040 of “Panadol” counts? / 200's, 2x7 / [Pcs]",
       'Products without a unit, such as “Brufen”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       "create Panadol: sells at Rs 3.3 a Pcs · MRP Rs 3.3 · costs Rs 2.8 · 1,040 Pcs in stock · 1 200's = 200 Pcs",
       'create Risek: sells at Rs 35 a Pcs · MRP Rs 35 · costs Rs 30 · 126 Pcs in stock · 1 2x7 = 14 Pcs',
@@ -1186,7 +1170,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Product Name,Packing,TP,MRP,Stock',
       ...["Panadol,200's,560,660,1040", 'Risek,2x7,420,490,126', "Brufen,1's,95,112,20", 'Hydryllin,120ml,80,95,12'],
     ),
-    { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') },
+    { 'called 1': 'alone', ...packsOf('pack', 'pack', 'piece') },
     { salePrice: 'MRP' },
   ],
   [
@@ -1473,19 +1457,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'wholesale prices and MRPs for a dozen, beside the price of a piece',
     [
-      '“Pointer”: the MRP 300 is for one? / [Dozen] / Pcs',
-      '“Pointer”: the sale price 25 is for one? / Dozen / [Pcs]',
-      '“Pointer”: the stock 30 counts? / [Dozen] / Pcs',
-      '“Pointer”: the wholesale price 240 is for one? / [Dozen] / Pcs',
+      'The sale price 25 of “Pointer” is for one? / Dozen / [Pcs]',
+      'The stock 30 of “Pointer” counts? / [Dozen] / Pcs',
+      'The MRP 300 of “Pointer” is for one? / [Dozen] / Pcs',
+      'The wholesale price 240 of “Pointer” is for one? / [Dozen] / Pcs',
       'The wholesale price 240 of “Pointer” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
       'create Pointer: sells at Rs 25 a Pcs · MRP Rs 25 · Rs 20 from 12 · 360 Pcs in stock · 1 Dozen = 12 Pcs',
     ],
     'products',
     csvOf('Item,Unit,Wholesale,Sale Price,MRP,Stock', 'Pointer,Dozen,240,25,300,30'),
     {
-      ...packsOf('dozen', 'piece', 'pack', 'pack'),
-      'packs of: dozen mrp': 'pack',
-      'packs of: dozen wholesaleprice': 'pack',
+      ...packsOf('piece', 'pack', 'pack'),
+      'packs of: mrp': 'pack',
+      'packs of: wholesaleprice': 'pack',
       'wholesale from': '12',
     },
   ],
@@ -1526,9 +1510,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'how many a carton holds, which is no stock',
-    ['update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock · 1 Ctn = 24 Pcs'],
+    [
+      'The sale price 65 of “Fanta” is for one? / Ctn / [Pcs]',
+      'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · costs Rs 50 · 48 Pcs in stock · 1 Ctn = 24 Pcs',
+    ],
     'products',
     csvOf('Item,Pcs/Ctn,Qty per Ctn,Sale Rate', 'Fanta,24,24,65'),
+    packsOf('piece'),
   ],
   [
     'a corrected title, and a new product with the code of one that was sold out',
@@ -1594,14 +1582,15 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'cartons in one row and what is left beside them in another',
     [
-      '“Fanta”: the stock 2 counts? / [Ctn] / Pcs',
+      'The sale price 1400 of “Fanta” is for one? / [Ctn] / Pcs',
+      'The stock 2 of “Fanta” counts? / [Ctn] / Pcs',
       '“Fanta” has 2 Ctn, 7 Pcs in the list. In stock are? / [all together] / the last of them',
       "The list has another stock than the books: 55 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
       'update Fanta: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,400 (before: none) a Ctn · costs Rs 50 · 55 Pcs (before: 48 Pcs) in stock',
     ],
     'products',
     csvOf('Item,Unit,Sale Rate,Qty', 'Fanta,Ctn,1400,2', 'Fanta,Pcs,65,7'),
-    { ...packsOf('ctn'), 'several stocks': 'all together', stock: 'set' },
+    { ...packsOf(), 'several stocks': 'all together', stock: 'set' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
@@ -1721,8 +1710,8 @@ it('asks about a product that the books have without its colour', () => {
 
 it('counts what a list says of a piece before what follows from its dozen', () => {
   const list = csvOf(HEAD, 'Eggs,Dozen,330,300,20,', 'Eggs,Pcs,30,,,');
-  expect(shownOf('products', list, packsOf('dozen')).at(-1)).toMatch(
-    /^create Eggs: sells at Rs 30 a Pcs · costs Rs 25 · 240 Pcs in stock/,
+  expect(shownOf('products', list, packsOf()).at(-1)).toMatch(
+    /^create Eggs: sells at Rs 30 a Pcs · Rs 330 a Dozen · costs Rs 25 · 240 Pcs in stock/,
   );
 });
 
@@ -1744,11 +1733,11 @@ it('takes the size of a carton from the list that says it, also where the books 
 });
 
 it("asks whose price a supplier's “Rate” is, and for which unit", () => {
-  const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,52', 'Pepsi,24,1180');
-  const answers = { rate: 'cost', ...packsOf('ctn') };
+  const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,1248', 'Pepsi,24,1180');
+  const answers = { rate: 'cost', ...packsOf() };
   expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
-    '52 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
-    '“Pepsi”: the purchase price 1180 is for one? / [Ctn] / Pcs',
+    '1248 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
+    'The purchase price 1248 of “Fanta” is for one? / [Ctn] / Pcs',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
     'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
   ]);
@@ -1811,6 +1800,13 @@ it('reads prices and stocks of two packs below one heading', () => {
   ]);
 });
 
+it('asks nothing about the dozens of what the books count in them', async () => {
+  await importFile('products', csvOf(HEAD, 'Eggs,Dozen,330,300,20,'), packsOf());
+  expect(shownOf('products', csvOf(HEAD, 'Eggs,Dozen,360,320,,'), packsOf('piece'))).toEqual([
+    'update Eggs: sells at Rs 360 a Dozen (before: Rs 330 a Dozen) · costs Rs 320 (before: Rs 300) · 20 Dozen in stock',
+  ]);
+});
+
 it('keeps the price and the barcode of a carton apart from those of its piece', async () => {
   const rows = csvOf(
     HEAD,
@@ -1819,7 +1815,7 @@ it('keeps the price and the barcode of a carton apart from those of its piece', 
   );
   const answers = {
     'called 1': 'alone',
-    ...packsOf('carton'),
+    ...packsOf(),
     'holds: nido': '24',
     'holds: oil': '12',
     'holds: tea': '12',
@@ -1842,35 +1838,25 @@ it.each([
     'Pencils',
     'Item,Packing,Pc Rate,Dozen Rate,Stock',
     'Pencils,144 pcs,20,216,30',
-    'Rs 2,592 a 144 pcs · 30 Pcs in stock · 1 144 pcs = 144 Pcs',
+    'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs',
   ],
   [
     'Cola',
     'Item,Unit,Pcs/Ctn,Pc Rate,Carton Rate,Stock',
     'Cola,Ctn,6,20,110,5',
-    'Rs 110 a Ctn · 30 Pcs in stock · 1 Ctn = 6 Pcs',
+    'Rs 110 a Ctn · 5 Pcs in stock · 1 Ctn = 6 Pcs',
   ],
   [
     'Soda',
     'Item,Packing,Pc Rate,Carton Rate,Stock',
     'Soda,6,20,110,30',
-    "Rs 110 a 6's · 30 Pcs in stock · 1 6's = 6 Pcs",
+    'Rs 110 a Ctn · 30 Pcs in stock · 1 Ctn = 6 Pcs',
   ],
 ])('knows what holds the pieces of %s', (_name, heading, row, stored) => {
   const columns = { salePrice: 'Pc Rate', boxPrice: heading.includes('Dozen') ? 'Dozen Rate' : 'Carton Rate' };
-  const answers = { 'called 1': 'alone', rate: 'sale', ...packsOf('dozen', 'piece'), ...packsOf("10's", 'piece') };
+  const answers = { 'called 1': 'alone', rate: 'sale', ...packsOf('piece') };
   expect(shownOf('products', csvOf(heading, row), answers, columns).at(-1)).toContain(
     `sells at Rs 20 a Pcs · ${stored}`,
-  );
-});
-
-it('corrects the prices and stocks of packs that were taken for those of pieces', async () => {
-  const list = csvOf('Item,Packing,Sale Price,Stock', 'Rio,1x24,456,10');
-  const asked = { 'called 1': 'alone' };
-  await importFile('products', list, { ...asked, ...packsOf("10's", 'piece') });
-  const answers = { ...asked, ...packsOf("10's"), ...packsOf("10's apart"), stock: 'set' };
-  expect(shownOf('products', list, answers).at(-1)).toBe(
-    'update Rio: sells at Rs 19 a Pcs (before: Rs 456 a Pcs) · 240 Pcs (before: 10 Pcs) in stock — its price is far from the one before',
   );
 });
 
@@ -1880,9 +1866,9 @@ it('asks for which unit a price is beside “Pcs/Ctn”, also where the books ha
     form: { name: 'Dew', unitId: PCS, secondaryUnitId: CTN, conversionRate: 1 / 12, salePrice: 100 },
   });
   const rates = csvOf('Item,Pcs/Ctn,Rate', 'Dew,12,1110', 'Ariel,24,7680');
-  expect(shownOf('products', rates, { rate: 'cost', ...packsOf('ctn') })).toEqual([
+  expect(shownOf('products', rates, { rate: 'cost', ...packsOf() })).toEqual([
     '1110 for “Rate” of “Dew” is what? / customers pay / [the shop pays]',
-    '“Dew”: the purchase price 1110 is for one? / [Ctn] / Pcs',
+    'The purchase price 1110 of “Dew” is for one? / [Ctn] / Pcs',
     'Products without a unit, such as “Ariel”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'update Dew: sells at Rs 100 a Pcs · costs Rs 92.5 (before: none) · 0 Pcs in stock · 1 Ctn = 12 Pcs',
     'create Ariel: sells at Rs 0 a Pcs · costs Rs 320 · 0 Pcs in stock · 1 Ctn = 24 Pcs — it has no sale price',
@@ -1913,8 +1899,8 @@ it('takes over packets and strips of new medicines', () => {
 it('offers the box of the prices for a stock', async () => {
   await openTestBooks(({ db }) => db.exec('DELETE FROM units'));
   const stock = csvOf('Item,Box Cost,Box Retail,Qty', 'Gloves,850,1000,4');
-  expect(shownOf('products', stock, { 'packs of: box stock': 'pack', 'counted in': 'Box' })).toEqual([
-    '“Gloves”: the stock 4 counts? / [Box] / Pcs',
+  expect(shownOf('products', stock, { 'packs of: stock': 'pack', 'counted in': 'Box' })).toEqual([
+    'The stock 4 of “Gloves” counts? / [Box] / Pcs',
     'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 Box in stock',
   ]);
@@ -1930,7 +1916,7 @@ it('knows from “Strips per Box” what holds the strips', () => {
 
 it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’s', async () => {
   const stock = csvOf('Medicine,Packing,TP,MRP,Stock', 'Panadol,10x10,280,330,250', "Brufen,1's,95,112,20");
-  await importFile('products', stock, { 'called 1': 'alone', ...packsOf("10's", 'pack', 'pack', 'piece') });
+  await importFile('products', stock, { 'called 1': 'alone', ...packsOf('pack', 'pack', 'piece') });
   const bill = csvOf(
     'Date,Bill No,Supplier,Item,Unit,Qty,Rate',
     ...['13/12/2025,7,Nadir,Panadol,10x10,2,280', "13/12/2025,7,Nadir,Brufen,1's,3,95"],

@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
-import { areSpellings, isBigger, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
 import {
@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf, type UnitOfItem } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -124,10 +124,9 @@ const OTHER_PRICES = [
 /** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
 export const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
 
-const OTHER_FIGURES = [
+const OF_PACKS = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
-  ...OTHER_PRICES,
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
@@ -160,33 +159,33 @@ export const PRODUCTS: ImportExportDomain = {
     },
     { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
     { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
-    ...OTHER_FIGURES,
+    ...OTHER_PRICES,
+    ...OF_PACKS,
     { key: 'boxBarcode', label: 'Second Unit Barcode' },
     { key: 'altBarcodes', label: 'Other Barcodes' },
   ],
   gather: (rows) => gatherBy(rows, ITEM_FINDER),
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
-    const unit = ownUnitIn(rows, item);
+    const { own: unit, sizeOf } = unitsOfItem(rows, item);
+    const isOfPack = (row: ListRow): boolean => !unitsOfFigures(row).some((one) => sizeOf(one) === 1);
+    const areOfPacks = rows.every(isOfPack);
     // What a list says of a piece counts before what follows from its dozen.
-    const isOther = ({ cells }: ListRow, key = ''): boolean =>
-      sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, unit, cells) !== 1;
-    const byUnit = rows.toSorted((one, other) => Number(isOther(one)) - Number(isOther(other)));
-    const hasPiece = (key?: FigureKey): boolean =>
-      !!(key ? item?.[key] : item) || rows.some((row) => !isOther(row, key) && (!key || figureIn(row.cells[key])));
-    const { said, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit, hasPiece));
+    const byUnit = rows.toSorted((one, other) => Number(isOfPack(one)) - Number(isOfPack(other)));
+    const { said, leftOut, odd } = saidBy(byUnit, (row) =>
+      fieldsIn(row, item, unit, isOfPack(row) && (!!item || !areOfPacks)),
+    );
     const known = ownUnitOf(item) ?? unitCalled(unit);
-    const form = { ...said, unitId: known?.id ?? null };
-    const taken = takenCode(form, item);
-    if (taken) throw new Refusal(taken.message);
-
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
-    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit) ?? []);
-    const changes = changesIn(form, item, second?.size);
+    const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
+    const size = second?.size ?? sizeOfPack(item);
+    const taken = takenCode(said, item);
+    if (taken) throw new Refusal(taken.message);
+    const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size, areOfPacks);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
-    const needs = missingIn(taking, unit);
+    const needs = missingIn(taking, unit, second?.name);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
       const before = second && secondUnitOf(item);
@@ -199,7 +198,7 @@ export const PRODUCTS: ImportExportDomain = {
             // It may have to be stored first.
             getUnitShort(after.secondaryUnitId) || second?.name,
           ),
-          ...(second && sizeFact(second, unit)),
+          ...(second && sizeFact(second, known?.short ?? unit)),
         },
         item && {
           ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
@@ -221,7 +220,9 @@ export const PRODUCTS: ImportExportDomain = {
       odd: [
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         !after.salePrice && 'it has no sale price',
-        (after.salePrice ?? 0) < (after.purchasePrice ?? 0) && 'it sells for less than it costs',
+        Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
+          'it sells for less than it costs',
+        (boxPrice ?? 0) > withoutDust((after.salePrice ?? 0) * size) && 'its pack costs more than what is in it',
         (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
         !!item?.salePrice &&
@@ -233,7 +234,7 @@ export const PRODUCTS: ImportExportDomain = {
       ].find(Boolean),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
-      codes: newCodesOf(form, item).map(codeKey),
+      codes: newCodesOf(said, item).map(codeKey),
     };
   },
   ...exported({
@@ -262,59 +263,48 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
   COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
   sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
-/** The name of the unit that an item is counted in: its own one, or the smallest that a list prices or counts it in. */
+/** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const units = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
-  const all = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? '')).filter(isFilled);
-  const piece = [...units, ...all].find((unit) => isSameUnit(unit, 'piece'));
-  const [first = ''] = units;
-  const isSmaller = (unit: string, other: string): boolean => isBigger(other, unit) && !sizeIn(unit, undefined, other);
-  const smallest = (own: string, unit: string): string => (isSmaller(unit, own) ? unit : own);
-  return ownUnitOf(item)?.short ?? piece ?? (first && [...units, ...all].reduce(smallest, first));
+  const ofRows = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
+  const ofFigures = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? ''));
+  const units = [...ofRows, ...ofFigures.filter(isFilled)];
+  const piece = ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece'));
+  return piece ?? (ofRows[0] ? (units.find((unit) => !isPack(unit)) ?? ofRows[0]) : '');
 }
 
-/** What one row says about its item. */
-function fieldsIn(
-  row: ListRow,
-  item: ItemRow | undefined,
-  unit: string,
-  hasPiece: (key?: FigureKey) => boolean,
-): ItemInput {
+/** What the rows about one item say of its units: its own one, and how many of that another one holds. */
+export function unitsOfItem(rows: readonly ListRow[], item = rows[0] && itemOf(rows[0])) {
+  const own = ownUnitIn(rows, item);
+  const listed = rows.find(({ cells }) => isFilled(cells.secondSize))?.cells;
+  return { item, own, sizeOf: (unit: string) => sizeIn(unit, item, own, listed) };
+}
+
+/** What one row says about its item, or about a pack of it alone. */
+function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPack: boolean): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  const second = secondUnitIn(cells, unit);
-  const inUnit = (named = ''): UnitOfItem => unitOf(item, named, unit, cells);
-  const ofRow = inUnit(cells.unit);
-  // Without its piece, a pack says what a piece costs.
-  const isPack = (per: UnitOfItem, key?: FigureKey): boolean =>
-    hasPiece(key) && per.size > 1 && (per.size === second?.size || (!!item && isPackOf(item, per)));
-  const codes = isPack(ofRow) && !cells[BY_PIECE] ? packCodeIn(cells, item) : codesOf(cells, item);
+  const second = secondUnitIn(cells, unit, item);
+  const packSize = second?.size ?? sizeOfPack(item);
+  const hasPackCode = isOfPack && unitsOfFigures(row).every((one) => sizeIn(one, item, unit, cells) === packSize);
+  const codes = hasPackCode ? packCodeIn(cells, item) : codesOf(cells, item);
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
-  for (const { key, label } of FIGURES) {
+  for (const { key, label } of IN_UNITS) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
-    const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
-    // A pack that has a price of its own in the books gets another one, and the piece keeps its own.
-    if (cells[BY_PIECE] && (key === 'stock' || !item?.[PACK_PRICE[key]])) per.unitId = 0;
+    const { size } = unitOf(item, unitOfFigure(row, key), unit, cells);
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
-    // A carton's price leaves that of a piece alone, unless the piece has it by mistake.
-    else if (key !== 'stock' && isPack(per, key) && figure > (item?.[key] ?? 0)) {
-      if (!item || priceOf(item, key, per) !== figure) said[PACK_PRICE[key]] = figure;
-    } else said[key] = withoutDust(key === 'stock' ? figure * per.size : figure / per.size);
+    else if (key in PACK_PRICE && size > 1 && size === packSize) said[PACK_PRICE[key as PriceKey]] = figure;
+    else said[key] = withoutDust(key === 'stock' ? figure * size : figure / size);
   }
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
-  const isOfPiece = ofRow.size === 1 || !!cells[BY_PIECE];
-  for (const { key, label } of OTHER_FIGURES)
-    if (isFilled(cells[key]) && (isOfPiece || key === 'boxPrice' || key === 'packCost'))
-      said[key] = isAsExported(row, key, item)
-        ? item?.[key]
-        : withoutDust(numberIn(label, cells[key]) / inUnit(cells[inUnitKey(key)]).size);
+  for (const { key, label } of OF_PACKS)
+    if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
   if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
@@ -332,45 +322,60 @@ function fieldsIn(
 /** The cell that says by how much the stock of an item changes. */
 export const STOCK_CHANGE = 'stock change';
 
-/** The cell that says that a product of packs is also counted or priced by the piece. Then its prices are those of a piece. */
-export const BY_PIECE = 'by the piece';
-
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
-const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
+/** The unit that a figure of a row is for. */
+export const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
 
-function secondUnitIn(
-  { secondUnit = '', secondSize = '' }: Cells,
-  own: string,
-): { name: string; size: number } | undefined {
-  const isOwn = [secondUnit, unitCalled(secondUnit)?.short].includes(unitCalled(own)?.short ?? own);
-  const size = figureIn(secondSize) ?? sizeIn(secondUnit, undefined, own) ?? 0;
-  if (isOwn || (!isFilled(secondUnit) && (size === 1 || !isFilled(secondSize)))) return undefined;
-  if (!isFilled(secondUnit) || size <= 0) throw new Refusal(NO_SECOND_UNIT);
-  return { name: secondUnit.trim(), size };
+/** The units that the figures of a row are for; its own one where it has no figures. */
+export function unitsOfFigures(row: ListRow): string[] {
+  const filled = FIGURES.filter(({ key }) => isFilled(row.cells[key]));
+  return filled.length > 0 ? filled.map(({ key }) => unitOfFigure(row, key)) : [unitOfFigure(row, '')];
 }
 
-const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
+const NO_SECOND_UNIT = 'a second unit needs its name and how many it holds';
 
-/** What the books have for a unit of an item. A carton without a price of its own costs what is in it. */
-export const priceOf = (item: ItemRow, key: keyof typeof PACK_PRICE, per: UnitOfItem): number =>
-  (isPackOf(item, per) ? item[PACK_PRICE[key]] : null) ?? withoutDust(item[key] * per.size);
-
-/** What rows make of an item, or a new one. `size` is how many its second unit holds, if they say so. */
-function changesIn(
-  form: Partial<ItemInput>,
+/** The second unit that a row names, or the pack by which it calls something new that is counted by the piece. */
+function secondUnitIn(
+  { unit = '', secondUnit = '', secondSize = '' }: Cells,
+  own: string,
   item: ItemRow | undefined,
-  size = item ? packOf(item) : 1,
+): { name: string; size: number } | undefined {
+  const isNamed = isFilled(secondUnit);
+  const name = isNamed || item ? secondUnit : unit;
+  const size = figureIn(secondSize) ?? sizeIn(name, undefined, own) ?? 0;
+  const short = unitCalled(name)?.short ?? name.trim();
+  if (short === (unitCalled(own)?.short ?? own) || (!isNamed && (item || size <= 1))) return undefined;
+  if (size <= 0) throw new Refusal(NO_SECOND_UNIT);
+  return { name: short, size };
+}
+
+const sizeOfPack = (item: ItemRow | undefined): number => (item ? packOf(item) : 1);
+
+const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
+type PriceKey = keyof typeof PACK_PRICE;
+
+/**
+ * What rows make of an item, or a new one. Its pack has a price of its own beside that of a piece. But a list that tells of
+ * pieces, and has the price of a pack alone, means that a piece costs its share of it.
+ */
+function changesIn(
+  said: Partial<ItemInput>,
+  item: ItemRow | undefined,
+  size: number,
+  areOfPacks: boolean,
 ): Partial<ItemInput> {
-  const { packCost, boxPrice } = form;
+  const form = { ...said };
+  // What a piece costs the shop follows from its pack. Its sale price is the shop's own choice.
+  if (form.packCost && form.packCost !== item?.packCost) form.purchasePrice ??= roundToCents(form.packCost / size);
+  const hasPrice = form.salePrice !== undefined || (!!item?.salePrice && (areOfPacks || !!item.boxPrice));
+  if (form.boxPrice && !hasPrice) Object.assign(form, { salePrice: withoutDust(form.boxPrice / size), boxPrice: null });
+  if (item && !item.boxPrice && form.boxPrice === withoutDust(item.salePrice * size)) form.boxPrice = null;
   const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
-  // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
-  if (changes.packCost && form.purchasePrice === undefined)
-    changes.purchasePrice = roundToCents(changes.packCost / size);
   // Left out, the price of a whole carton would follow that of a piece.
-  if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
-  if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;
+  if (changes.salePrice !== undefined && form.boxPrice !== undefined) changes.boxPrice = form.boxPrice;
+  if (changes.purchasePrice !== undefined && form.packCost !== undefined) changes.packCost = form.packCost;
   return changes;
 }
 
@@ -399,9 +404,9 @@ function packCodeIn({ barcode = '', itemCode = '' }: Cells, item?: ItemRow): Par
 }
 
 /** The units and the category that rows name and the shop doesn't have yet. */
-function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUnit' | 'createCategory'>[] {
+function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
   const firstIn = (key: string): string => rows.map(({ cells }) => cells[key]?.trim() ?? '').find(isFilled) ?? '';
-  const units = [unit, firstIn('secondUnit')].filter((name) => name && !unitCalled(name));
+  const units = [unit, second].filter((name) => name && !unitCalled(name));
   const category = firstIn('category');
   return [
     ...units.map((name) => ({ kind: 'createUnit' as const, full: name, short: name })),

@@ -15,7 +15,7 @@ import {
 } from '#data/books';
 import { figureIn, isFilled } from './cells';
 import { Refusal, type Cells } from './domain';
-import { areSpellings, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import { areSpellings, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
@@ -23,11 +23,14 @@ export const unitCalled = (name: string): UnitRow | undefined =>
   getUnitsByName(name.trim().replace(/(?<=\p{Letter}{3})s?\.?$/iu, ''))[0] ??
   UNITS.find(({ full, short }) => areSpellings(name, short) || areSpellings(name, full));
 
+/** Whether a unit is a pack by its name, whose single ones a shop counts and prices as well. */
+export const isPack = (unit: string): boolean => isOfSeveral(unit) || (piecesIn(unit) ?? 1) > 1;
+
 /** An item's own unit, if it has one and that isn't gone. */
 export const ownUnitOf = (item: ItemRow | undefined): UnitRow | undefined => getUnitById(item?.unitId);
 
 /** A unit that an item is priced, counted or sold in. */
-export interface UnitOfItem {
+interface UnitOfItem {
   unitId: number;
   /** How many of the item's own unit it holds. */
   size: number;
