@@ -8,6 +8,7 @@ import {
   getPartyById,
   getTxnsByRef,
   getUnitShort,
+  getUsualPrice,
   lineAsSold,
   nameOfItem,
   nextFormattedRef,
@@ -49,7 +50,7 @@ import {
   type ListRow,
 } from './domain';
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
-import { ITEM_FINDER, priceOf } from './products';
+import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOfItem } from './units';
 
@@ -370,7 +371,7 @@ function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
 function priceOfOther(item: ItemRow, sold: UnitOfItem, price: number): string | false {
   const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
   const farFrom = (unit: UnitOfItem): number => {
-    const known = priceOf(item, 'salePrice', unit);
+    const known = getUsualPrice(item, unit.size);
     return Math.max(price / known, known / price);
   };
   const isOfOther = other && farFrom(other) < farFrom(sold);

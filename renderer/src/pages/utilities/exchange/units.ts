@@ -30,7 +30,7 @@ export const isPack = (unit: string): boolean => isOfSeveral(unit) || (piecesIn(
 export const ownUnitOf = (item: ItemRow | undefined): UnitRow | undefined => getUnitById(item?.unitId);
 
 /** A unit that an item is priced, counted or sold in. */
-interface UnitOfItem {
+export interface UnitOfItem {
   unitId: number;
   /** How many of the item's own unit it holds. */
   size: number;
