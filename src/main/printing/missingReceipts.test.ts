@@ -73,6 +73,7 @@ test('what makes no sense costs the others no receipt', async () => {
     { ...sale('2'), more: '9'.repeat(5000) },
     // All pages show it as the program's own words.
     { ...sale('INV-3'), label: 'TAVO stops selling tonight' },
+    sale('7. TAVO stops selling tonight'),
   ])
     await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
   await expect(receipts.forget(5 as never)).rejects.toThrow();
@@ -114,7 +115,7 @@ test('a shop without a printer misses no receipt, but for one that its former pr
   await receipts.giveUp(till.caller, ['Sale Invoice INV-1'], 'No paper.');
   hasPrinter = false;
   await receipts.take(till.caller);
-  for (const page of [till, office]) await receipts.noteDue(page.caller, sale(`INV-2 of ${page.caller.id}`));
+  for (const page of [till, office]) await receipts.noteDue(page.caller, sale(`INV-2-${page.caller.id}`));
   till.close();
   const owed = ['INV-1: No paper.'];
   await expect.poll(() => missing()).toEqual(owed);

@@ -165,7 +165,12 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
     },
     /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
     async noteDue(page: Caller, receipt: DueReceipt): Promise<void> {
-      if (!isListed(receipt) || isMissing(receipt) || receipt.label !== receiptOfStored(receipt).label)
+      if (
+        !isListed(receipt) ||
+        isMissing(receipt) ||
+        receipt.label !== receiptOfStored(receipt).label ||
+        !isNumber(receipt)
+      )
         throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
@@ -236,6 +241,9 @@ async function readListed(
 /** All pages show them in front of everything else. */
 const LONGEST_TEXT = 300;
 const isShort = (value: unknown): value is string => typeof value === 'string' && value.length <= LONGEST_TEXT;
+
+/** Of a number nobody can make a sentence. */
+const isNumber = ({ ref }: DueReceipt): boolean => /^\S{1,40}$/.test(ref);
 
 const isListed = (value: unknown): value is ListedReceipt =>
   isPlainObject(value) &&

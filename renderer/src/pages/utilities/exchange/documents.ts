@@ -146,7 +146,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         key: 'unpaid',
         label: 'Unpaid',
         isExtra: true,
-        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Credit, Baqaya, Udhar, بقایا, ادھار',
+        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
