@@ -25,7 +25,7 @@ import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './question';
 import { lastingIn } from './questions';
-import { csvOf, importFile } from './testImport';
+import { csvOf, importFile, shownOf } from './testImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
 vi.mock('#device/connection', async (importOriginal) => ({
@@ -45,6 +45,12 @@ const imported = (key: string, lines: string[], answers: Answers = {}) =>
   importFile(key, csvOf(...lines), { stock: 'set', balance: 'today', shelf: 'change', money: 'change', ...answers });
 
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode,Item Code';
+
+it('gives no case the barcode of a bottle in it', async () => {
+  await write({ kind: 'createItem', form: { name: 'Cola', unitId: BOX, secondaryUnitId: PIECE, conversionRate: 6 } });
+  const list = ['Item Name,Unit,Sale Price,Barcode', 'Cola,Pcs,180,5449000000001'];
+  expect(await imported('products', list)).toMatchObject({ updated: 0, errors: [expect.stringContaining('no scan')] });
+});
 
 const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
 
@@ -339,6 +345,13 @@ describe('old sales', () => {
     expect(await imported('sales', list)).toMatchObject({ created: 1, errors: [] });
     expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 432);
     expect(item('pens').stock).toBe(36);
+  });
+
+  it('that were paid by cheque need no answer, as there is only one', async () => {
+    const list = ['Date,Customer,Item,Quantity,Price,Payment', '01/10/2024,Asif,Tea,2,250,Cheque'];
+    const answers = { shelf: 'stay', money: 'stay' };
+    expect(shownOf('sales', csvOf(...list), answers).join()).not.toContain('“Cheque”');
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 1, errors: [] });
   });
 
   it('change them otherwise, but only once', async () => {

@@ -287,8 +287,13 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPac
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells, unit, item);
   const packSize = second?.size ?? sizeOfPack(item);
-  const hasPackCode = isOfPack && unitsOfFigures(row).every((one) => sizeIn(one, item, unit, cells) === packSize);
+  const sizes = unitsOfFigures(row).map((one) => sizeIn(one, item, unit, cells));
+  const hasPackCode = isOfPack && sizes.every((size) => size === packSize);
   const codes = hasPackCode ? packCodeIn(cells, item) : codesOf(cells, item);
+  if (isOfPack && sizes.every((size = 1) => size < 1) && newCodesOf(codes, item).length > 0)
+    throw new Refusal(
+      `“${name}” is counted in ${unit}, so no scan can sell a part of one. Choose no column for the barcode`,
+    );
   const said: ItemInput = { name: nameFor(cells, item), ...codes };
   for (const { key, label } of IN_UNITS) {
     const text = cells[key] ?? '';
@@ -344,7 +349,7 @@ function secondUnitIn(
 ): { name: string; size: number } | undefined {
   const isNamed = isFilled(secondUnit);
   const name = isNamed || item ? secondUnit : unit;
-  const size = figureIn(secondSize) ?? sizeIn(name, undefined, own) ?? 0;
+  const size = figureIn(secondSize) ?? sizeIn(name, item, own) ?? 0;
   const short = unitCalled(name)?.short ?? name.trim();
   if (short === (unitCalled(own)?.short ?? own) || (!isNamed && (item || size <= 1))) return undefined;
   if (size <= 0) throw new Refusal(NO_SECOND_UNIT);

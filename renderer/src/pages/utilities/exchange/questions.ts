@@ -38,7 +38,7 @@ export function askAbout(
     for (const { about, rows: unclear, text, answers: choices, typed, usual } of doubts) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
-      const isAsked = choices.length !== 1;
+      const isAsked = !!typed || choices.length > 1;
       const { [id]: given = usual } = answers;
       const answer: Omit<Answer, 'label'> | undefined = typed
         ? { id: given ?? '', cells: given ? typed(given) : undefined }
