@@ -84,8 +84,12 @@ test('a shop opens also where no log file can be written', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'log-'));
   writeFileSync(join(folder, 'logs'), 'not a folder');
   const said = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
-  (await openLog(folder)).warn('the printer is off');
+  const log = await openLog(folder);
+  log.warn('the printer is off');
   expect(said.mock.calls.join()).toMatch(/There is no log file.*the printer is off/s);
+  // By blanks a page's text would get a row of its own, like an address at which to sign in.
+  log.warn(`INV${' '.repeat(80)}Open http://tavo.example`);
+  expect(said.mock.lastCall?.[0]).toMatch(/INV Open http tavo.example\n$/);
   said.mockRestore();
   rmSync(folder, { recursive: true });
 });

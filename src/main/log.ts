@@ -89,10 +89,11 @@ function writeToTerminal(line: string): void {
   const shorten = (text = ''): string =>
     text.length > MOST_IN_TERMINAL ? `${text.slice(0, MOST_IN_TERMINAL)}…` : text;
   const told = [new Date(time).toLocaleTimeString('en-GB'), shorten(msg), shorten(err?.message)];
-  // What a page sends must not look like a line of the program, such as the address at which to sign in.
+  // What a page sends must not look like a line of the program, such as the address at which to sign in. So it has neither
+  // an address nor blanks that fill a row.
   const text = told
     .filter(Boolean)
-    .join('  ')
-    .replace(/\p{Cc}+/gu, ' ');
+    .join(' · ')
+    .replace(/[\p{C}\p{Z}]+|:\/\//gu, ' ');
   (level >= 40 ? process.stderr : process.stdout).write(`${text}\n`);
 }
