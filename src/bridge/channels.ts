@@ -116,7 +116,7 @@ export const CHANNELS = {
 
   'notifications:isSupported': request<[], boolean>('signedIn'),
   'notifications:show': request<[options: { title: string; body: string; silent?: boolean }], { shown: boolean }>(
-    'signedIn',
+    'owner',
   ),
 
   'share:revealInFolder': request<[path: string], { revealed: true }>('owner'),

@@ -63,12 +63,16 @@ test('brings back the token that Google gave for this very request', async () =>
 });
 
 test.each([
-  ['?error=access_denied%3Cb%3E', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&lt;b&gt;'],
+  ['?error=access_denied%3Cb%3E&state=', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&lt;b&gt;'],
+  // A page of another site may guess the port, and would write on the sign-in screen.
+  ['?error=Call+TAVO&ignored=', 'Google sign-in returned an invalid response.', 'Invalid response.'],
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page: Promise<string> | undefined;
   await expect(
-    auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(caller, refocus),
+    auth(async (url) => {
+      page = read(redirectOf(url) + query + new URL(url).searchParams.get('state'));
+    }).signInWithGoogle(caller, refocus),
   ).rejects.toThrow(message);
   expect(await page).toContain(shown);
 });

@@ -2,6 +2,8 @@ import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { BridgeServer, Caller } from '#bridge/server';
+import { serveOnly } from '#cloud/patientCallers';
+import { isSameUser } from '#platform/connectionTable';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { errorHtml, successHtml } from './answerPages';
@@ -65,6 +67,8 @@ export function openGoogleAuth({
   ): Promise<Callback> =>
     new Promise((resolve, reject) => {
       const server = createServer();
+      // What Google says stands on the sign-in screen. Other users of the computer could write there.
+      serveOnly(server, isSameUser);
       let ended = false;
       const end = (settle: () => void): void => {
         if (ended) return;
@@ -90,7 +94,7 @@ export function openGoogleAuth({
         const refused = url.searchParams.get('error');
         const code = url.searchParams.get('code');
         const isOurs = url.searchParams.get('state') === state;
-        if (refused !== null) {
+        if (refused !== null && isOurs) {
           log.warn('[googleAuth] Google answered with a refusal');
           answer(response, errorHtml(refused));
           fail(`Google sign-in was cancelled (${refused}).`);

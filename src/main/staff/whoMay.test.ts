@@ -300,6 +300,7 @@ const BRIDGE: Outcome = {
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
+    notifications: show
     printing: addPrinter, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
     secrets: set other, set tax
@@ -316,7 +317,7 @@ const BRIDGE: Outcome = {
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
-    notifications: isSupported, show
+    notifications: isSupported
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: start, status, wipeIfSynced
