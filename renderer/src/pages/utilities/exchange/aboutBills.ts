@@ -115,8 +115,9 @@ export const ABOUT_BILLS: readonly Question[] = [
   ...PARTS.map((part): Question => ({
     id: part,
     doubts(rows, { [part]: heading = '' }) {
+      const hasPart = ({ cells }: ListRow): boolean => isFilled(cells[part]);
       const open = billsIn(rows).filter(
-        (bill) => readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
+        (bill) => bill.some(hasPart) && readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
       );
       const [row] = open.flat().filter(({ cells }) => figureIn(cells[part]?.replace('%', '')));
       const said = row?.cells[part] ?? '';
@@ -138,7 +139,7 @@ export const ABOUT_BILLS: readonly Question[] = [
         isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
       const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
       // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
-      const clearBills = billsIn(rows).filter(
+      const clearBills = (beside ? billsIn(rows) : []).filter(
         (bill) => readBill(bill).is === 'right' && bill.every(({ cells }) => isFilled(cells.price)),
       );
       const clearRows = new Set(clearBills.flat().map(({ number }) => number));
@@ -163,9 +164,10 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'running balance',
     doubts(rows, { unpaid: heading = '' }) {
       const isAbove = (bill: readonly ListRow[]): boolean => {
-        const { total, is } = readBill(bill);
         const [due] = sumsIn(bill, 'unpaid');
-        return is !== 'wrong' && !!due && due.sum >= Math.max(total, 0) + 1;
+        if (!due) return false;
+        const { total, is } = readBill(bill);
+        return is !== 'wrong' && due.sum >= Math.max(total, 0) + 1;
       };
       const [above] = billsIn(rows).find(isAbove) ?? [];
       const refused = `“${heading}” has more in row ${above?.number} than that bill comes to. If it is all that somebody owed by then, choose no column for it`;

@@ -62,7 +62,8 @@ export const UNITS_OF_FIGURES = (
   ] as const
 ).map(([key, unit]): Question => ({
   id: `unit of ${key}`,
-  doubts(rows, { [key]: heading = '' }) {
+  doubts(rows, { [key]: heading }) {
+    if (heading === undefined) return [];
     const named = unitNamedBy(heading);
     const unitFor = (row: ListRow): Cells => {
       const { figure, behind = '' } =
