@@ -1,5 +1,5 @@
-// What a list of products can mean in two ways. Each price and the stock are for one of a unit. The cell says which, or the
-// heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
+// What a list of products can mean in two ways. Each price, the stock and the barcode are for one of a unit. The cell says
+// which, or the heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
 import { ITEMS, UNITS, formatNum } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
@@ -17,6 +17,7 @@ import {
   isAsExported,
   isService,
   itemOf,
+  newBarcodesIn,
   ownUnitIn,
   unitOfFigure,
   unitsOfFigures,
@@ -135,14 +136,16 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         if (fed[0]?.key !== key || mapping.secondUnit) return [];
         // What the books count in dozens isn't in doubt.
         const isInDoubt = (row: ListRow): boolean => sizeIn(packIn(row), itemOf(row), '') !== 1;
-        const inPacks = rows.filter((row) => figureIn(row.cells[key]) && !row.cells[inUnitKey(key)] && isInDoubt(row));
+        const said = key === 'barcode' ? withUnclearBarcode(rows) : rows.filter((row) => figureIn(row.cells[key]));
+        const inPacks = said.filter((row) => !row.cells[inUnitKey(key)] && isInDoubt(row));
         const answers = [packIn, pieceOf].map((unitFor, place): Answer => ({
           id: place === 0 ? 'pack' : 'piece',
           label: inShort(wordsIn(inPacks, unitFor, Infinity).map(([unit]) => unit)),
           cells: (row) => Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
         }));
         const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
-        const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${key === 'stock' ? 'counts' : 'is for one'}`;
+        const means = { stock: 'counts', barcode: 'is scanned to sell one' }[key as string] ?? 'is for one';
+        const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${means}`;
         return {
           about: key,
           rows: inPacks,
@@ -339,10 +342,22 @@ function packIn(row: ListRow): string {
   return second || (unit ? [unit] : unitsOfFigures(row)).find(isPack) || '';
 }
 
+/** The unit of a row for single ones. */
+function singleIn(row: ListRow): string {
+  const unit = textIn([row], 'unit');
+  return isPack(unit) || unit === packIn(row) ? '' : unit;
+}
+
+/** Rows whose barcode may be that of a pack, or of a single one in it. An item with a row for single ones has both. */
+function withUnclearBarcode(rows: readonly ListRow[]): readonly ListRow[] {
+  const coded = rows.filter(({ cells }) => isFilled(cells.barcode));
+  const unclear = gatherBy(coded, ITEM_FINDER).filter((ofItem) => !ofItem.some(singleIn));
+  return unclear.flat().filter((row) => newBarcodesIn(row, itemOf(row)).length > 0);
+}
+
 /** What the single ones in a pack are counted in. */
 function pieceOf(row: ListRow): string {
-  const unit = textIn([row], 'unit');
-  const piece = unit && !isPack(unit) && unit !== packIn(row) ? unit : 'Pcs';
+  const piece = singleIn(row) || 'Pcs';
   return (ownUnitOf(itemOf(row)) ?? unitCalled(piece))?.short ?? piece;
 }
 

@@ -58,6 +58,8 @@ export const UNITS_OF_FIGURES = (
     ['qty', 'unit'],
     ['price', 'priceUnit'],
     ['boxPrice', 'secondUnit'],
+    ['packCost', 'secondUnit'],
+    ['boxBarcode', 'secondUnit'],
     ...IN_UNITS.map(({ key }) => [key, inUnitKey(key)] as const),
   ] as const
 ).map(([key, unit]): Question => ({
@@ -69,7 +71,8 @@ export const UNITS_OF_FIGURES = (
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
       const ofRow = textIn([row], 'unit');
-      if (areSpellings(behind, behind) && figureIn(figure) !== undefined)
+      // The code 12M has no metres.
+      if (!/barcode/i.test(key) && areSpellings(behind, behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
       if (!named || !textIn([row], key) || textIn([row], unit)) return {};

@@ -15,7 +15,7 @@ import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
-import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
+import { boxCodeOnPiece, codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -121,8 +121,10 @@ const OTHER_PRICES = [
   },
 ] as const;
 
+const BARCODE = { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' } as const;
+
 /** Everything that a list may say of a pack or of a piece: "240" a dozen for shops, beside "25" a piece. */
-export const IN_UNITS = [...FIGURES, ...OTHER_PRICES];
+export const IN_UNITS = [...FIGURES, ...OTHER_PRICES, BARCODE];
 
 const OF_PACKS = [
   { key: 'boxPrice', label: 'Second Unit Price' },
@@ -151,7 +153,7 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
-    { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' },
+    BARCODE,
     {
       key: 'itemCode',
       label: 'Item Code',
@@ -168,13 +170,17 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const { own: unit, sizeOf } = unitsOfItem(rows, item);
-    const isOfPack = (row: ListRow): boolean => !unitsOfFigures(row).some((one) => sizeOf(one) === 1);
-    const areOfPacks = rows.every(isOfPack);
+    const areOfPacks = !rows.flatMap(unitsOfFigures).some((one) => sizeOf(one) === 1);
     // What a list says of a piece counts before what follows from its dozen.
-    const byUnit = rows.toSorted((one, other) => Number(isOfPack(one)) - Number(isOfPack(other)));
+    const isOfPack = ({ cells }: ListRow): number => Number(sizeOf(cells.unit ?? '') !== 1);
+    const byUnit = rows.toSorted((one, other) => isOfPack(one) - isOfPack(other));
+    // The shop's own code is for the item, whichever row has it.
+    const itemCode = byUnit.map(({ cells }) => codeIn(cells.itemCode ?? '')).find(Boolean);
     const { said, leftOut, odd } = saidBy(byUnit, (row) =>
-      fieldsIn(row, item, unit, isOfPack(row) && (!!item || !areOfPacks)),
+      fieldsIn({ ...row, cells: { ...row.cells, itemCode } }, item, unit),
     );
+    // The till takes a code on both for that of a piece.
+    if (boxCodeOnPiece(said)) delete said.boxBarcode;
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
     const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
@@ -230,6 +236,8 @@ export const PRODUCTS: ImportExportDomain = {
           Math.max(item.salePrice / after.salePrice, after.salePrice / item.salePrice) > 1.5 &&
           'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
+        new Set(rows.flatMap(({ cells }) => codeIn(cells.itemCode ?? '') || [])).size > 1 &&
+          'its rows have several item codes, and the first one counts',
         odd,
       ].find(Boolean),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
@@ -266,7 +274,7 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
 /** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
   const ofRows = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
-  const ofFigures = rows.flatMap(({ cells }) => FIGURES.map(({ key }) => cells[inUnitKey(key)] ?? ''));
+  const ofFigures = rows.flatMap(({ cells }) => IN_UNITS.map(({ key }) => cells[inUnitKey(key)] ?? ''));
   const units = [...ofRows, ...ofFigures.filter(isFilled)];
   const piece = ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece'));
   return piece ?? (ofRows[0] ? (units.find((unit) => !isPack(unit)) ?? ofRows[0]) : '');
@@ -280,22 +288,15 @@ export function unitsOfItem(rows: readonly ListRow[], item = rows[0] && itemOf(r
 }
 
 /** What one row says about its item, or about a pack of it alone. */
-function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string, isOfPack: boolean): ItemInput {
+function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
   const { cells } = row;
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells, unit, item);
   const packSize = second?.size ?? sizeOfPack(item);
-  const sizes = unitsOfFigures(row).map((one) => sizeIn(one, item, unit, cells));
-  const hasPackCode = isOfPack && sizes.every((size) => size === packSize);
-  const codes = hasPackCode ? packCodeIn(cells, item) : codesOf(cells, item);
-  if (isOfPack && sizes.every((size = 1) => size < 1) && newCodesOf(codes, item).length > 0)
-    throw new Refusal(
-      `“${name}” is counted in ${unit}, so no scan can sell a part of one. Choose no column for the barcode`,
-    );
-  const said: ItemInput = { name: nameFor(cells, item), ...codes };
-  for (const { key, label } of IN_UNITS) {
+  const said: ItemInput = { name: nameFor(cells, item), ...codesOf(row, item, unit, packSize) };
+  for (const { key, label } of [...FIGURES, ...OTHER_PRICES]) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
@@ -335,7 +336,7 @@ export const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[i
 
 /** The units that the figures of a row are for; its own one where it has no figures. */
 export function unitsOfFigures(row: ListRow): string[] {
-  const filled = FIGURES.filter(({ key }) => isFilled(row.cells[key]));
+  const filled = IN_UNITS.filter(({ key }) => isFilled(row.cells[key]));
   return filled.length > 0 ? filled.map(({ key }) => unitOfFigure(row, key)) : [unitOfFigure(row, '')];
 }
 
@@ -386,27 +387,34 @@ function changesIn(
 
 /**
  * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
- * codes that find it, so that the labels on the shelf still scan.
+ * codes that find it, so that the labels on the shelf still scan. A scan of a carton's barcode must not sell a single piece.
  */
-function codesOf(cells: Cells, item: ItemRow | undefined): Partial<ItemInput> {
+function codesOf(row: ListRow, item: ItemRow | undefined, unit: string, packSize: number): Partial<ItemInput> {
+  const { cells } = row;
   const itemCode = codeIn(cells.itemCode ?? '');
+  const [barcodes, unknown] = [codesIn(cells.barcode ?? ''), newBarcodesIn(row, item)];
+  const codeUnit = unitOfFigure(row, 'barcode');
+  const { size } = unknown.length > 0 ? unitOf(item, codeUnit, unit, cells) : { size: 1 };
+  if (size !== 1 && size !== packSize)
+    throw new Refusal(
+      `no scan can sell one ${codeUnit} of “${cells.name}”, which is counted in ${unit}. Choose no column for the barcode`,
+    );
+  const ofPack = size === 1 || unknown.length < barcodes.length ? {} : { boxBarcode: barcodes[0] };
   const others = (cells.altBarcodes ?? '').split(BETWEEN_CODES).map(codeIn).filter(Boolean);
-  const [barcode = '', ...more] = [...codesIn(cells.barcode ?? ''), ...others];
-  if (!itemCode && !barcode) return {};
+  const [barcode = '', ...more] = [...(size === 1 ? barcodes : []), ...others];
+  if (!itemCode && !barcode) return ofPack;
   const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
   const code = itemCode || (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
-  const codes = { itemCode: code, barcode: code };
+  const codes = { itemCode: code, barcode: code, ...ofPack };
   // Often the row's barcode is the code that the item had.
   const given = [...new Map([barcode, ...more, own].map((one) => [codeKey(one), one])).values()];
-  const added = newCodesOf({ altBarcodes: given }, { ...codes, boxBarcode, altBarcodes });
+  const added = newCodesOf({ altBarcodes: given }, { boxBarcode, altBarcodes, ...codes });
   return added.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...added] } : codes;
 }
 
-/** A scan of a carton's barcode must not sell a single piece. */
-function packCodeIn({ barcode = '', itemCode = '' }: Cells, item?: ItemRow): Partial<ItemInput> {
-  const [code] = newCodesOf({ altBarcodes: [...codesIn(barcode), ...codesIn(itemCode)] }, item);
-  return code === undefined || item?.boxBarcode ? {} : { boxBarcode: code };
-}
+/** The barcodes of a row that its item doesn't have yet. */
+export const newBarcodesIn = ({ cells }: ListRow, item: ItemRow | undefined): string[] =>
+  newCodesOf({ altBarcodes: codesIn(cells.barcode ?? '') }, item);
 
 /** The units and the category that rows name and the shop doesn't have yet. */
 function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
@@ -445,6 +453,7 @@ function factsOf(
     // 60 bananas aren't 60 dozens.
     '{} in stock': stock === null || stock === undefined ? '' : `${formatNum(stock)}${unit && ` ${unit}`}`,
     '{}': category,
-    'code {}': item.itemCode ?? '',
+    'code {}': item.itemCode ? [item.itemCode, ...(item.altBarcodes ?? [])].join(', ') : '',
+    [`${pack || 'Box'} code {}`]: item.boxBarcode ?? '',
   };
 }

@@ -37,5 +37,5 @@ export function shownOf(key: string, file: string, answers?: Answers, chosen?: M
 }
 
 /** Imports a file as its page does. */
-export const importFile = (key: string, file: string, answers?: Answers) =>
-  runImport(getDomain(key), planOf(key, file, answers));
+export const importFile = (key: string, file: string, answers?: Answers, chosen?: Mapping) =>
+  runImport(getDomain(key), planOf(key, file, answers, chosen));

@@ -57,7 +57,7 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   const isCalled = (unit = ''): boolean => normLower(name) === normLower(unit) || isSameUnit(name, unit);
   const ofNew = !isFilled(name) || isCalled(own) ? 1 : sizeForAll(name, own);
   const known = item && ownUnitOf(item) ? unitIn(name, item)?.size : ofNew;
-  return known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : known;
+  return (known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : undefined) ?? known;
 }
 
 /**
