@@ -1,6 +1,6 @@
 // What a list of products can mean in two ways. Each price, the stock and the barcode are for one of a unit. The cell says
 // which, or the heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
-import { ITEMS, UNITS, formatNum } from '#data/books';
+import { ITEMS, UNITS, formatNum, formatRs, packOf } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -226,6 +226,32 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     },
   },
   {
+    // The price of a carton may have risen with that of the bottles in it, or be a price of its own.
+    id: `${PACKS} one price`,
+    after: 'holds',
+    doubts(rows) {
+      const shareIn = (row: ListRow): number | undefined => {
+        const { item, sizeOf } = unitsOfItem([row]);
+        const size = sizeOf(unitOfFigure(row, 'salePrice')) ?? 0;
+        const isOfPack = size > 1 && size === (figureIn(row.cells.secondSize) ?? (item && packOf(item)));
+        const share = withoutDust((figureIn(row.cells.salePrice) ?? 0) / size);
+        return isOfPack && item?.salePrice && !item.boxPrice && share !== item.salePrice ? share : undefined;
+      };
+      const priced = rows.filter((row) => figureIn(row.cells.salePrice));
+      const unclear = gatherBy(priced, ITEM_FINDER).filter((ofItem) => ofItem.every(shareIn));
+      const [row = { number: 0, cells: {} }] = unclear.flat();
+      const [item, own] = [itemOf(row), pieceOf(row)];
+      const listed = `${formatRs(figureIn(row.cells.salePrice))} a ${unitOfFigure(row, 'salePrice')}`;
+      const text = `“${item?.name}” sells at ${formatRs(item?.salePrice)} a ${own} in the books, and at ${listed} in the list. One ${own} then sells at`;
+      const cells = (one: ListRow): Cells => ({ salePrice: `${shareIn(one)}`, [inUnitKey('salePrice')]: pieceOf(one) });
+      const answers = [
+        { id: 'share', label: formatRs(shareIn(row)), cells },
+        { id: 'own', label: `${formatRs(item?.salePrice)} as before` },
+      ];
+      return [{ rows: unclear.flat(), text, answers }];
+    },
+  },
+  {
     id: 'wholesale from',
     doubts(rows) {
       const unclear = rows.filter(
@@ -342,22 +368,21 @@ function packIn(row: ListRow): string {
   return second || (unit ? [unit] : unitsOfFigures(row)).find(isPack) || '';
 }
 
-/** The unit of a row for single ones. */
-function singleIn(row: ListRow): string {
-  const unit = textIn([row], 'unit');
-  return isPack(unit) || unit === packIn(row) ? '' : unit;
-}
+/** Whether a unit is that of the single ones in the pack that a row speaks of. */
+const isSingle = (unit: string, row: ListRow): boolean => unit !== '' && !isPack(unit) && unit !== packIn(row);
 
 /** Rows whose barcode may be that of a pack, or of a single one in it. An item with a row for single ones has both. */
 function withUnclearBarcode(rows: readonly ListRow[]): readonly ListRow[] {
   const coded = rows.filter(({ cells }) => isFilled(cells.barcode));
-  const unclear = gatherBy(coded, ITEM_FINDER).filter((ofItem) => !ofItem.some(singleIn));
+  const unclear = gatherBy(coded, ITEM_FINDER).filter(
+    (ofItem) => !ofItem.some((row) => isSingle(textIn([row], 'unit'), row)),
+  );
   return unclear.flat().filter((row) => newBarcodesIn(row, itemOf(row)).length > 0);
 }
 
 /** What the single ones in a pack are counted in. */
 function pieceOf(row: ListRow): string {
-  const piece = singleIn(row) || 'Pcs';
+  const piece = [textIn([row], 'unit'), ...unitsOfFigures(row)].find((unit) => isSingle(unit, row)) ?? 'Pcs';
   return (ownUnitOf(itemOf(row)) ?? unitCalled(piece))?.short ?? piece;
 }
 

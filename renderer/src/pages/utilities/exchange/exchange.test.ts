@@ -112,7 +112,7 @@ describe('products', () => {
   it('keep a stock in pieces when their list comes again with prices for a dozen', async () => {
     const [head, answers] = [
       'Item Name,Unit,Sale Price,Stock',
-      { 'packs of: saleprice': 'pack', 'packs of: stock': 'piece' },
+      { 'packs of: saleprice': 'pack', 'packs of: stock': 'piece', 'packs of one price': 'share' },
     ];
     await imported('products', [head, 'Pens,Dozen,216,15'], answers);
     expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });

@@ -5,6 +5,7 @@ import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './question';
 import { lastingIn } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
+import type { ItemInput } from '#shared/records/items';
 import { csvOf, importFile, shownOf, workbookOf } from './testImport';
 import { NOT_MAPPED, type Mapping } from './table';
 
@@ -42,6 +43,7 @@ const packsOf = (salePrice = 'pack', purchasePrice = salePrice, stock = salePric
   'packs of: saleprice': salePrice,
   'packs of: purchaseprice': purchasePrice,
   'packs of: stock': stock,
+  'packs of: barcode': salePrice,
 });
 
 /** What a bill can be by what it says of itself. */
@@ -188,8 +190,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'The purchase price 1250 of “Fanta” is for one? / [Ctn] / Pcs',
       'The sale price 1440 of “Fanta” is for one? / [Ctn] / Pcs',
       'The stock 5 of “Fanta” counts? / [Ctn] / Pcs',
+      'The barcode 222 of “Fanta” is scanned to sell one? / [Ctn] / Pcs',
       "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
-      'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 Pcs (before: 48 Pcs) in stock',
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 Pcs (before: 48 Pcs) in stock · Ctn code 222 (before: none)',
       'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 Pcs in stock — it sells for less than it costs',
     ],
     'products',
@@ -1114,6 +1117,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'screws by the kilo and by the piece',
     [
       '“Screws” comes in Kg and Pcs, with 300. That means? / [1 Kg = 300 Pcs] / 1 Pcs = 300 Kg',
+      '“Fanta” sells at Rs 60 a Pcs in the books, and at Rs 1,500 a Ctn in the list. One Pcs then sells at? / Rs 62.5 / [Rs 60 as before]',
       'create Screws: sells at Rs 540 a Kg · 25.5 Kg in stock · 1 Kg = 300 Pcs',
       'create Nuts: sells at Rs 3 a Pcs · 0 Pcs in stock · 1 Kg = 200 Pcs',
       'update Fanta: sells at Rs 60 a Pcs · Rs 1,500 (before: none) a Ctn · costs Rs 50 · 48 Pcs in stock — its pack costs more than what is in it',
@@ -1123,7 +1127,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Item Name,Unit,Second Unit,Second Unit Holds,Sale Price,Stock',
       ...['Screws,Kg,Pcs,300,540,25.5', 'Nuts,Pcs,Kg,200,3,', 'Fanta,Ctn,Pcs,24,1500,'],
     ),
-    { 'second unit': 'turned' },
+    { 'second unit': 'turned', 'packs of one price': 'own' },
   ],
   [
     'prices of a dozen beside a stock in pieces',
@@ -1807,6 +1811,86 @@ it('asks nothing about the dozens of what the books count in them', async () => 
   ]);
 });
 
+it.each<[name: string, rows: string[], asked: string | undefined, answer: string, stored: Partial<ItemInput>]>([
+  ['by the piece', ['Dew,Pcs,65,5,111'], undefined, '', { itemCode: '111', boxBarcode: '' }],
+  ['in two rows', ['Dew,Ctn,1440,2,222', 'Dew,Pcs,65,5,111'], undefined, '', { itemCode: '111', boxBarcode: '222' }],
+  [
+    'with one code for both',
+    ['Dew,Pcs,65,,111', 'Dew,Ctn,1440,,111'],
+    undefined,
+    '',
+    { itemCode: '111', boxBarcode: '' },
+  ],
+  [
+    'by the case',
+    ['Dew,Ctn,1440,2,111'],
+    'Ctn / [Pcs]',
+    'piece',
+    { salePrice: 60, stock: 48, itemCode: '111', boxBarcode: '' },
+  ],
+  ['in cases alone', ['Dew,Ctn,1440,2,111'], '[Ctn] / Pcs', 'pack', { salePrice: 1440, stock: 2, itemCode: '111' }],
+  [
+    'that the books have, by the case',
+    ['Fanta,Ctn,1440,2,222'],
+    '[Ctn] / Pcs',
+    'pack',
+    { itemCode: 'Fanta', boxBarcode: '222' },
+  ],
+  [
+    'that the books have, with cans',
+    ['Fanta,Ctn,1440,2,222'],
+    'Ctn / [Pcs]',
+    'piece',
+    { itemCode: '222', altBarcodes: ['Fanta'] },
+  ],
+  [
+    'that the books have with this code',
+    ['Fanta,Ctn,1440,2,Fanta'],
+    undefined,
+    '',
+    { itemCode: 'Fanta', boxBarcode: '' },
+  ],
+])('knows or asks what a scan sells of drinks %s', async (_name, rows, asked, barcode, stored) => {
+  const list = csvOf('Item,Unit,Sale Price,Stock,Barcode', ...rows);
+  const answers = {
+    ...packsOf(),
+    ...{ 'called 1': 'alone', 'packs of: barcode': barcode, 'holds: dew': '24' },
+    ...{ 'several stocks': 'all together', stock: 'set' },
+  };
+  const question = shownOf('products', list, answers).find((shown) => shown.includes('is scanned to sell one'));
+  expect(question?.split('? / ')[1]).toBe(asked);
+  await importFile('products', list, answers);
+  expect(getItemsByName(rows[0]?.split(',')[0] ?? '')).toMatchObject([stored]);
+  expect(await importFile('products', list, answers)).toMatchObject({ created: 0, updated: 0, errors: [] });
+});
+
+it("asks whether a carton's new price is that of its bottles, too", async () => {
+  const rates = ['Item,Unit,Sale Rate,Barcode', 'Dew,Ctn,1440,111'];
+  const answers = { ...packsOf(), 'packs of: barcode': 'piece', 'holds: dew': '24' };
+  await importFile('products', csvOf(...rates), answers);
+  const later = csvOf(...rates.with(1, 'Dew,Ctn,1560,111'));
+  expect(shownOf('products', later, { ...lastingIn(answers), 'packs of one price': 'share' }).slice(1)).toEqual([
+    '“Dew” sells at Rs 60 a Pcs in the books, and at Rs 1,560 a Ctn in the list. One Pcs then sells at? / [Rs 65] / Rs 60 as before',
+    'update Dew: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · 0 Pcs in stock · code 111',
+  ]);
+});
+
+it('has one item code for an item, and tells of another', () => {
+  const list = csvOf('Item,Unit,Sale Price,Item Code,Barcode', 'Fanta,Ctn,1440,C-2,222', 'Fanta,Pcs,60,C-1,111');
+  expect(shownOf('products', list, packsOf()).at(-1)).toBe(
+    'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock · code C-1, 111, Fanta (before: Fanta) · Ctn code 222 (before: none) — its rows have several item codes, and the first one counts',
+  );
+});
+
+it('takes the letters of sizes for no unit', () => {
+  const list = csvOf('Article,Size,Sale Price', 'Polo Shirt,M,1200', 'Polo Shirt,L,1200', 'Kurta,M,1800');
+  expect(shownOf('products', list, { 'called 1': 'Size', 'called 2': 'alone' }).slice(-3)).toEqual(
+    ['Polo Shirt M: sells at Rs 1,200', 'Polo Shirt L: sells at Rs 1,200', 'Kurta M: sells at Rs 1,800'].map(
+      (shown) => `create ${shown} a Pcs · 0 Pcs in stock`,
+    ),
+  );
+});
+
 it('keeps the price and the barcode of a carton apart from those of its piece', async () => {
   const rows = csvOf(
     HEAD,
@@ -1833,6 +1917,12 @@ it('keeps the price and the barcode of a carton apart from those of its piece', 
 });
 
 it.each([
+  [
+    'Pens by the piece',
+    'Item,Unit,Pc Rate,Dozen Rate,Stock',
+    'Pens,Pcs,20,216,30',
+    'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs',
+  ],
   ['Pens', 'Item,Pc Rate,Dozen Rate,Stock', 'Pens,20,216,30', 'Rs 216 a Dozen · 30 Pcs in stock · 1 Dozen = 12 Pcs'],
   [
     'Pencils',

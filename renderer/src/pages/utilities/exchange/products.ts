@@ -148,8 +148,8 @@ export const PRODUCTS: ImportExportDomain = {
     {
       key: 'unit',
       label: 'Unit',
-      // A list may have them below a heading such as "Sold By". "No" is an answer, too.
-      words: { test: (text) => areSpellings(text, text) && !/^no$/i.test(text) },
+      // A list may have them below a heading such as "Sold By". "No" is an answer, too, and M a size of shirts.
+      words: { test: (text) => areSpellings(text, text) && !/^(no|.)$/i.test(text) },
       alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
@@ -170,7 +170,6 @@ export const PRODUCTS: ImportExportDomain = {
   plan(rows) {
     const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const { own: unit, sizeOf } = unitsOfItem(rows, item);
-    const areOfPacks = !rows.flatMap(unitsOfFigures).some((one) => sizeOf(one) === 1);
     // What a list says of a piece counts before what follows from its dozen.
     const isOfPack = ({ cells }: ListRow): number => Number(sizeOf(cells.unit ?? '') !== 1);
     const byUnit = rows.toSorted((one, other) => isOfPack(one) - isOfPack(other));
@@ -187,7 +186,7 @@ export const PRODUCTS: ImportExportDomain = {
     const size = second?.size ?? sizeOfPack(item);
     const taken = takenCode(said, item);
     if (taken) throw new Refusal(taken.message);
-    const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size, areOfPacks);
+    const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
@@ -362,21 +361,13 @@ const sizeOfPack = (item: ItemRow | undefined): number => (item ? packOf(item) :
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
 type PriceKey = keyof typeof PACK_PRICE;
 
-/**
- * What rows make of an item, or a new one. Its pack has a price of its own beside that of a piece. But a list that tells of
- * pieces, and has the price of a pack alone, means that a piece costs its share of it.
- */
-function changesIn(
-  said: Partial<ItemInput>,
-  item: ItemRow | undefined,
-  size: number,
-  areOfPacks: boolean,
-): Partial<ItemInput> {
+/** What rows make of an item, or a new one. Its pack may have a price of its own beside that of a piece. */
+function changesIn(said: Partial<ItemInput>, item: ItemRow | undefined, size: number): Partial<ItemInput> {
   const form = { ...said };
   // What a piece costs the shop follows from its pack. Its sale price is the shop's own choice.
   if (form.packCost && form.packCost !== item?.packCost) form.purchasePrice ??= roundToCents(form.packCost / size);
-  const hasPrice = form.salePrice !== undefined || (!!item?.salePrice && (areOfPacks || !!item.boxPrice));
-  if (form.boxPrice && !hasPrice) Object.assign(form, { salePrice: withoutDust(form.boxPrice / size), boxPrice: null });
+  if (form.boxPrice && !(form.salePrice ?? item?.salePrice))
+    Object.assign(form, { salePrice: withoutDust(form.boxPrice / size), boxPrice: null });
   if (item && !item.boxPrice && form.boxPrice === withoutDust(item.salePrice * size)) form.boxPrice = null;
   const changes = item ? changesOf(item, form) : { kind: 'product' as const, stock: 0, ...form };
   // Left out, the price of a whole carton would follow that of a piece.
