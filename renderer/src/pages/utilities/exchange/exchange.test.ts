@@ -49,7 +49,16 @@ const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode,Item Code';
 it('gives no case the barcode of a bottle in it', async () => {
   await write({ kind: 'createItem', form: { name: 'Cola', unitId: BOX, secondaryUnitId: PIECE, conversionRate: 6 } });
   const list = ['Item Name,Unit,Sale Price,Barcode', 'Cola,Pcs,180,5449000000001'];
-  expect(await imported('products', list)).toMatchObject({ updated: 0, errors: [expect.stringContaining('no scan')] });
+  expect(shownOf('products', csvOf(...list))).toEqual([
+    expect.stringContaining("its code 5449000000001 isn't taken over"),
+  ]);
+  await imported('products', list);
+  expect(item('cola')).toMatchObject({
+    salePrice: 1080,
+    boxBarcode: '',
+    altBarcodes: [],
+    itemCode: expect.not.stringContaining('5449') as string,
+  });
 });
 
 const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };

@@ -1875,10 +1875,10 @@ it("asks whether a carton's new price is that of its bottles, too", async () => 
   ]);
 });
 
-it('has one item code for an item, and tells of another', () => {
+it('has one item code for an item, and tells of one that is left out', () => {
   const list = csvOf('Item,Unit,Sale Price,Item Code,Barcode', 'Fanta,Ctn,1440,C-2,222', 'Fanta,Pcs,60,C-1,111');
   expect(shownOf('products', list, packsOf()).at(-1)).toBe(
-    'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock · code C-1, 111, Fanta (before: Fanta) · Ctn code 222 (before: none) — its rows have several item codes, and the first one counts',
+    "update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 48 Pcs in stock · code C-1, 111, Fanta (before: Fanta) · Ctn code 222 (before: none) — its code C-2 isn't taken over",
   );
 });
 

@@ -190,6 +190,8 @@ export const PRODUCTS: ImportExportDomain = {
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
     const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
+    const listed = taking.flatMap(({ cells }) => [...codesIn(cells.barcode ?? ''), codeIn(cells.itemCode ?? '')]);
+    const [unused] = newCodesOf({ altBarcodes: listed }, after);
     const needs = missingIn(taking, unit, second?.name);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
@@ -224,6 +226,7 @@ export const PRODUCTS: ImportExportDomain = {
         : { kind: 'createItem', form: { ...changes, name } },
       odd: [
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
+        unused && `its code ${unused} isn't taken over`,
         !after.salePrice && 'it has no sale price',
         Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
           'it sells for less than it costs',
@@ -235,8 +238,6 @@ export const PRODUCTS: ImportExportDomain = {
           Math.max(item.salePrice / after.salePrice, after.salePrice / item.salePrice) > 1.5 &&
           'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
-        new Set(rows.flatMap(({ cells }) => codeIn(cells.itemCode ?? '') || [])).size > 1 &&
-          'its rows have several item codes, and the first one counts',
         odd,
       ].find(Boolean),
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
@@ -383,16 +384,12 @@ function changesIn(said: Partial<ItemInput>, item: ItemRow | undefined, size: nu
 function codesOf(row: ListRow, item: ItemRow | undefined, unit: string, packSize: number): Partial<ItemInput> {
   const { cells } = row;
   const itemCode = codeIn(cells.itemCode ?? '');
-  const [barcodes, unknown] = [codesIn(cells.barcode ?? ''), newBarcodesIn(row, item)];
-  const codeUnit = unitOfFigure(row, 'barcode');
-  const { size } = unknown.length > 0 ? unitOf(item, codeUnit, unit, cells) : { size: 1 };
-  if (size !== 1 && size !== packSize)
-    throw new Refusal(
-      `no scan can sell one ${codeUnit} of “${cells.name}”, which is counted in ${unit}. Choose no column for the barcode`,
-    );
-  const ofPack = size === 1 || unknown.length < barcodes.length ? {} : { boxBarcode: barcodes[0] };
+  const listed = codesIn(cells.barcode ?? '');
+  const size = sizeIn(unitOfFigure(row, 'barcode'), item, unit, cells);
+  const isOfPack = size !== 1 && size === packSize && newBarcodesIn(row, item).length === listed.length;
+  const ofPack = isOfPack && listed[0] ? { boxBarcode: listed[0] } : {};
   const others = (cells.altBarcodes ?? '').split(BETWEEN_CODES).map(codeIn).filter(Boolean);
-  const [barcode = '', ...more] = [...(size === 1 ? barcodes : []), ...others];
+  const [barcode = '', ...more] = [...(size === 1 ? listed : []), ...others];
   if (!itemCode && !barcode) return ofPack;
   const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
   const code = itemCode || (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
