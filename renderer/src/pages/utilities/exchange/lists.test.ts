@@ -1871,7 +1871,7 @@ it("asks whether a carton's new price is that of its bottles, too", async () => 
   const later = csvOf(...rates.with(1, 'Dew,Ctn,1560,111'));
   expect(shownOf('products', later, { ...lastingIn(answers), 'packs of one price': 'share' }).slice(1)).toEqual([
     '“Dew” sells at Rs 60 a Pcs in the books, and at Rs 1,560 a Ctn in the list. One Pcs then sells at? / [Rs 65] / Rs 60 as before',
-    'update Dew: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · 0 Pcs in stock · code 111',
+    'update Dew: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · 0 Pcs in stock',
   ]);
 });
 

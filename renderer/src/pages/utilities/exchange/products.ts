@@ -15,7 +15,7 @@ import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
-import { boxCodeOnPiece, codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
+import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -173,17 +173,12 @@ export const PRODUCTS: ImportExportDomain = {
     // What a list says of a piece counts before what follows from its dozen.
     const isOfPack = ({ cells }: ListRow): number => Number(sizeOf(cells.unit ?? '') !== 1);
     const byUnit = rows.toSorted((one, other) => isOfPack(one) - isOfPack(other));
-    // The shop's own code is for the item, whichever row has it.
-    const itemCode = byUnit.map(({ cells }) => codeIn(cells.itemCode ?? '')).find(Boolean);
-    const { said, leftOut, odd } = saidBy(byUnit, (row) =>
-      fieldsIn({ ...row, cells: { ...row.cells, itemCode } }, item, unit),
-    );
-    // The till takes a code on both for that of a piece.
-    if (boxCodeOnPiece(said)) delete said.boxBarcode;
+    const { said: figures, leftOut, odd } = saidBy(byUnit, (row) => fieldsIn(row, item, unit));
     const known = ownUnitOf(item) ?? unitCalled(unit);
-    const taking = rows.filter(({ number }) => !leftOut.some(({ row }) => row === number));
+    const taking = byUnit.filter(({ number }) => !leftOut.some(({ row }) => row === number));
     const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
     const size = second?.size ?? sizeOfPack(item);
+    const said = { ...figures, ...codesOf(taking, item, unit, size) };
     const taken = takenCode(said, item);
     if (taken) throw new Refusal(taken.message);
     const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size);
@@ -295,7 +290,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells, unit, item);
   const packSize = second?.size ?? sizeOfPack(item);
-  const said: ItemInput = { name: nameFor(cells, item), ...codesOf(row, item, unit, packSize) };
+  const said: ItemInput = { name: nameFor(cells, item) };
   for (const { key, label } of [...FIGURES, ...OTHER_PRICES]) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
@@ -313,8 +308,6 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
   if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
-  const boxBarcode = codeIn(cells.boxBarcode ?? '');
-  if (boxBarcode) said.boxBarcode = boxBarcode;
   const before = secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
   if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))
@@ -378,26 +371,36 @@ function changesIn(said: Partial<ItemInput>, item: ItemRow | undefined, size: nu
 }
 
 /**
- * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
- * codes that find it, so that the labels on the shelf still scan. A scan of a carton's barcode must not sell a single piece.
+ * The codes in the rows of an item. It is stored under one code, the shop's own if there is one. The others, and the one that
+ * it had before, stay codes that find it, so that the labels on the shelf still scan. A scan of a carton must sell no piece.
  */
-function codesOf(row: ListRow, item: ItemRow | undefined, unit: string, packSize: number): Partial<ItemInput> {
-  const { cells } = row;
-  const itemCode = codeIn(cells.itemCode ?? '');
-  const listed = codesIn(cells.barcode ?? '');
-  const size = sizeIn(unitOfFigure(row, 'barcode'), item, unit, cells);
-  const isOfPack = size !== 1 && size === packSize && newBarcodesIn(row, item).length === listed.length;
-  const ofPack = isOfPack && listed[0] ? { boxBarcode: listed[0] } : {};
-  const others = (cells.altBarcodes ?? '').split(BETWEEN_CODES).map(codeIn).filter(Boolean);
-  const [barcode = '', ...more] = [...(size === 1 ? listed : []), ...others];
-  if (!itemCode && !barcode) return ofPack;
-  const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
-  const code = itemCode || (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
-  const codes = { itemCode: code, barcode: code, ...ofPack };
+function codesOf(
+  rows: readonly ListRow[],
+  item: ItemRow | undefined,
+  unit: string,
+  packSize: number,
+): Partial<ItemInput> {
+  const { itemCode: own = '', altBarcodes = [] } = item ?? {};
+  const codesFor = (size: number): string[] =>
+    rows
+      .filter((row) => sizeIn(unitOfFigure(row, 'barcode'), item, unit, row.cells) === size)
+      .flatMap(({ cells }) => codesIn(cells.barcode ?? ''));
+  const textsIn = (key: string): string[] =>
+    rows.flatMap(({ cells }) => (cells[key] ?? '').split(BETWEEN_CODES).map(codeIn)).filter(Boolean);
+  const [itemCode] = textsIn('itemCode');
+  const ofPiece = [...codesFor(1), ...textsIn('altBarcodes')];
+  const ofPack = [...textsIn('boxBarcode'), ...(packSize === 1 ? [] : codesFor(packSize))];
+  const [barcode = ''] = ofPiece;
+  const code = itemCode ?? (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
   // Often the row's barcode is the code that the item had.
-  const given = [...new Map([barcode, ...more, own].map((one) => [codeKey(one), one])).values()];
-  const added = newCodesOf({ altBarcodes: given }, { boxBarcode, altBarcodes, ...codes });
-  return added.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...added] } : codes;
+  const given = [...new Map([...ofPiece, own].map((one) => [codeKey(one), one])).values()];
+  const added = newCodesOf({ altBarcodes: given }, { itemCode: code, boxBarcode: item?.boxBarcode, altBarcodes });
+  const newOfPack = newCodesOf({ altBarcodes: ofPack }, { ...item, altBarcodes: [...altBarcodes, code, ...ofPiece] });
+  return {
+    ...((itemCode ?? barcode) && { itemCode: code, barcode: code }),
+    ...(added.length > 0 && { altBarcodes: [...altBarcodes, ...added] }),
+    ...(ofPack[0] && newOfPack.length === ofPack.length && { boxBarcode: ofPack[0] }),
+  };
 }
 
 /** The barcodes of a row that its item doesn't have yet. */
