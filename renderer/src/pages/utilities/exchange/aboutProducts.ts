@@ -231,11 +231,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     after: 'holds',
     doubts(rows) {
       const shareIn = (row: ListRow): number | undefined => {
-        const { item, sizeOf } = unitsOfItem([row]);
-        const size = sizeOf(unitOfFigure(row, 'salePrice')) ?? 0;
-        const isOfPack = size > 1 && size === (figureIn(row.cells.secondSize) ?? (item && packOf(item)));
+        const item = itemOf(row);
+        if (!item?.salePrice || item.boxPrice) return undefined;
+        const size = unitsOfItem([row], item).sizeOf(unitOfFigure(row, 'salePrice')) ?? 0;
+        const isOfPack = size > 1 && size === (figureIn(row.cells.secondSize) ?? packOf(item));
         const share = withoutDust((figureIn(row.cells.salePrice) ?? 0) / size);
-        return isOfPack && item?.salePrice && !item.boxPrice && share !== item.salePrice ? share : undefined;
+        return isOfPack && share !== item.salePrice ? share : undefined;
       };
       const priced = rows.filter((row) => figureIn(row.cells.salePrice));
       const unclear = gatherBy(priced, ITEM_FINDER).filter((ofItem) => ofItem.every(shareIn));

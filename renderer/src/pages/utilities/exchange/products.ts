@@ -381,10 +381,11 @@ function codesOf(
   packSize: number,
 ): Partial<ItemInput> {
   const { itemCode: own = '', altBarcodes = [] } = item ?? {};
-  const codesFor = (size: number): string[] =>
-    rows
-      .filter((row) => sizeIn(unitOfFigure(row, 'barcode'), item, unit, row.cells) === size)
-      .flatMap(({ cells }) => codesIn(cells.barcode ?? ''));
+  const coded = rows.flatMap((row) => {
+    const size = isFilled(row.cells.barcode) && sizeIn(unitOfFigure(row, 'barcode'), item, unit, row.cells);
+    return codesIn(row.cells.barcode ?? '').map((code) => ({ code, size }));
+  });
+  const codesFor = (size: number): string[] => coded.filter((one) => one.size === size).map(({ code }) => code);
   const textsIn = (key: string): string[] =>
     rows.flatMap(({ cells }) => (cells[key] ?? '').split(BETWEEN_CODES).map(codeIn)).filter(Boolean);
   const [itemCode] = textsIn('itemCode');
