@@ -238,7 +238,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         const share = withoutDust((figureIn(row.cells.salePrice) ?? 0) / size);
         return isOfPack && share !== item.salePrice ? share : undefined;
       };
-      const priced = rows.filter((row) => figureIn(row.cells.salePrice));
+      const priced = rows.filter((row) => figureIn(row.cells.salePrice) && itemOf(row));
       const unclear = gatherBy(priced, ITEM_FINDER).filter((ofItem) => ofItem.every(shareIn));
       const [row = { number: 0, cells: {} }] = unclear.flat();
       const [item, own] = [itemOf(row), pieceOf(row)];
