@@ -37,7 +37,7 @@ import {
   paymentLabel,
   withoutOldBooks,
 } from '#shared/rules/paymentMethods';
-import { readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
+import { isOfBill, readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -170,7 +170,10 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         );
       }
 
-      const lines = rows.map((row, place) => lineIn(row, costs[place] ?? 0));
+      const refused = rows.map(({ leftOut, cells }) => leftOut ?? cells.refused).find(Boolean);
+      if (refused) throw new Refusal(refused);
+      const lines = rows.flatMap((row, place) => (isOfBill(row) ? [] : [lineIn(row, costs[place] ?? 0)]));
+      if (lines.length === 0) throw new Refusal('item is required');
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
       if (partyName && !party)
         throw new Refusal(
@@ -297,8 +300,9 @@ export const WITH_ROW_ABOVE = 'with row above';
 
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
-  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
-  const { party = '', ...bill } = Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
+  const said: Record<string, string> = {};
+  for (const { cells } of rows) for (const key in cells) said[key] ||= cells[key]?.trim() ?? '';
+  const { party = '', ...bill } = said;
   // Many lists call a customer who paid and went "Cash".
   const isNobody =
     /^(cash|counter|walk[- ]?in)( (sale|customer|party))?s?$|^نقد/i.test(party) && getPartiesByName(party).length === 0;
@@ -313,9 +317,8 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
 }
 
 /** A line of a bill, with what it costs and what it moves in the item's own unit. */
-function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
+function lineIn({ cells }: ListRow, cost: number) {
   const itemName = cells.item?.trim() ?? '';
-  if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
   if (!isFilled(cells.qty))
     throw new Refusal(
@@ -412,7 +415,9 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   // The first list of a new shop is long, and has nothing to be compared with.
   for (const { bill, ref, day, party } of docs.length > 0 ? dated : []) {
     const { costs: ofRows } = readBill(bill, isSale);
-    const costs = bill.map((row, place) => [row.cells.item ?? '', ofRows[place] ?? 0] as const);
+    const costs = bill.flatMap((row, place) =>
+      isOfBill(row) ? [] : [[row.cells.item ?? '', ofRows[place] ?? 0] as const],
+    );
     const mark = ref || markOf(day, party, costs);
     listed.set(mark, [...(listed.get(mark) ?? []), bill]);
   }
