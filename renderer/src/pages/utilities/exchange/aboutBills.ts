@@ -5,7 +5,7 @@ import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMe
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
-import { PARTS, meansKey, openMeanings, readBill, sumsIn } from './billSums';
+import { AMOUNTS, PARTS, isOfBill, meansKey, openMeanings, readBill, sumsIn } from './billSums';
 import {
   NOTHING_SAID,
   WITH_ROW_ABOVE,
@@ -18,7 +18,7 @@ import {
   saidIn,
   storedBills,
 } from './documents';
-import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
@@ -26,6 +26,21 @@ import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
+  {
+    // “Total” beside amounts is the name of no item. What they are the total of shows below.
+    id: 'amounts',
+    doubts(...list) {
+      const totals = TOTALS.doubts(...list).flatMap(({ rows }) => rows);
+      const named = (row: ListRow): string => ['item', 'party', 'date'].find((key) => textIn([row], key)) ?? '';
+      const nameless = (row: ListRow): ListRow => ({ ...row, cells: { ...row.cells, [named(row)]: '' } });
+      return [
+        clear(
+          totals.filter((row) => hasAmounts(nameless(row))),
+          (row) => ({ [named(row)]: '' }),
+        ),
+      ];
+    },
+  },
   TOTALS,
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
@@ -37,14 +52,18 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'one bill',
     doubts(rows) {
       let above: ListRow[] = [];
-      const unclear = rows.filter((row) => {
-        const isUnclear = mayGoOn(above, row);
-        if (isUnclear) above.push(row);
-        else above = textIn([row], 'item') ? [row] : [];
-        return isUnclear;
-      });
+      const [headed, unclear]: [ListRow[], ListRow[]] = [[], []];
+      for (const row of rows) {
+        if (mayGoOn(above, row)) {
+          const isHeaded = above
+            .slice(0, 1)
+            .some((first) => isOfBill(first) && textIn([first], 'ref') + textIn([first], 'party'));
+          (isHeaded ? headed : unclear).push(row);
+          above.push(row);
+        } else above = textIn([row], 'item') || isHead(row, above) ? [row] : [];
+      }
       // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
-      return [false, true].map((isNameless) => {
+      const asked = [false, true].map((isNameless) => {
         const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
         const numbers = new Set(alike.map(({ number }) => number));
         const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
@@ -57,6 +76,37 @@ export const ABOUT_BILLS: readonly Question[] = [
         ];
         return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
       });
+      return [clear(headed, () => ({ [WITH_ROW_ABOVE]: 'yes' })), ...asked];
+    },
+  },
+  {
+    // Amounts below the items of a bill are its own where that adds up, or the sums of several bills.
+    id: 'of bill',
+    doubts(rows) {
+      const answers = [
+        { id: 'bill', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
+        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+      ];
+      const found: [ListRow[], ListRow[], ListRow[]] = [[], [], []];
+      const above: { bill: ListRow[]; amounts: readonly number[] }[] = [];
+      for (const bill of rows.some(hasAmounts) ? billsIn(rows) : []) {
+        const last = above.at(-1);
+        const amounts = amountsOf(bill);
+        if (!bill.every(isOfBill)) above.push({ bill, amounts });
+        else if (last && bill.some(hasAmounts) && bill.every((row) => saysNoOther(last.bill, row))) {
+          const [isOwn, isSum] = [addsUp(last.bill, bill), isSumOf(amounts, above)];
+          found[isOwn === isSum ? 2 : isOwn ? 0 : 1].push(...bill);
+          if (isOwn && !isSum)
+            above.splice(-1, 1, { bill: [...last.bill, ...bill], amounts: amountsOf([...last.bill, ...bill]) });
+        }
+      }
+      const [own, sums, unclear] = found;
+      const text = `Amounts without an item, such as in row ${unclear[0]?.number}, are`;
+      return [
+        { about: 'own', rows: own, text, answers: answers.slice(0, 1) },
+        { about: 'sums', rows: sums, text, answers: answers.slice(1) },
+        { rows: unclear, text, answers },
+      ];
     },
   },
   {
@@ -165,7 +215,7 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { unpaid: heading = '' }) {
       const isAbove = (bill: readonly ListRow[]): boolean => {
         const [due] = sumsIn(bill, 'unpaid');
-        if (!due) return false;
+        if (!due || bill.every(isOfBill)) return false;
         const { total, is } = readBill(bill);
         return is !== 'wrong' && due.sum >= Math.max(total, 0) + 1;
       };
@@ -275,6 +325,46 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   if (names.length === 0) return true;
   const isSame = !!billOf([first]).party && names.every((key) => said(row, key) === said(first, key));
   return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
+}
+
+const hasAmounts = (row: ListRow): boolean => isOfBill(row) && AMOUNTS.some((key) => isFilled(row.cells[key]));
+
+/** Whether a row says whose bill the items below it are. One with the same names as the items above it ends theirs. */
+const isHead = (row: ListRow, above: readonly ListRow[]): boolean =>
+  isOfBill(row) &&
+  !!(textIn([row], 'ref') || (hasAmounts(row) && textIn([row], 'date') + textIn([row], 'party'))) &&
+  !(above.length > 0 && !above.slice(0, 1).some(isOfBill) && saysNoOther(above, row));
+
+/** Whether a row names no other day, party, number or kind than a bill. */
+function saysNoOther(bill: readonly ListRow[], row: ListRow): boolean {
+  const said = billOf(bill);
+  return ['date', 'party', 'ref', 'kind'].every((key) => {
+    const text = textIn([row], key);
+    return !text || normLower(text) === normLower(said[key] ?? '');
+  });
+}
+
+/** What a bill has of each amount, and 0 for those that can't be read. */
+const amountsOf = (bill: readonly ListRow[]): number[] =>
+  AMOUNTS.map(
+    (key) => (key === 'total' && !bill.every(isOfBill) ? readBill(bill).total : sumsIn(bill, key)[0]?.sum) || 0,
+  );
+
+/** Whether amounts below the items of a bill can be its own. */
+function addsUp(items: readonly ListRow[], below: readonly ListRow[]): boolean {
+  const { total, is } = readBill([...items, ...below]);
+  const [known, said] = [amountsOf(items), amountsOf(below)];
+  const isOther = said.some((sum, at) => at > 0 && sum && known[at] && Math.abs(sum - known[at]) >= 1);
+  return is !== 'wrong' && !isOther && said.slice(1).every((sum) => sum < total + 1);
+}
+
+/** Whether amounts are the sums of those of several bills above. */
+function isSumOf(amounts: readonly number[], above: readonly { amounts: readonly number[] }[]): boolean {
+  let left = amounts;
+  return above.toReversed().some((bill, place) => {
+    left = left.map((sum, at) => (amounts[at] ? sum - (bill.amounts[at] ?? 0) : 0));
+    return place > 0 && left.every((sum) => Math.abs(sum) < 1);
+  });
 }
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */

@@ -46,7 +46,9 @@ type Amount = (typeof AMOUNTS)[number];
 
 /** Whether a row says something of the whole bill: it has no item, and what it says of money is said of its bill. */
 export const isOfBill = ({ cells }: ListRow): boolean =>
-  !cells.item?.trim() && !isFilled(cells.price) && (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
+  !cells.item?.trim() &&
+  !isFilled(cells.price) &&
+  (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
 
 /** The rows that say what a bill has of something: those of the whole bill, or else those of its items. */
 function rowsWith(rows: readonly ListRow[], key: Amount): readonly ListRow[] {

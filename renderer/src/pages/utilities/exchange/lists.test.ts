@@ -842,7 +842,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what was paid of bills, and two customers of one name',
     [
-      'Rows such as “Total” are? / [totals of other rows] / items',
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 550 · Rs 250 unpaid',
@@ -861,7 +860,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,,Tea,1,200,0,200',
       '27/10/2026,Asif,0333,Tea,1,200,0,200',
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,90',
-      ',,,Total,5,,500,1550',
+      ',,,Total,5,,500,940',
     ),
     { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
@@ -990,12 +989,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ]),
   [
     'an export, which writes the day first, with a total',
-    [
-      'Rows such as “Kul” are? / [totals of other rows] / items',
-      ...WITH_THESE_BILLS,
-      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
-      'Row 3: it is a total of other rows',
-    ],
+    [...WITH_THESE_BILLS, 'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash'],
     'sales',
     csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
@@ -1312,11 +1306,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a sum below the last bill, which has no word for it',
-    [
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
-      'Row 3: item is required',
-    ],
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit'],
     'sales',
     csvOf('Date,Customer,Item,Qty,Rate,Total,Due', '25/10/2026,Asif,Tea,2,200,400,400', ',,,2,,400,400'),
     { shelf: 'change', money: 'change' },
