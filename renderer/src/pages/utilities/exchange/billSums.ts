@@ -50,6 +50,8 @@ export const isOfBill = ({ cells }: ListRow): boolean =>
   !isFilled(cells.price) &&
   (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
 
+export const hasAmounts = (row: ListRow): boolean => isOfBill(row) && AMOUNTS.some((key) => isFilled(row.cells[key]));
+
 /** The rows that say what a bill has of something: those of the whole bill, or else those of its items. */
 function rowsWith(rows: readonly ListRow[], key: Amount): readonly ListRow[] {
   const ofBill = rows.filter((row) => isOfBill(row) && isFilled(row.cells[key]));

@@ -37,7 +37,7 @@ import {
   paymentLabel,
   withoutOldBooks,
 } from '#shared/rules/paymentMethods';
-import { isOfBill, readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
+import { hasAmounts, isOfBill, readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -173,7 +173,12 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const refused = rows.map(({ leftOut, cells }) => leftOut ?? cells.refused).find(Boolean);
       if (refused) throw new Refusal(refused);
       const lines = rows.flatMap((row, place) => (isOfBill(row) ? [] : [lineIn(row, costs[place] ?? 0)]));
-      if (lines.length === 0) throw new Refusal('item is required');
+      if (lines.length === 0)
+        throw new Refusal(
+          rows.some(hasAmounts)
+            ? 'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out'
+            : 'item is required',
+        );
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
       if (partyName && !party)
         throw new Refusal(
