@@ -84,7 +84,7 @@ export const ABOUT_BILLS: readonly Question[] = [
         { id: 'totals', label: 'a total of other rows', leftOut: A_TOTAL },
       ];
       const [own, sums, unclear]: [ListRow[], ListRow[], ListRow[]] = [[], [], []];
-      const above: { bill: ListRow[]; amounts: readonly number[] }[] = [];
+      const above: { bill: readonly ListRow[]; amounts: readonly number[] }[] = [];
       for (const bill of rows.some(hasAmounts) ? billsIn(rows) : []) {
         const last = above.at(-1);
         if (!bill.every(isOfBill)) above.push({ bill, amounts: amountsOf(bill) });

@@ -277,8 +277,13 @@ export const saidIn = (bill: readonly ListRow[], list: string): string =>
     .filter((text) => isFilled(text) && ![list, list.slice(0, -1)].includes(text))
     .join(', ');
 
+/** Each question about a long list looks at its bills, and few answers change them. */
+const billsOfRows = new WeakMap<readonly ListRow[], readonly (readonly ListRow[])[]>();
+
 /** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */
-export function billsIn(rows: readonly ListRow[]): ListRow[][] {
+export function billsIn(rows: readonly ListRow[]): readonly (readonly ListRow[])[] {
+  const known = billsOfRows.get(rows);
+  if (known) return known;
   const bills: { rows: ListRow[]; said: string[] }[] = [];
   const numbered = new Map<string, typeof bills>();
   let above: (typeof bills)[number] | undefined;
@@ -297,7 +302,9 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
     if (!known && number) numbered.set(number, [...ofNumber, bill]);
     if (!isTotal) above = bill;
   }
-  return bills.map((bill) => bill.rows);
+  const found = bills.map((bill) => bill.rows);
+  billsOfRows.set(rows, found);
+  return found;
 }
 
 /** Filled where a row is of the same bill as the one above. */
@@ -416,7 +423,7 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   const markOf = (day: string, party: string, costs: readonly (readonly [item: string, cost: number])[]): string =>
     [day, party, ...costs.map(([item, cost]) => `${item} ${cost.toFixed(2)}`).sort()].map(normLower).join(' | ');
   // Many customers buy the same on one day. So each document is one bill of the list at the most.
-  const listed = new Map<string, ListRow[][]>();
+  const listed = new Map<string, (readonly ListRow[])[]>();
   // The first list of a new shop is long, and has nothing to be compared with.
   for (const { bill, ref, day, party } of docs.length > 0 ? dated : []) {
     const { costs: ofRows } = readBill(bill, isSale);
