@@ -5,7 +5,7 @@ import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMe
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
-import { PARTS, meansKey, openMeanings, readBill, sumsIn } from './billSums';
+import { AMOUNTS, PARTS, hasAmounts, isOfBill, meansKey, openMeanings, readBill, sumsIn } from './billSums';
 import {
   NOTHING_SAID,
   WITH_ROW_ABOVE,
@@ -18,7 +18,7 @@ import {
   saidIn,
   storedBills,
 } from './documents';
-import { OF_GROUP, type Cells, type ListRow } from './domain';
+import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
 import { ITEM_FINDER, itemOf } from './products';
 import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
@@ -26,6 +26,19 @@ import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
+  {
+    // “Total” beside amounts is no item. Which bills they are of is looked at below.
+    id: 'amounts',
+    doubts(...list) {
+      const [{ rows: totals } = { rows: [] }] = TOTALS.doubts(...list);
+      const nameless = ({ cells }: ListRow): Cells => {
+        const key = ['item', 'party', 'date'].find((one) => cells[one]?.trim()) ?? '';
+        return { ...cells, [key]: '' };
+      };
+      const ofBills = totals.filter((row) => hasAmounts({ ...row, cells: nameless(row) }));
+      return [clear(ofBills, nameless)];
+    },
+  },
   TOTALS,
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
@@ -37,14 +50,16 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'one bill',
     doubts(rows) {
       let above: ListRow[] = [];
-      const unclear = rows.filter((row) => {
-        const isUnclear = mayGoOn(above, row);
-        if (isUnclear) above.push(row);
-        else above = textIn([row], 'item') ? [row] : [];
-        return isUnclear;
-      });
+      const [headed, unclear]: [ListRow[], ListRow[]] = [[], []];
+      for (const row of rows) {
+        if (mayGoOn(above, row)) {
+          const isHeaded = above.slice(0, 1).some(isOfBill) && textIn(above, 'ref') + textIn(above, 'party');
+          (isHeaded ? headed : unclear).push(row);
+          above.push(row);
+        } else above = textIn([row], 'item') || isHead(row, above) ? [row] : [];
+      }
       // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
-      return [false, true].map((isNameless) => {
+      const asked = [false, true].map((isNameless) => {
         const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
         const numbers = new Set(alike.map(({ number }) => number));
         const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
@@ -57,6 +72,37 @@ export const ABOUT_BILLS: readonly Question[] = [
         ];
         return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
       });
+      return [clear(headed, () => ({ [WITH_ROW_ABOVE]: 'yes' })), ...asked];
+    },
+  },
+  {
+    // Amounts below the items of a bill are its own where that adds up, or the sums of several bills.
+    id: 'of bill',
+    doubts(rows) {
+      const answers = [
+        { id: 'bill', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
+        { id: 'totals', label: 'a total of other rows', leftOut: A_TOTAL },
+      ];
+      const [own, sums, unclear]: [ListRow[], ListRow[], ListRow[]] = [[], [], []];
+      const above: { bill: readonly ListRow[]; amounts: readonly number[] }[] = [];
+      for (const bill of rows.some(hasAmounts) ? billsIn(rows) : []) {
+        const last = above.at(-1);
+        if (!bill.every(isOfBill)) above.push({ bill, amounts: amountsOf(bill) });
+        else if (last && bill.some(hasAmounts) && bill.every((row) => saysNoOther(last.bill, row))) {
+          const [isOwn, isSum] = [addsUp(last.bill, bill), isSumOf(amountsOf(bill), above)];
+          (isOwn === isSum ? unclear : isOwn ? own : sums).push(...bill);
+          if (isOwn) last.bill = [...last.bill, ...bill];
+          last.amounts = amountsOf(last.bill);
+        }
+      }
+      const [first] = unclear;
+      const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
+      const text = `${amount} in row ${first?.number}, which has no item, is`;
+      return [
+        { about: 'own', rows: own, text, answers: answers.slice(0, 1) },
+        { about: 'sums', rows: sums, text, answers: answers.slice(1) },
+        { rows: unclear, text, answers },
+      ];
     },
   },
   {
@@ -111,6 +157,26 @@ export const ABOUT_BILLS: readonly Question[] = [
       return [clear(taken, ({ number }) => ({ ref: numbers.get(number) }))];
     },
   },
+  {
+    // Where a bill has a total, that says what its price is for.
+    id: 'price for',
+    doubts(rows, { price: heading = '' }) {
+      const open = billsIn(rows).flatMap((bill) => (readBill(bill).is === 'open' ? bill : []));
+      const several = open.filter(({ cells: { qty, price, priceUnit } }) => {
+        const [count, cost] = [figureIn(qty), figureIn(price)];
+        return !priceUnit && !!cost && !!count && count > 0 && count !== 1;
+      });
+      const [{ number = 0, cells: { qty = '', price = '' } = {} } = {}] = several;
+      const costOfOne = ({ cells }: ListRow): Cells => ({
+        price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
+      });
+      const answers = [
+        { id: 'one', label: 'one' },
+        { id: 'all', label: `all ${qty}`, cells: costOfOne },
+      ];
+      return [{ rows: several, text: `${price} for “${heading}” in row ${number} is for`, answers, usual: 'one' }];
+    },
+  },
   // Where a bill has a total, that says what its discount and tax are.
   ...PARTS.map((part): Question => ({
     id: part,
@@ -140,7 +206,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
       // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
       const clearBills = (beside ? billsIn(rows) : []).filter(
-        (bill) => readBill(bill).is === 'right' && bill.every(({ cells }) => isFilled(cells.price)),
+        (bill) => readBill(bill).is === 'right' && bill.every((row) => isOfBill(row) || isFilled(row.cells.price)),
       );
       const clearRows = new Set(clearBills.flat().map(({ number }) => number));
       const unitFor = (heading: string): string | undefined =>
@@ -156,7 +222,8 @@ export const ABOUT_BILLS: readonly Question[] = [
           ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
           : undefined;
       };
-      return [clear(rows, (row) => ({ refused: whyNot(row) }))];
+      const items = rows.filter((row) => !isOfBill(row));
+      return [clear(items, (row) => ({ refused: whyNot(row) }))];
     },
   },
   {
@@ -165,7 +232,7 @@ export const ABOUT_BILLS: readonly Question[] = [
     doubts(rows, { unpaid: heading = '' }) {
       const isAbove = (bill: readonly ListRow[]): boolean => {
         const [due] = sumsIn(bill, 'unpaid');
-        if (!due) return false;
+        if (!due || bill.every(isOfBill)) return false;
         const { total, is } = readBill(bill);
         return is !== 'wrong' && due.sum >= Math.max(total, 0) + 1;
       };
@@ -228,6 +295,43 @@ export const ABOUT_BILLS: readonly Question[] = [
       }));
     },
   },
+  {
+    // What isn't owed was paid. Many a list has a column for each way to pay, and only one of them feeds a field.
+    id: 'paid in',
+    doubts(rows, _mapping, list) {
+      const bills = billsIn(newBills(list, rows)).flatMap((bill) => {
+        const [[paid], [due]] = [sumsIn(bill, 'paid'), sumsIn(bill, 'unpaid')];
+        return paid ? [{ bill, paid: paid.sum, rest: readBill(bill).total - paid.sum - (due?.sum ?? 0) }] : [];
+      });
+      return Object.keys(rows[0]?.others ?? {}).map((column) => {
+        const withColumn = (row: ListRow): ListRow => ({ ...row, cells: { ...row.cells, paid: row.others?.[column] } });
+        const amountIn = (bill: readonly ListRow[]): number => sumsIn(bill.map(withColumn), 'paid')[0]?.sum || 0;
+        // What says something else is more than the rest of some bills, such as those that were paid in cash.
+        const isPart = bills.every(({ bill, rest }) => amountIn(bill) < Math.max(rest, 0) + 1);
+        const filled = isPart ? bills.filter(({ bill }) => amountIn(bill) > 0) : [];
+        const fitting = filled.find(({ bill, rest }) => amountIn(bill) > rest - 1);
+        const [row] = fitting?.bill.filter((one) => amountIn([one])) ?? [];
+        const inTwoWays = new Set(
+          filled.flatMap(({ bill, paid }) => (paid > 0 ? bill.map(({ number }) => number) : [])),
+        );
+        const refused = `it was paid in two ways, and a bill has one. Empty its cell for “${column}”, and enter that amount under Payment-In or Payment-Out`;
+        const answers = waysToPay(NOTHING, list, fitting?.bill ?? []).map((way): Answer => {
+          const paidSo = (one: ListRow): Cells => {
+            const [known, more] = [figureIn(one.cells.paid) ?? 0, figureIn(one.others?.[column]) ?? 0];
+            const isSecond = one.cells.money !== 'stay' && (known > 0 || inTwoWays.has(one.number));
+            return { ...way.cells?.(one), paid: `${known + more}`, ...(isSecond && { refused }) };
+          };
+          return { ...way, cells: way.id === 'credit' ? undefined : paidSo };
+        });
+        return {
+          about: column,
+          rows: row ? filled.flatMap(({ bill }) => bill) : [],
+          text: `${row?.others?.[column]} for “${column}” in row ${row?.number} is`,
+          answers,
+        };
+      });
+    },
+  },
 ];
 
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
@@ -275,6 +379,45 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   if (names.length === 0) return true;
   const isSame = !!billOf([first]).party && names.every((key) => said(row, key) === said(first, key));
   return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
+}
+
+/** Whether a row says whose bill the items below it are. One that names the same as the items above it ends theirs. */
+const isHead = (row: ListRow, above: readonly ListRow[]): boolean =>
+  isOfBill(row) &&
+  !!(textIn([row], 'ref') || (hasAmounts(row) && textIn([row], 'date') + textIn([row], 'party'))) &&
+  (above.slice(0, 1).every(isOfBill) || !saysNoOther(above, row));
+
+/** Whether a row names no other day, party, number or kind than a bill. */
+function saysNoOther(bill: readonly ListRow[], row: ListRow): boolean {
+  const said = billOf(bill);
+  return ['date', 'party', 'ref', 'kind'].every((key) => {
+    const text = textIn([row], key);
+    return !text || normLower(text) === normLower(said[key] ?? '');
+  });
+}
+
+/** What a bill has of each amount, and 0 for those that can't be read. */
+const amountsOf = (bill: readonly ListRow[]): number[] =>
+  AMOUNTS.map(
+    (key) => (key === 'total' && !bill.every(isOfBill) ? readBill(bill).total : sumsIn(bill, key)[0]?.sum) || 0,
+  );
+
+/** Whether amounts below the items of a bill can be its own. */
+function addsUp(items: readonly ListRow[], below: readonly ListRow[]): boolean {
+  const { total, is } = readBill([...items, ...below]);
+  const [known, said] = [amountsOf(items), amountsOf(below)];
+  const isOther = said.some((sum, at) => at > 0 && sum && known[at] && Math.abs(sum - known[at]) >= 1);
+  return is !== 'wrong' && !isOther && said.slice(1).every((sum) => sum < total + 1);
+}
+
+/** Whether amounts are the sums of those of several bills above. */
+function isSumOf(amounts: readonly number[], above: readonly { amounts: readonly number[] }[]): boolean {
+  let left = amounts;
+  for (let place = above.length - 1; place >= 0 && left.every((sum) => sum > -1); place--) {
+    left = left.map((sum, at) => (amounts[at] ? sum - (above[place]?.amounts[at] ?? 0) : 0));
+    if (place < above.length - 1 && left.every((sum) => Math.abs(sum) < 1)) return true;
+  }
+  return false;
 }
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */

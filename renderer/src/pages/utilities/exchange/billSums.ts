@@ -40,8 +40,27 @@ interface Bill {
 
 export const sumOf = (amounts: readonly number[]): number => withoutDust(amounts.reduce((all, one) => all + one, 0));
 
+/** What a bill has amounts for. */
+export const AMOUNTS = ['total', ...PARTS, 'paid', 'unpaid'] as const;
+type Amount = (typeof AMOUNTS)[number];
+
+/** Whether a row says something of the whole bill: it has no item, and what it says of money is said of its bill. */
+export const isOfBill = ({ cells }: ListRow): boolean =>
+  !cells.item?.trim() &&
+  !isFilled(cells.price) &&
+  (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
+
+export const hasAmounts = (row: ListRow): boolean => isOfBill(row) && AMOUNTS.some((key) => isFilled(row.cells[key]));
+
+/** The rows that say what a bill has of something: those of the whole bill, or else those of its items. */
+function rowsWith(rows: readonly ListRow[], key: Amount): readonly ListRow[] {
+  const ofBill = rows.filter((row) => isOfBill(row) && isFilled(row.cells[key]));
+  return ofBill.length > 0 ? ofBill : rows.filter((row) => !isOfBill(row));
+}
+
 /** What a column can come to for a bill. A figure that stands in each of its rows may be that of the whole bill. */
-export function sumsIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid') {
+export function sumsIn(bill: readonly ListRow[], key: Amount) {
+  const rows = rowsWith(bill, key);
   const said = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [figureIn(cells[key]) ?? NaN] : []));
   const [first = 0] = said;
   const isRepeated = first !== 0 && rows.length > 1 && said.length === rows.length && new Set(said).size === 1;
@@ -53,9 +72,11 @@ export function sumsIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid
 
 /** What the items of a bill cost: their price for each, or else the amounts of their rows. */
 const costsOf = (rows: readonly ListRow[]): number[] =>
-  rows.map(({ cells: { qty, price, total } }) =>
-    isFilled(price) ? (figureIn(qty) ?? NaN) * (figureIn(price) ?? NaN) : (figureIn(total) ?? NaN),
-  );
+  rows.map((row) => {
+    const { qty, price, total } = row.cells;
+    if (isOfBill(row)) return 0;
+    return isFilled(price) ? (figureIn(qty) ?? NaN) * (figureIn(price) ?? NaN) : (figureIn(total) ?? NaN);
+  });
 
 export function readBill(rows: readonly ListRow[], isSale = true): Bill {
   const goods = costsOf(rows);
@@ -105,7 +126,10 @@ export function openMeanings(bills: readonly (readonly ListRow[])[], part: Part)
 
 /** What the rows of a bill have of a part, and what that can mean. */
 function partIn(rows: readonly ListRow[], part: Part) {
-  const said = rows.map(({ cells: { [part]: text = '', qty } }) => {
+  const own = new Set(rowsWith(rows, part));
+  const isWhole = [...own].some(isOfBill);
+  const said = rows.map((row) => {
+    const { [part]: text = '', qty } = own.has(row) ? row.cells : {};
     const unit = text.includes('%') ? '%' : /\p{Letter}/u.test(text) ? 'Rs' : '';
     const figure = isFilled(text) ? (figureIn(text.replace('%', '')) ?? NaN) : 0;
     return { figure, unit, qty: figure && (figureIn(qty) ?? NaN) };
@@ -115,7 +139,7 @@ function partIn(rows: readonly ListRow[], part: Part) {
   const isOne = filled.every(({ figure, unit }) => figure === first?.figure && unit === first.unit);
   const chosen = rows[0]?.cells[meansKey(part)];
   const meanings = MEANINGS.filter(({ id, of }) =>
-    chosen ? id === chosen : of !== OF_BILL || (isOne && rows.length > 1),
+    chosen ? id === chosen : isWhole ? of === OF_BILL : of !== OF_BILL || (isOne && own.size > 1),
   );
   return {
     meanings: first ? meanings : MEANINGS.slice(0, 1),
@@ -137,7 +161,7 @@ export function refuseOdd(rows: readonly ListRow[], { comesTo, total, is }: Bill
   if (Number.isNaN(comesTo)) throw new Refusal('its discount or tax is not a plain number. Write 50, or 10%');
   if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
   const [amount, another] = sumsIn(rows, 'total');
-  if (amount && another && rows.some(({ cells }) => !isFilled(cells.price)))
+  if (amount && another && rows.some((row) => !isOfBill(row) && !isFilled(row.cells.price)))
     throw new Refusal(
       `each of its rows has ${formatRs(amount.sum)}, which may be for the whole bill. Write what one of each item costs`,
     );

@@ -37,7 +37,7 @@ import {
   paymentLabel,
   withoutOldBooks,
 } from '#shared/rules/paymentMethods';
-import { readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
+import { hasAmounts, isOfBill, readBill, refuseOdd, sumOf, sumsIn, unpaidIn } from './billSums';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -170,7 +170,15 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         );
       }
 
-      const lines = rows.map((row, place) => lineIn(row, costs[place] ?? 0));
+      const refused = rows.map(({ leftOut, cells }) => leftOut ?? cells.refused).find(Boolean);
+      if (refused) throw new Refusal(refused);
+      const lines = rows.flatMap((row, place) => (isOfBill(row) ? [] : [lineIn(row, costs[place] ?? 0)]));
+      if (lines.length === 0)
+        throw new Refusal(
+          rows.some(hasAmounts)
+            ? 'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out'
+            : 'item is required',
+        );
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
       if (partyName && !party)
         throw new Refusal(
@@ -269,8 +277,13 @@ export const saidIn = (bill: readonly ListRow[], list: string): string =>
     .filter((text) => isFilled(text) && ![list, list.slice(0, -1)].includes(text))
     .join(', ');
 
+/** Each question about a long list looks at its bills, and few answers change them. */
+const billsOfRows = new WeakMap<readonly ListRow[], readonly (readonly ListRow[])[]>();
+
 /** Rows with one number are one bill, unless they name two days or parties. A return may have the number of its sale. */
-export function billsIn(rows: readonly ListRow[]): ListRow[][] {
+export function billsIn(rows: readonly ListRow[]): readonly (readonly ListRow[])[] {
+  const known = billsOfRows.get(rows);
+  if (known) return known;
   const bills: { rows: ListRow[]; said: string[] }[] = [];
   const numbered = new Map<string, typeof bills>();
   let above: (typeof bills)[number] | undefined;
@@ -289,7 +302,9 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
     if (!known && number) numbered.set(number, [...ofNumber, bill]);
     if (!isTotal) above = bill;
   }
-  return bills.map((bill) => bill.rows);
+  const found = bills.map((bill) => bill.rows);
+  billsOfRows.set(rows, found);
+  return found;
 }
 
 /** Filled where a row is of the same bill as the one above. */
@@ -297,8 +312,9 @@ export const WITH_ROW_ABOVE = 'with row above';
 
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
-  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
-  const { party = '', ...bill } = Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
+  const said: Record<string, string> = {};
+  for (const { cells } of rows) for (const key in cells) said[key] ||= cells[key]?.trim() ?? '';
+  const { party = '', ...bill } = said;
   // Many lists call a customer who paid and went "Cash".
   const isNobody =
     /^(cash|counter|walk[- ]?in)( (sale|customer|party))?s?$|^نقد/i.test(party) && getPartiesByName(party).length === 0;
@@ -313,9 +329,8 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
 }
 
 /** A line of a bill, with what it costs and what it moves in the item's own unit. */
-function lineIn({ cells, leftOut = cells.refused }: ListRow, cost: number) {
+function lineIn({ cells }: ListRow, cost: number) {
   const itemName = cells.item?.trim() ?? '';
-  if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
   if (!isFilled(cells.qty))
     throw new Refusal(
@@ -408,11 +423,13 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
   const markOf = (day: string, party: string, costs: readonly (readonly [item: string, cost: number])[]): string =>
     [day, party, ...costs.map(([item, cost]) => `${item} ${cost.toFixed(2)}`).sort()].map(normLower).join(' | ');
   // Many customers buy the same on one day. So each document is one bill of the list at the most.
-  const listed = new Map<string, ListRow[][]>();
+  const listed = new Map<string, (readonly ListRow[])[]>();
   // The first list of a new shop is long, and has nothing to be compared with.
   for (const { bill, ref, day, party } of docs.length > 0 ? dated : []) {
     const { costs: ofRows } = readBill(bill, isSale);
-    const costs = bill.map((row, place) => [row.cells.item ?? '', ofRows[place] ?? 0] as const);
+    const costs = bill.flatMap((row, place) =>
+      isOfBill(row) ? [] : [[row.cells.item ?? '', ofRows[place] ?? 0] as const],
+    );
     const mark = ref || markOf(day, party, costs);
     listed.set(mark, [...(listed.get(mark) ?? []), bill]);
   }

@@ -49,6 +49,9 @@ const packsOf = (salePrice = 'pack', purchasePrice = salePrice, stock = salePric
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
 
+/** Lists without a total ask what their prices are for. That has a test of its own. */
+const isNoPriceOfOne = (text: string): boolean => !text.includes(' is for? / [one] / all ');
+
 /** What is asked where only the first row of a bill names it. */
 const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'Rows'): string =>
   `${which} that could go on with the bill above them, such as “${item}” in row ${row}, are? / of that bill / bills of their own / of others: the list was sorted`.replace(
@@ -605,7 +608,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'create Asif: Sale 7 of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 2: item is required',
-      'Row 4: item is required',
+      'Row 4: it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -845,7 +848,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what was paid of bills, and two customers of one name',
     [
-      'Rows such as “Total” are? / [totals of other rows] / items',
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 550 · Rs 250 unpaid',
@@ -864,7 +866,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,,Tea,1,200,0,200',
       '27/10/2026,Asif,0333,Tea,1,200,0,200',
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,90',
-      ',,,Total,5,,500,1550',
+      ',,,Total,5,,500,940',
     ),
     { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
@@ -993,12 +995,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ]),
   [
     'an export, which writes the day first, with a total',
-    [
-      'Rows such as “Kul” are? / [totals of other rows] / items',
-      ...WITH_THESE_BILLS,
-      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
-      'Row 3: it is a total of other rows',
-    ],
+    [...WITH_THESE_BILLS, 'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash'],
     'sales',
     csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
     { shelf: 'change', money: 'change' },
@@ -1316,11 +1313,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a sum below the last bill, which has no word for it',
-    [
-      ...WITH_THESE_BILLS,
-      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
-      'Row 3: item is required',
-    ],
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit'],
     'sales',
     csvOf('Date,Customer,Item,Qty,Rate,Total,Due', '25/10/2026,Asif,Tea,2,200,400,400', ',,,2,,400,400'),
     { shelf: 'change', money: 'change' },
@@ -1597,9 +1590,81 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { ...packsOf(), 'several stocks': 'all together', stock: 'set' },
   ],
   [
+    'bills whose discount, total and payment stand below their items, and the sums of all',
+    [
+      isOfBill('Sugar', 3),
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 650 · after Rs 50 discount · Rs 450 unpaid',
+      'create Kashif: Sale 2 of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 180 · after Rs 20 discount · cash',
+      'Row 7: it is a total of other rows',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate,Discount,Total,Paid',
+      ...['25/10/2026,1,Asif,Tea,2,200,,400,', ',,,Sugar,2,150,,300,', ',,,,,,50,650,200'],
+      ...['26/10/2026,2,Kashif,Tea,1,200,,200,', ',,,Total,1,,20,180,180', ',,,Total,5,,70,830,380'],
+    ),
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
+  ],
+  [
+    'bills whose total and payment stand above their items, two of them for one customer',
+    [
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 630 · after Rs 70 discount · Rs 430 unpaid',
+      'create Asif: Sale of 25 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Discount,Total,Paid',
+      ...['25/10/2026,Asif,,,,10%,630,200', ',,Tea,2,200,,,', ',,Sugar,2,150,,,'],
+      ...['25/10/2026,Asif,,,,,200,0', ',,Tea,1,200,,,'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  ...(['bill', 'totals'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `amounts below a bill that don't fit it, and are said to be of ${answer}`,
+    [
+      `600 in row 3, which has no item, is? / ${answer === 'bill' ? '[of the bill above] / a total of other rows' : 'of the bill above / [a total of other rows]'}`,
+      ...WITH_THESE_BILLS,
+      ...(answer === 'bill'
+        ? [2, 3].map(
+            (row) =>
+              `Row ${row}: its items, discount and tax come to Rs 650, and its total is Rs 600. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it`,
+          )
+        : [
+            'create Asif: Sale 1 of 25 October 2026 · 1 Pcs Tea at Rs 700 · Rs 700 · cash',
+            'Row 3: it is a total of other rows',
+          ]),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Qty,Rate,Discount,Total,Payment',
+      ...['25/10/2026,1,Asif,Tea,1,700,,700,cash', ',,,,,,50,600,'],
+    ),
+    { 'of bill': answer, shelf: 'change', money: 'change' },
+  ]),
+  [
+    'what customers paid by card, in a column of its own',
+    [
+      ...WITH_THESE_BILLS,
+      '400 for “Card” in row 2 is? / not paid yet / paid: Cash / paid: Habib / [paid: Meezan]',
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Meezan',
+      'create Kashif: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
+      'Row 4: it was paid in two ways, and a bill has one. Empty its cell for “Card”, and enter that amount under Payment-In or Payment-Out',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Total,Cash,Card,Gross',
+      ...['25/10/2026,Asif,Tea,2,200,400,0,400,400', '26/10/2026,Kashif,Tea,1,200,200,200,,200'],
+      '27/10/2026,Kashif,Tea,1,200,200,50,150,200',
+    ),
+    { 'paid in: card': `account ${MEEZAN}`, shelf: 'change', money: 'change' },
+  ],
+  [
     'what was paid below “Cash”, and a discount that stands as an item',
     [
       ...WITH_THESE_BILLS,
+      `300 for “Credit” in row 3 is? / [not paid yet]${WAYS.slice(12)}`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · cash',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Rs 300 unpaid',
       'Row 4: “Tea” is below zero. Write a discount in a column of its own',
@@ -1609,7 +1674,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'تاریخ,گاہک,اشیاء,تعداد,Rate,Cash,Credit',
       ...['25/10/2026,Asif,Tea,2,200,400,', '26/10/2026,Asif,Tea,2,200,100,300', '27/10/2026,Asif,Tea,1,-20,0,0'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'paid in: credit': 'credit', shelf: 'change', money: 'change' },
   ],
   [
     'a customer whom the books write otherwise',
@@ -1634,8 +1699,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { stock: 'Closing Stock (Yard)' },
   ],
 ])('shows %s', (_name, shown, list, file, answers, chosen) =>
-  expect(shownOf(list, file, answers, chosen)).toEqual(shown),
+  expect(shownOf(list, file, answers, chosen).filter(isNoPriceOfOne)).toEqual(shown),
 );
+
+it.each([
+  ['one', '[one] / all 20', 'Rs 18,000'],
+  ['all', 'one / [all 20]', 'Rs 900'],
+])('asks whether a price is for %s where no total tells', (answer, answers, cost) => {
+  const list = csvOf('Date,Item,Qty,Price', '25/10/2026,Tea,20,900', '26/10/2026,Tea,1,200');
+  const shown = shownOf('sales', list, { 'price for': answer, shelf: 'change', money: 'change' });
+  expect(shown[0]).toBe(`900 for “Price” in row 2 is for? / ${answers}`);
+  expect(shown[3]).toContain(` · ${cost} · cash`);
+  expect(shown[4]).toContain('1 Pcs Tea at Rs 200 · Rs 200');
+});
 
 it('calls products by the columns that were chosen, in the next list too', async () => {
   const head = 'Item,Flavour,Pack,Sale Price,Stock';
@@ -1656,7 +1732,7 @@ it('calls products by the columns that were chosen, in the next list too', async
   ]);
   const bill = csvOf('Date,Item,Flavour,Pack,Qty,Rate,Salesman', '25/10/2026,Slice,Mango,200 ml,5,45,Ali');
   const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
-  expect(shownOf('purchases', bill, ofBill)).toEqual([
+  expect(shownOf('purchases', bill, ofBill).filter(isNoPriceOfOne)).toEqual([
     'Products are called? / “Slice” / [“Slice Mango”]',
     'In full, “Slice Mango” is called? / “Slice Mango” / [“Slice Mango 200 ml”]',
     ...WITH_THESE_BILLS.map((text) => text.replace(/[[\]]/g, '')),
@@ -2088,7 +2164,7 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
 ])('takes a bill that adds up, and no other, without a question: %s %s', (columns, items, outcome, chosen) => {
   const rows = items.map((item) => `25/10/2026,1,Asif,credit,${item}`);
   const list = csvOf(`Date,Bill No,Customer,Payment,Item,Qty,${columns}`, ...rows);
-  const shown = shownOf('sales', list, { shelf: 'change', money: 'change' }, chosen);
+  const shown = shownOf('sales', list, { shelf: 'change', money: 'change' }, chosen).filter(isNoPriceOfOne);
   expect(shown[2]).toContain(outcome);
   expect(shown[2]).toMatch(outcome.includes('·') || outcome.startsWith('after') ? /^create/ : /^Row 2: /);
 });

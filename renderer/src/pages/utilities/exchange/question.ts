@@ -113,7 +113,8 @@ export const groupingsOf = (rows: readonly ListRow[]): [column: string, words: s
 /** What a row says beside its name that may be part of it: a size for a unit, or a column that feeds no field. */
 export function textBeside({ cells: { unit = '', category = '' }, others = {} }: ListRow, column: string): string {
   const isSize = column === 'unit' && /\p{Number}/u.test(unit) && !unitCalled(unit);
-  const text = { ...others, category, unit: isSize ? unit : '' }[column] ?? '';
+  const { [column]: text = '' } =
+    column === 'category' ? { category } : column === 'unit' ? { unit: isSize ? unit : '' } : others;
   // A long number is a phone's IMEI, or another code.
   return isFilled(text) && !/\d{8}/.test(text) ? text.trim() : '';
 }

@@ -29,11 +29,12 @@ export function askAbout(
   headers: readonly string[],
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
   let rows = listed;
+  let open = rows.filter(({ leftOut }) => !leftOut);
   const questions: Asked[] = [];
   for (const question of QUESTIONS[list] ?? []) {
     const isOpen = (kind = CALLED): boolean => questions.some(({ id, answer }) => !answer && id.startsWith(kind));
     if (isOpen() || isOpen(question.after)) continue;
-    const open = rows.filter(({ leftOut }) => !leftOut);
+    const before = rows;
     const doubts = question.doubts(open, mapping, list, answers, headers);
     for (const { about, rows: unclear, text, answers: choices, typed, usual } of doubts) {
       if (unclear.length === 0) continue;
@@ -46,13 +47,20 @@ export function askAbout(
       if (isAsked) questions.push({ id, about: unclear.map(subjectOf), text, answers: choices, answer: answer?.id });
       if (!answer) continue;
       const numbers = new Set(unclear.map(({ number }) => number));
-      rows = rows.map((row) => {
+      const changed = rows.map((row) => {
         if (!numbers.has(row.number)) return row;
-        const { leftOut = row.leftOut, about: record = row.about, cells } = answer;
-        return { ...row, leftOut, about: record, cells: { ...row.cells, ...cells?.(row) } };
+        const { leftOut = row.leftOut, about: record = row.about } = answer;
+        const cells = { ...row.cells, ...answer.cells?.(row) };
+        const isSame = Object.keys(cells).every((key) => cells[key] === row.cells[key]);
+        return isSame && leftOut === row.leftOut && record === row.about
+          ? row
+          : { ...row, leftOut, about: record, cells };
       });
+      // Where nothing changed, the next question needn't put a long list into bills anew.
+      if (changed.some((row, place) => row !== rows[place])) rows = changed;
     }
     rows = question.find?.(rows) ?? rows;
+    if (rows !== before) open = rows.filter(({ leftOut }) => !leftOut);
   }
   return { rows, questions };
 }
