@@ -391,7 +391,7 @@ const FURTHER_IN: readonly { page: string; clicks: readonly string[]; boxes: str
   { page: 'Items', clicks: ['Add Item', 'Stock', 'Batch'], boxes: 'Opening Qty' },
   { page: 'Items', clicks: ['Add Item', 'Manufacturing', '+ Add row', '+ Add additional cost'], boxes: 'Qty,Cost' },
   { page: 'Items', clicks: ['Add Item', 'Unit Pcs', 'Secondary Unit', 'Box'], boxes: 'Pieces in one Box' },
-  { page: 'Items', clicks: ['Add Item', 'Auto-generate barcode', 'This code is on a box'], boxes: 'Pcs in the Box' },
+  { page: 'Items', clicks: ['Add Item', 'Auto-generate barcode', 'This code is on a box'], boxes: 'Pcs per Scan' },
   { page: 'Sale Invoices', clicks: ['Add Sale'], boxes: 'Qty,Price/Unit,Disc %' },
   { page: 'Sale Invoices', clicks: ['Add Sale', 'Tax', '+ Add Tax'], boxes: 'Rate %*' },
   { page: 'Sale Invoices', clicks: ['Row actions', 'Print'], boxes: 'Copies' },

@@ -200,6 +200,18 @@ it('never takes a barcode for a figure, and shows a wrong one until it is remove
   expect(extraCodes()).toEqual(others.map((code) => [code]));
 });
 
+it('takes the code of a carton for an item that is there already', async () => {
+  const carton = '18964000300041';
+  await edit('Butter');
+  await scan(page, carton);
+  await button('This code is on a box').click();
+  await box('Pcs per Scan').fill('24');
+  await finish('Edit Item');
+  const codes = `SELECT code, box_barcode, pack_quantity,
+    (SELECT count(*) FROM product_barcodes WHERE product_code = box_barcode) FROM products WHERE name = 'Butter'`;
+  expect(shop.stored(codes)).toEqual([['BUT', carton, 24, 0]]);
+});
+
 const MORE_SWITCHES = [
   'Manufacturing',
   'Serial No. Tracking',

@@ -169,7 +169,7 @@ it('asks before a typed box size goes with the page', async () => {
   await settings().getByRole('combobox', { name: 'Item' }).fill('candles');
   await office.getByRole('option', { name: 'Candles' }).click();
   await choose('Barcode to print', 'Box · CRATE');
-  await expectKept(settings().getByRole('textbox', { name: /in the Box/ }), '12');
+  await expectKept(settings().getByRole('textbox', { name: /per Scan/ }), '12');
   await press('Save');
   await office.getByText('Candles · 12 in the box').first().waitFor();
 });

@@ -158,7 +158,9 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           label="Barcode / SKU"
           className={styles.twoColumns}
           hint={
-            form.opened || lacksBarcode(form) ? undefined : boxCodeHint(form, (codes) => change(boxChange(form, codes)))
+            lacksBarcode(form)
+              ? undefined
+              : boxCodeHint(form, (codes) => change(boxChange(form, codes)), form.opened?.barcode)
           }
           placeholder="Scan or type"
           // The next code replaces the one that is there, also where that is the item's own.

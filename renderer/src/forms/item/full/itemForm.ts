@@ -146,7 +146,7 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
     ],
     [
       asksBoxSize(form) && form.boxBarcode.trim() !== '' && !(toNumber(form.packQty) > 0),
-      { field: 'packQty', message: 'How many does the box hold?' },
+      { field: 'packQty', message: 'How many does one scan count?' },
     ],
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];

@@ -7,6 +7,7 @@ interface BoxSizeProps {
   unitId: number | null;
   size: string;
   onType: (size: string) => void;
+  /** A code stands for it. Where the item is counted in boxes itself, that may be the code of one of them. */
   required?: boolean;
   /** The sentence that says what is wrong with the size, if anything is. */
   problem?: string;
@@ -21,23 +22,31 @@ export function BoxSize({ unitId, size, onType, required, problem, className }: 
   const unit = useFromBooks(() => getUnitShort(unitId), [unitId], 'units');
   return (
     <div className={className}>
-      <Field className={styles.field} label={`${unit} in the Box`} required={required} validationMessage={problem}>
+      <Field
+        className={styles.field}
+        label={required ? `${unit} per Scan` : `${unit} in the Box`}
+        required={required}
+        validationMessage={problem}
+      >
         <DecimalBox value={size} placeholder="e.g. 12" onType={onType} />
       </Field>
     </div>
   );
 }
 
-/** The codes of a new item's form, in which a scanned one counts as that of a single piece until somebody says more. */
+/** The codes of an item's form, in which a scanned one counts as that of a single piece until somebody says more. */
 interface EnteredCodes {
   barcode: string;
   boxBarcode: string;
 }
 
-/** Beside the code of a new item: takes it for that of a box. */
-export const boxCodeHint = (codes: EnteredCodes, onMove: (codes: EnteredCodes) => void) =>
-  codes.barcode.trim() && !codes.boxBarcode.trim() ? (
-    <Link as="button" type="button" onClick={() => onMove({ barcode: '', boxBarcode: codes.barcode.trim() })}>
+/** Beside a code that was just entered: takes it for that of a box. `before` is the one that stood there. */
+export function boxCodeHint(codes: EnteredCodes, onMove: (codes: EnteredCodes) => void, before = '') {
+  const code = codes.barcode.trim();
+  if (!code || code === before || codes.boxBarcode.trim()) return undefined;
+  return (
+    <Link as="button" type="button" onClick={() => onMove({ barcode: before, boxBarcode: code })}>
       This code is on a box
     </Link>
-  ) : undefined;
+  );
+}

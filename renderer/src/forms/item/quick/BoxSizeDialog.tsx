@@ -18,7 +18,7 @@ export function BoxSizeDialog({ itemId, ...frame }: BoxSizeDialogProps) {
   const { name, unitId } = item;
   const save = async (): Promise<boolean> => {
     if (Number(size) > 0) return updateItemAction(itemEditOf(item, { packQty: Number(size) }));
-    change({ problem: 'How many does the box hold?' });
+    change({ problem: 'How many does one scan count?' });
     return false;
   };
   return (
