@@ -27,19 +27,43 @@ import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
   {
-    // “Total” beside amounts is no item. Which bills they are of is looked at below.
-    id: 'amounts',
-    doubts(...list) {
-      const [{ rows: totals } = { rows: [] }] = TOTALS.doubts(...list);
-      const nameless = ({ cells }: ListRow): Cells => {
-        const key = ['item', 'party', 'date'].find((one) => cells[one]?.trim()) ?? '';
-        return { ...cells, [key]: '' };
+    // Below the items of a bill may stand what it comes to, and below that what all bills do.
+    id: 'sums',
+    doubts(rows, ...list) {
+      const called = new Set(TOTALS.doubts(rows, ...list)[0]?.rows);
+      const withoutName = (row: ListRow): Cells => {
+        const key = ['item', 'party', 'date'].find((one) => textIn([row], one)) ?? '';
+        return called.has(row) ? { ...row.cells, [key]: '' } : row.cells;
       };
-      const ofBills = totals.filter((row) => hasAmounts({ ...row, cells: nameless(row) }));
-      return [clear(ofBills, nameless)];
+      const [ofBills, ofAll]: [ListRow[], ListRow[]] = [[], []];
+      let above: ListRow[] = [];
+      let isBelowSums = false;
+      for (const row of rows) {
+        const unnamed = { ...row, cells: withoutName(row) };
+        const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn([unnamed], key));
+        const isSum = hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
+        if (isSum) (isBelowSums ? ofAll : ofBills).push(row);
+        isBelowSums = isSum;
+        above = [row];
+      }
+      const [first] = ofBills;
+      const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
+      const text = `Amounts without an item, such as ${amount} in row ${first?.number}, are`;
+      const answers: Answer[] = [
+        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+        {
+          id: 'bill',
+          label: 'those of the bill above them',
+          cells: (row) => ({ ...withoutName(row), [WITH_ROW_ABOVE]: 'yes' }),
+        },
+      ];
+      return [
+        { rows: ofBills, text, answers },
+        { about: 'all', rows: ofAll, text, answers: answers.slice(0, 1) },
+      ];
     },
   },
-  TOTALS,
+  { ...TOTALS, after: 'sums' },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
@@ -50,16 +74,14 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'one bill',
     doubts(rows) {
       let above: ListRow[] = [];
-      const [headed, unclear]: [ListRow[], ListRow[]] = [[], []];
-      for (const row of rows) {
-        if (mayGoOn(above, row)) {
-          const isHeaded = above.slice(0, 1).some(isOfBill) && textIn(above, 'ref') + textIn(above, 'party');
-          (isHeaded ? headed : unclear).push(row);
-          above.push(row);
-        } else above = textIn([row], 'item') || isHead(row, above) ? [row] : [];
-      }
+      const unclear = rows.filter((row) => {
+        const isUnclear = mayGoOn(above, row);
+        if (isUnclear) above.push(row);
+        else above = textIn([row], 'item') || isHead(row) ? [row] : [];
+        return isUnclear;
+      });
       // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
-      const asked = [false, true].map((isNameless) => {
+      return [false, true].map((isNameless) => {
         const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
         const numbers = new Set(alike.map(({ number }) => number));
         const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
@@ -72,37 +94,6 @@ export const ABOUT_BILLS: readonly Question[] = [
         ];
         return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
       });
-      return [clear(headed, () => ({ [WITH_ROW_ABOVE]: 'yes' })), ...asked];
-    },
-  },
-  {
-    // Amounts below the items of a bill are its own where that adds up, or the sums of several bills.
-    id: 'of bill',
-    doubts(rows) {
-      const answers = [
-        { id: 'bill', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
-        { id: 'totals', label: 'a total of other rows', leftOut: A_TOTAL },
-      ];
-      const [own, sums, unclear]: [ListRow[], ListRow[], ListRow[]] = [[], [], []];
-      const above: { bill: readonly ListRow[]; amounts: readonly number[] }[] = [];
-      for (const bill of rows.some(hasAmounts) ? billsIn(rows) : []) {
-        const last = above.at(-1);
-        if (!bill.every(isOfBill)) above.push({ bill, amounts: amountsOf(bill) });
-        else if (last && bill.some(hasAmounts) && bill.every((row) => saysNoOther(last.bill, row))) {
-          const [isOwn, isSum] = [addsUp(last.bill, bill), isSumOf(amountsOf(bill), above)];
-          (isOwn === isSum ? unclear : isOwn ? own : sums).push(...bill);
-          if (isOwn) last.bill = [...last.bill, ...bill];
-          last.amounts = amountsOf(last.bill);
-        }
-      }
-      const [first] = unclear;
-      const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
-      const text = `${amount} in row ${first?.number}, which has no item, is`;
-      return [
-        { about: 'own', rows: own, text, answers: answers.slice(0, 1) },
-        { about: 'sums', rows: sums, text, answers: answers.slice(1) },
-        { rows: unclear, text, answers },
-      ];
     },
   },
   {
@@ -274,6 +265,25 @@ export const ABOUT_BILLS: readonly Question[] = [
     ],
   })),
   {
+    // A bill is paid in one way.
+    id: 'by bank',
+    doubts: (rows) => [
+      clear(
+        rows.filter(({ cells }) => figureIn(cells.byBank)),
+        ({ cells: { paid, byBank, money } }) => {
+          const [inCash, inBank] = [figureIn(paid) ?? 0, figureIn(byBank) ?? 0];
+          const refused =
+            'it was paid in two ways, and a bill has one. Enter one of them under Payment-In or Payment-Out';
+          return {
+            paid: `${inCash + inBank}`,
+            paymentMethod: 'bank',
+            ...(inCash > 0 && money !== 'stay' && { refused }),
+          };
+        },
+      ),
+    ],
+  },
+  {
     // What the bills say of their kind and payment, together.
     id: 'payment',
     doubts(rows, _mapping, list) {
@@ -293,43 +303,6 @@ export const ABOUT_BILLS: readonly Question[] = [
         text: `Bills with ${about === NOTHING ? 'no word on their payment' : `“${about}”`} are`,
         answers: waysToPay(about, list, unclear),
       }));
-    },
-  },
-  {
-    // What isn't owed was paid. Many a list has a column for each way to pay, and only one of them feeds a field.
-    id: 'paid in',
-    doubts(rows, _mapping, list) {
-      const bills = billsIn(newBills(list, rows)).flatMap((bill) => {
-        const [[paid], [due]] = [sumsIn(bill, 'paid'), sumsIn(bill, 'unpaid')];
-        return paid ? [{ bill, paid: paid.sum, rest: readBill(bill).total - paid.sum - (due?.sum ?? 0) }] : [];
-      });
-      return Object.keys(rows[0]?.others ?? {}).map((column) => {
-        const withColumn = (row: ListRow): ListRow => ({ ...row, cells: { ...row.cells, paid: row.others?.[column] } });
-        const amountIn = (bill: readonly ListRow[]): number => sumsIn(bill.map(withColumn), 'paid')[0]?.sum || 0;
-        // What says something else is more than the rest of some bills, such as those that were paid in cash.
-        const isPart = bills.every(({ bill, rest }) => amountIn(bill) < Math.max(rest, 0) + 1);
-        const filled = isPart ? bills.filter(({ bill }) => amountIn(bill) > 0) : [];
-        const fitting = filled.find(({ bill, rest }) => amountIn(bill) > rest - 1);
-        const [row] = fitting?.bill.filter((one) => amountIn([one])) ?? [];
-        const inTwoWays = new Set(
-          filled.flatMap(({ bill, paid }) => (paid > 0 ? bill.map(({ number }) => number) : [])),
-        );
-        const refused = `it was paid in two ways, and a bill has one. Empty its cell for “${column}”, and enter that amount under Payment-In or Payment-Out`;
-        const answers = waysToPay(NOTHING, list, fitting?.bill ?? []).map((way): Answer => {
-          const paidSo = (one: ListRow): Cells => {
-            const [known, more] = [figureIn(one.cells.paid) ?? 0, figureIn(one.others?.[column]) ?? 0];
-            const isSecond = one.cells.money !== 'stay' && (known > 0 || inTwoWays.has(one.number));
-            return { ...way.cells?.(one), paid: `${known + more}`, ...(isSecond && { refused }) };
-          };
-          return { ...way, cells: way.id === 'credit' ? undefined : paidSo };
-        });
-        return {
-          about: column,
-          rows: row ? filled.flatMap(({ bill }) => bill) : [],
-          text: `${row?.others?.[column]} for “${column}” in row ${row?.number} is`,
-          answers,
-        };
-      });
     },
   },
 ];
@@ -381,44 +354,9 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
 }
 
-/** Whether a row says whose bill the items below it are. One that names the same as the items above it ends theirs. */
-const isHead = (row: ListRow, above: readonly ListRow[]): boolean =>
-  isOfBill(row) &&
-  !!(textIn([row], 'ref') || (hasAmounts(row) && textIn([row], 'date') + textIn([row], 'party'))) &&
-  (above.slice(0, 1).every(isOfBill) || !saysNoOther(above, row));
-
-/** Whether a row names no other day, party, number or kind than a bill. */
-function saysNoOther(bill: readonly ListRow[], row: ListRow): boolean {
-  const said = billOf(bill);
-  return ['date', 'party', 'ref', 'kind'].every((key) => {
-    const text = textIn([row], key);
-    return !text || normLower(text) === normLower(said[key] ?? '');
-  });
-}
-
-/** What a bill has of each amount, and 0 for those that can't be read. */
-const amountsOf = (bill: readonly ListRow[]): number[] =>
-  AMOUNTS.map(
-    (key) => (key === 'total' && !bill.every(isOfBill) ? readBill(bill).total : sumsIn(bill, key)[0]?.sum) || 0,
-  );
-
-/** Whether amounts below the items of a bill can be its own. */
-function addsUp(items: readonly ListRow[], below: readonly ListRow[]): boolean {
-  const { total, is } = readBill([...items, ...below]);
-  const [known, said] = [amountsOf(items), amountsOf(below)];
-  const isOther = said.some((sum, at) => at > 0 && sum && known[at] && Math.abs(sum - known[at]) >= 1);
-  return is !== 'wrong' && !isOther && said.slice(1).every((sum) => sum < total + 1);
-}
-
-/** Whether amounts are the sums of those of several bills above. */
-function isSumOf(amounts: readonly number[], above: readonly { amounts: readonly number[] }[]): boolean {
-  let left = amounts;
-  for (let place = above.length - 1; place >= 0 && left.every((sum) => sum > -1); place--) {
-    left = left.map((sum, at) => (amounts[at] ? sum - (above[place]?.amounts[at] ?? 0) : 0));
-    if (place < above.length - 1 && left.every((sum) => Math.abs(sum) < 1)) return true;
-  }
-  return false;
-}
+/** Whether a row says whose bill the items below it are. */
+const isHead = (row: ListRow): boolean =>
+  isOfBill(row) && !row.cells[WITH_ROW_ABOVE] && (hasAmounts(row) || !!textIn([row], 'ref'));
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {

@@ -143,6 +143,12 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
       },
       {
+        key: 'byBank',
+        label: 'Paid by Bank',
+        isExtra: true,
+        alsoCalled: 'Card, Card Amount, Bank Amount, Online Amount',
+      },
+      {
         key: 'unpaid',
         label: 'Unpaid',
         isExtra: true,
@@ -346,7 +352,7 @@ function lineIn({ cells }: ListRow, cost: number) {
     throw new Refusal(
       `“${itemName}” has a discount and no price. If its amount is what was paid, choose no column for the discount`,
     );
-  for (const key of ['price', 'total', 'paid', 'unpaid']) if (isFilled(cells[key])) numberIn(key, cells[key]);
+  for (const key of ['price', 'total', 'paid', 'byBank', 'unpaid']) if (isFilled(cells[key])) numberIn(key, cells[key]);
   const price = cost / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const unit = cells.unit?.trim() ?? '';

@@ -49,6 +49,13 @@ const packsOf = (salePrice = 'pack', purchasePrice = salePrice, stock = salePric
 /** What a bill can be by what it says of itself. */
 const WAYS = 'not paid yet / paid: Cash / paid: Habib / paid: Meezan';
 
+/** What is asked about sums below the items of bills. */
+const areSums = (amount: number, row: number, answer: 'totals' | 'bill'): string => {
+  const answers = ['totals of other rows', 'those of the bill above them'];
+  const shown = answers.map((label, place) => ((place === 0) === (answer === 'totals') ? `[${label}]` : label));
+  return [`Amounts without an item, such as ${amount} in row ${row}, are?`, ...shown].join(' / ');
+};
+
 /** Lists without a total ask what their prices are for. That has a test of its own. */
 const isNoPriceOfOne = (text: string): boolean => !text.includes(' is for? / [one] / all ');
 
@@ -605,17 +612,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a report with a heading and a total for each customer, and a bill by cash of which nothing is paid',
     [
+      areSums(400, 4, 'totals'),
       ...WITH_THESE_BILLS,
       'create Asif: Sale 7 of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
       'Row 2: item is required',
-      'Row 4: it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out',
+      'Row 4: it is a total of other rows',
     ],
     'sales',
     csvOf(
       'Type,Date,Bill No,Customer,Item,Qty,Rate,Payment,Balance',
       ...['Asif,,,,,,,,', 'Sale,25/10/2026,7,Asif,Tea,2,200,Cash,400', 'Total Asif,,,,,,,,400'],
     ),
-    { shelf: 'change', money: 'change' },
+    { sums: 'totals', shelf: 'change', money: 'change' },
   ],
   [
     'a return that only a remark tells of',
@@ -848,6 +856,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what was paid of bills, and two customers of one name',
     [
+      areSums(500, 8, 'totals'),
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 1 Kg Sugar at Rs 150 · Rs 550 · Rs 250 unpaid',
@@ -868,7 +877,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '27/10/2026,Rana,0300-1111111,Tea,1,200,200,90',
       ',,,Total,5,,500,940',
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { sums: 'totals', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'purchases below the names of their suppliers',
@@ -995,10 +1004,15 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ]),
   [
     'an export, which writes the day first, with a total',
-    [...WITH_THESE_BILLS, 'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash'],
+    [
+      areSums(200, 3, 'totals'),
+      ...WITH_THESE_BILLS,
+      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
+      'Row 3: it is a total of other rows',
+    ],
     'sales',
     csvOf('Date,Item,Quantity,Price,Total,Which of That Name', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
-    { shelf: 'change', money: 'change' },
+    { sums: 'totals', shelf: 'change', money: 'change' },
   ],
   ...(
     [
@@ -1313,10 +1327,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'a sum below the last bill, which has no word for it',
-    [...WITH_THESE_BILLS, 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit'],
+    [
+      areSums(400, 3, 'bill'),
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · on credit',
+    ],
     'sales',
     csvOf('Date,Customer,Item,Qty,Rate,Total,Due', '25/10/2026,Asif,Tea,2,200,400,400', ',,,2,,400,400'),
-    { shelf: 'change', money: 'change' },
+    { sums: 'bill', shelf: 'change', money: 'change' },
   ],
   [
     'what is due of a bill',
@@ -1592,6 +1610,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose discount, total and payment stand below their items, and the sums of all',
     [
+      areSums(650, 4, 'bill'),
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Sale 1 of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 650 · after Rs 50 discount · Rs 450 unpaid',
@@ -1604,11 +1623,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,1,Asif,Tea,2,200,,400,', ',,,Sugar,2,150,,300,', ',,,,,,50,650,200'],
       ...['26/10/2026,2,Kashif,Tea,1,200,,200,', ',,,Total,1,,20,180,180', ',,,Total,5,,70,830,380'],
     ),
-    { 'one bill': 'one', shelf: 'change', money: 'change' },
+    { sums: 'bill', 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
     'bills whose total and payment stand above their items, two of them for one customer',
     [
+      isOfBill('Tea', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 630 · after Rs 70 discount · Rs 430 unpaid',
       'create Asif: Sale of 25 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
@@ -1619,38 +1639,33 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,,,,10%,630,200', ',,Tea,2,200,,,', ',,Sugar,2,150,,,'],
       ...['25/10/2026,Asif,,,,,200,0', ',,Tea,1,200,,,'],
     ),
-    { shelf: 'change', money: 'change' },
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
-  ...(['bill', 'totals'] as const).map((answer): [string, string[], string, string, Answers] => [
-    `amounts below a bill that don't fit it, and are said to be of ${answer}`,
+  [
+    "a sum that doesn't fit the bill that it is said to be of",
     [
-      `600 in row 3, which has no item, is? / ${answer === 'bill' ? '[of the bill above] / a total of other rows' : 'of the bill above / [a total of other rows]'}`,
+      areSums(600, 3, 'bill'),
       ...WITH_THESE_BILLS,
-      ...(answer === 'bill'
-        ? [2, 3].map(
-            (row) =>
-              `Row ${row}: its items, discount and tax come to Rs 650, and its total is Rs 600. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it`,
-          )
-        : [
-            'create Asif: Sale 1 of 25 October 2026 · 1 Pcs Tea at Rs 700 · Rs 700 · cash',
-            'Row 3: it is a total of other rows',
-          ]),
+      ...[2, 3].map(
+        (row) =>
+          `Row ${row}: its items, discount and tax come to Rs 650, and its total is Rs 600. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it`,
+      ),
     ],
     'sales',
     csvOf(
       'Date,Bill No,Customer,Item,Qty,Rate,Discount,Total,Payment',
       ...['25/10/2026,1,Asif,Tea,1,700,,700,cash', ',,,,,,50,600,'],
     ),
-    { 'of bill': answer, shelf: 'change', money: 'change' },
-  ]),
+    { sums: 'bill', shelf: 'change', money: 'change' },
+  ],
   [
     'what customers paid by card, in a column of its own',
     [
       ...WITH_THESE_BILLS,
-      '400 for “Card” in row 2 is? / not paid yet / paid: Cash / paid: Habib / [paid: Meezan]',
+      'Bills with “bank” are? / paid: Habib / [paid: Meezan]',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Meezan',
       'create Kashif: Sale of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · cash',
-      'Row 4: it was paid in two ways, and a bill has one. Empty its cell for “Card”, and enter that amount under Payment-In or Payment-Out',
+      'Row 4: it was paid in two ways, and a bill has one. Enter one of them under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -1658,13 +1673,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,2,200,400,0,400,400', '26/10/2026,Kashif,Tea,1,200,200,200,,200'],
       '27/10/2026,Kashif,Tea,1,200,200,50,150,200',
     ),
-    { 'paid in: card': `account ${MEEZAN}`, shelf: 'change', money: 'change' },
+    { 'payment: bank': `account ${MEEZAN}`, shelf: 'change', money: 'change' },
   ],
   [
     'what was paid below “Cash”, and a discount that stands as an item',
     [
       ...WITH_THESE_BILLS,
-      `300 for “Credit” in row 3 is? / [not paid yet]${WAYS.slice(12)}`,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · cash',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · Rs 300 unpaid',
       'Row 4: “Tea” is below zero. Write a discount in a column of its own',
@@ -1674,7 +1688,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'تاریخ,گاہک,اشیاء,تعداد,Rate,Cash,Credit',
       ...['25/10/2026,Asif,Tea,2,200,400,', '26/10/2026,Asif,Tea,2,200,100,300', '27/10/2026,Asif,Tea,1,-20,0,0'],
     ),
-    { 'paid in: credit': 'credit', shelf: 'change', money: 'change' },
+    { shelf: 'change', money: 'change' },
   ],
   [
     'a customer whom the books write otherwise',
