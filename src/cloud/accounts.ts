@@ -122,6 +122,8 @@ const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names)
   other.last_login_at === other.verified_at &&
   // While its owner works on, a till may hold what it hasn't sent yet.
   !store.prepare('SELECT 1 FROM tokens WHERE account_id = ?').get(other.id) &&
+  // Nor may the staff take the place of the owner.
+  !store.prepare('SELECT 1 FROM staff_names WHERE shop = ?').get(other.id) &&
   !isBegun(store, other.id);
 
 function readSetUp(call: CloudCall): unknown {

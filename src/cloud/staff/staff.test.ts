@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
-import { TILL_KEY_PATH } from '#shared/sync/tillKey';
+import { LOGOUT_PATH, TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
 import { record } from '../endpoint';
 import { hashPassword } from '../passwords';
@@ -49,6 +49,14 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
   expect(await roster()).toMatchObject([{ id: sara, username: 'Sara', role: 'salesman', permissions }]);
   expect(JSON.stringify([await roster(), till.welcome])).not.toContain('password');
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
+});
+
+test("nobody takes the place of an owner who has staff, though the books are empty and the owner isn't in", async () => {
+  await owner.post(LOGOUT_PATH, {});
+  const again = { name: 'Thief', company: 'Mine', phone: 'amna', email: 'thief@shop.pk', username: 'thief' };
+  const answer = await new Caller(service.cloud).post('/api/signup', { data: { ...again, password: OWNER_PASSWORD } });
+  expect(answer).toMatchObject({ status: 422 });
+  expect((await service.signIn('amna', OWNER_PASSWORD)).welcome).toMatchObject({ success: true });
 });
 
 test('balances, loans, purchase prices and phone numbers are only in the lists of those who may read them', async () => {

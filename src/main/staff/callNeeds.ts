@@ -110,7 +110,6 @@ function withoutStaff(
   return users === undefined || known.includes(rowsOf(users)) ? others : { users, ...others };
 }
 
+/** All that rows say, whatever they say first. */
 const rowsOf = (users: readonly RosterUser[]): string =>
-  JSON.stringify(
-    users.map(({ id, name, phone, role, isOwner, username }) => [id, name, phone, role, isOwner, username]),
-  );
+  JSON.stringify(users.map((user) => Object.entries(user).toSorted(([one], [other]) => one.localeCompare(other))));

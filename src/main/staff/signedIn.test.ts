@@ -287,6 +287,8 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   expect(await call('settings:set', withRole('admin', true))).toContain('owner');
   const renamed = { ...withRole('cashier').sync.users[1], username: 'mine', phone: '0300' };
   expect(await call('settings:set', { sync: { users: [OWNERS_ROW, renamed] } })).toContain('owner');
+  const withMore = { ...withRole('cashier').sync.users[1], password: 'mine' };
+  expect(await call('settings:set', { sync: { users: [OWNERS_ROW, withMore] } })).toContain('owner');
   const withOwners = (...users: object[]) => call('settings:set', { sync: { users: [...users, bilal] } });
   for (const owners of [[OWNERS_ROW, { ...OWNERS_ROW, id: 'boss' }], [{ ...OWNERS_ROW, name: 'Bilal the boss' }]])
     expect(await withOwners(...owners)).toContain('owner');
