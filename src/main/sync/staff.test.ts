@@ -113,6 +113,29 @@ it('makes one user of a create whose answer is lost, and erases the password', a
   expect([await names(), await names(second), await passwords()]).toEqual([['Bilal'], ['Bilal'], []]);
 });
 
+it('lets nobody take over the login of somebody who was given the same username on another till', async () => {
+  const { till, username, saveUser, signIn, names, other } = await openShop();
+  const second = other();
+  await untilQuiet(till, second);
+  await saveUser({ password: PASSWORD });
+  await till.sync();
+  const namesake = { localId: 'u_2', phone: '+923004445556' };
+  await saveUser({ ...namesake, password: 'another one' }, second);
+  // A salesman, who isn't told the phone numbers, is in at first.
+  const untold = at(ROSTER, async (deliver) => {
+    const { users } = (await deliver()) as { users: object[] };
+    return { users: users.map((user) => ({ ...user, phone: undefined })) };
+  });
+  await second.sync((call, deliver) => (call.path === USERS ? fail() : untold(call, deliver)));
+  for (let cycle = 0; cycle < 2; cycle++)
+    expect(await second.sync()).toMatchObject({ lastError: expect.stringContaining('already taken') });
+  expect([await signIn(), await signIn('another one')]).toEqual([expect.anything(), null]);
+
+  await saveUser({ ...namesake, name: 'Bilal Shah', username: `${username}.shah` }, second);
+  await untilQuiet(second, till);
+  for (const one of [till, second]) expect((await names(one)).toSorted()).toEqual(['Bilal', 'Bilal Shah']);
+});
+
 it("sends no other secret that a row names as a user's password", async () => {
   const { till, saveUser } = await openShop();
   await saveUser();

@@ -150,6 +150,7 @@ export interface OpenedItem extends Pick<
   /** Null when the form showed none, as for a service. */
   stock: number | null;
   batches: NonNullable<ItemInput['batches']>;
+  serials: NonNullable<ItemInput['serials']>;
 }
 
 /** What a bulk update changes of an item. */

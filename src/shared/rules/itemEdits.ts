@@ -54,6 +54,10 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
     fitting.isWholesaleEnabled = wholesalePrice !== null && minWholesaleQty !== null;
 
   if (changes.batches) fitting.batches = batchesAfter(changes.batches, opened.batches, stored.batches);
+  if (changes.serials)
+    fitting.serials = rowsAfter(serialsOf(changes), serialsOf(opened), serialsOf(stored)).map((serialNo) => ({
+      serialNo,
+    }));
 
   const areCodesEdited = changes.itemCode !== undefined || changes.altBarcodes !== undefined;
   if (areCodesEdited && (changedByOthers.has('itemCode') || changedByOthers.has('altBarcodes')))
@@ -106,16 +110,26 @@ export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
 const definedOf = <Fields extends object>(fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
 
-/** Every code that finds the item. One that another window added or removed stays so. */
-function codesAfter({ changes, opened }: ItemEdit, stored: ItemRow): string[] {
-  const [before, now] = [codesOf(opened), codesOf(stored)];
-  const entered = codesOf({
-    itemCode: changes.itemCode ?? opened.itemCode,
-    altBarcodes: changes.altBarcodes ?? opened.altBarcodes,
-  });
-  const kept = entered.filter((code) => now.includes(code) || !before.includes(code));
-  return [...new Set([...kept, ...now.filter((code) => !before.includes(code))])];
-}
+/** Every code that finds the item. */
+const codesAfter = ({ changes, opened }: ItemEdit, stored: ItemRow): string[] =>
+  rowsAfter(
+    codesOf({
+      itemCode: changes.itemCode ?? opened.itemCode,
+      altBarcodes: changes.altBarcodes ?? opened.altBarcodes,
+    }),
+    codesOf(opened),
+    codesOf(stored),
+  );
 
 const codesOf = ({ itemCode, altBarcodes }: Pick<ItemRow, 'itemCode' | 'altBarcodes'>): string[] =>
   [itemCode, ...altBarcodes].map((code) => code.trim());
+
+const serialsOf = ({ serials = [] }: Pick<ItemChanges, 'serials'>): string[] =>
+  serials.map(({ serialNo }) => serialNo.trim());
+
+/** What an edit leaves of a list. A row that another window added or removed stays so. */
+function rowsAfter(entered: readonly string[], opened: readonly string[], stored: readonly string[]): string[] {
+  const [before, now] = [new Set(opened), new Set(stored)];
+  const kept = entered.filter((row) => now.has(row) || !before.has(row));
+  return [...new Set([...kept, ...stored.filter((row) => !before.has(row))])];
+}

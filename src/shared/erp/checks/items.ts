@@ -52,6 +52,7 @@ const editedBatches = list('list of batches', record('batch', { ...batch, id: op
 const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<
   Omit<SerialLine, 'id' | 'isSold'>
 >);
+const serials = list('list of serial numbers', serial);
 
 const custom = record('custom fields', {
   field1: textOrEmptied('first custom field'),
@@ -96,7 +97,7 @@ const everyItem = {
   image: textOrEmptied('picture'),
   bom: list('list of materials and costs', bomLine).optional(),
   batches: batches.optional(),
-  serials: list('list of serial numbers', serial).optional(),
+  serials: serials.optional(),
 } satisfies Fields<ItemInput>;
 
 /** Only a service has no stock. Of a product, null is what JSON made of a number that couldn't be read. */
@@ -114,6 +115,7 @@ const shown = (name: string) => {
 const opened = record('item that the form opened with', {
   stock: shown('stock').nullable(),
   batches: editedBatches,
+  serials,
   itemCode: text('item code'),
   altBarcodes: list('list of barcodes', text('barcode')),
   salePrice: shown('sale price'),

@@ -116,7 +116,7 @@ export async function openBusyShop() {
     serials: [{ serialNo: 'S' }],
   };
   const opened = {
-    ...{ stock: 4, batches: [{ batchNo: 'B', qty: 4 }], itemCode: 'GA', altBarcodes: ['4'] },
+    ...{ stock: 4, batches: [{ batchNo: 'B', qty: 4 }], serials: [], itemCode: 'GA', altBarcodes: ['4'] },
     ...{ salePrice: 80, purchasePrice: 60, packQty: 8, boxPrice: 640, packCost: 480, mrp: 90, mrpDiscPercent: 4 },
     ...{ wholesalePrice: 70, minWholesaleQty: 6 },
   };

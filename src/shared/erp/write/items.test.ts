@@ -38,7 +38,7 @@ const BLANK = {
 /** An edit that sets the stock, as that of a form which showed none. */
 const edit = ({ stockWas = null, ...changes }: Edit) => ({
   changes,
-  opened: { ...BLANK, stock: stockWas, batches: [] },
+  opened: { ...BLANK, stock: stockWas, batches: [], serials: [] },
 });
 
 const FULL: ItemInput = {

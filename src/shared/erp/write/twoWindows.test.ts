@@ -130,6 +130,7 @@ describe('of an item', () => {
     expect(said(await item())).toEqual(said({ ...opened, ...elsewhere, ...changed, ...FOLLOWS[field] }));
   });
 
+  const serials = (...numbers: string[]) => numbers.map((serialNo) => ({ serialNo }));
   const PACKED = { secondaryUnitId: BOX, purchaseUnitId: BOX, conversionRate: 1 / 12, packQty: null };
   const SINGLE = { secondaryUnitId: null, purchaseUnitId: PIECE, conversionRate: null, packQty: null };
   const IN_DOZENS = { unitId: DOZEN, saleUnitId: DOZEN };
@@ -198,6 +199,13 @@ describe('of an item', () => {
       { itemCode: 'Y1', altBarcodes: ['S-1'] },
       { itemCode: 'Z9', barcode: 'Z9' },
       { itemCode: 'Z9', altBarcodes: ['Y1'] },
+    ],
+    [
+      'each window adds and removes serial numbers',
+      { serials: serials('N1', 'N2') },
+      { serials: serials('N1', 'N3') },
+      { serials: serials('N2', ' N4 ', 'N3') },
+      { serials: serials('N4', 'N3') },
     ],
   ])('fits together: %s', async (_, was, first, second, result) => {
     await shop.write({ kind: 'updateItem', ...itemEditOf(await item(), was) });

@@ -1,9 +1,9 @@
 // The shop's staff and its own roles.
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { str } from '../../records/values';
 import { REMOVE_DISMISSED, forget } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
-import { readPath, rowsOf, valuesOf } from './cloudRows';
+import { readPath, rowsOf, valuesOf, type Values } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
 import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
 import { commit, inStep, putRow, storedRows } from './rowWriter';
@@ -79,8 +79,7 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
   // Without a time of change, it was only to go up again, and another till has been faster.
   if (stored?.unsent && stored.values.last_updated !== '') return false;
   const pulled = valuesOf('shared_users', row);
-  if (!stored && (await linkUnanswered(exec, { table: 'shared_users', knownBy: ['username'] }, id, pulled)))
-    return false;
+  if (!stored && (await isOwnCreate(exec, id, pulled))) return false;
   const { name = '', phone = stored?.values.phone ?? null, role = null, username = null } = pulled;
   const values = {
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
@@ -94,6 +93,17 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
     ...(stored ? [] : [REMOVE_DISMISSED]),
   ]);
   return true;
+}
+
+/**
+ * Whether it is a new user of this till, whose answer was lost. Another till may have given their username to somebody else,
+ * which only shows by the phone. While somebody is in who isn't told that, the new user waits for the owner.
+ */
+async function isOwnCreate(exec: ErpExecutor, id: number, pulled: Values): Promise<boolean> {
+  const { username = null, phone } = pulled;
+  if (phone === undefined)
+    return isAny(exec, 'shared_users WHERE username = ? COLLATE NOCASE AND remote_id IS NULL', [username]);
+  return linkUnanswered(exec, { table: 'shared_users', knownBy: ['username', 'phone'] }, id, pulled);
 }
 
 /** Books that were synced with another service may have a user with this id. */
