@@ -57,6 +57,7 @@ export const updateBrandAction = (id: number, name: string) =>
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
 const NOT_POSTED = 'Could not save the transaction';
+const NOT_STORED = 'Could not save the document';
 /** What a document to be posted comes from. */
 interface Origin {
   /** The stored document that it replaces. */
@@ -76,27 +77,51 @@ const unanswered = new Map<string, string>();
  * Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. With the id of its
  * draft, which outlives its page, it is stored once, also when it is posted again.
  */
-export async function postNewSaleAction(
+export const postNewSaleAction = (
   sale: Omit<LedgerDraft, 'ref'>,
   { converts, draftId }: Pick<Origin, 'converts'> & { draftId?: string } = {},
+) =>
+  postUnderNextRef(
+    'sale-invoices',
+    (ref) => ({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts }),
+    NOT_POSTED,
+    draftId,
+  );
+
+/** Stores a proforma under the next free reference, and answers that, or nothing when it was refused. */
+export const postNewProformaAction = (
+  proforma: Omit<NonLedgerDraft, 'ref' | 'docKey'>,
+  { converts }: Pick<Origin, 'converts'> = {},
+) =>
+  postUnderNextRef(
+    'proforma',
+    (ref) => ({ kind: 'postNonLedgerDoc', draft: { ...proforma, docKey: 'proforma', ref }, converts }),
+    NOT_STORED,
+  );
+
+async function postUnderNextRef(
+  docKey: 'sale-invoices' | 'proforma',
+  opOf: (ref: string) => ErpWriteOp,
+  failMsg: string,
+  draftId?: string,
 ): Promise<string | undefined> {
   let storedAs: string | undefined;
   const post = async (ref: string): Promise<void> => {
     try {
-      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts }, draftId);
+      await write(opOf(ref), draftId);
       storedAs = ref;
     } catch (error) {
       if (error instanceof UnansweredError && draftId) unanswered.set(draftId, ref);
       // Another till may have been quicker to take the reference. Without an answer it may be this very sale.
-      const next = error instanceof UnansweredError ? ref : await nextSaleRef();
+      const next = error instanceof UnansweredError ? ref : await nextSaleRef(docKey);
       if (next === ref) throw error;
       await post(next);
     }
   };
-  await tellingFailure(NOT_POSTED, async () => {
+  await tellingFailure(failMsg, async () => {
     const earlier = draftId && unanswered.get(draftId);
     if (earlier && (await erpRepository.isStored(draftId))) storedAs = earlier;
-    else await post(await nextSaleRef());
+    else await post(await nextSaleRef(docKey));
   });
   return storedAs;
 }
@@ -111,7 +136,7 @@ export async function reportSaleAction(ref: string): Promise<TaxSubmitResult | n
   return answer;
 }
 export const postNonLedgerDocAction = (draft: NonLedgerDraft, origin: Origin = {}) =>
-  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), 'Could not save the document');
+  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), NOT_STORED);
 export const removeNonLedgerDocAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 

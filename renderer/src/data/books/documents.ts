@@ -51,9 +51,9 @@ export function nextFormattedRef(docKey: DocKey, list: Iterable<{ ref?: string }
   return refAfter(largest, numbering);
 }
 
-/** The next free number for a sale invoice, by what is stored at this moment. It needs no history in the mirror. */
-export async function nextSaleRef(): Promise<string> {
-  const numbering = numberingOf(getSettings(), 'sale-invoices', 'INV');
+/** The next free number for a sale invoice or a proforma, by what is stored at this moment. It needs no history in the mirror. */
+export async function nextSaleRef(docKey: 'sale-invoices' | 'proforma'): Promise<string> {
+  const numbering = numberingOf(getSettings(), docKey, docKey === 'proforma' ? 'PF' : 'INV');
   return refAfter(await erpRepository.largestSaleNumber(numbering.prefix), numbering);
 }
 

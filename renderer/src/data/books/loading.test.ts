@@ -142,7 +142,7 @@ it('opens on master data alone, and reads no history unasked', async () => {
   await page.ensureHydrated();
   await host.writeElsewhere(sale('INV-9000'));
   expect([page.getItemById(SOAP)?.stock, page.SAMPLE_TXNS, page.isHistoryLoaded()]).toEqual([99 - SALES, [], false]);
-  expect([await page.nextSaleRef(), historySlice.mock.calls]).toEqual(['INV-9001', []]);
+  expect([await page.nextSaleRef('sale-invoices'), historySlice.mock.calls]).toEqual(['INV-9001', []]);
 });
 
 it('knows the balance of a party without the history, and follows it', async () => {

@@ -166,6 +166,19 @@ it('gives two documents that are converted at once a number each', async () => {
   ]);
 });
 
+it('gives no proforma the number of one that a customer has, though it became a sale or was deleted', async () => {
+  const { books, store, convert } = await openShop();
+  const proformaOf = async (ref: string) => {
+    await convert({ source: await store('estimate', { ref }), target: 'proforma' });
+    return books.getNonLedgerDocs('proforma')[0]!;
+  };
+  const [first, second] = [await proformaOf('A'), await proformaOf('B')];
+  await convert({ source: first, target: 'sale-invoices' });
+  await books.removeNonLedgerDocAction(second.__src);
+  expect(books.getNonLedgerDocs('proforma')).toEqual([]);
+  expect((await proformaOf('C')).ref).toBe('PF-3');
+});
+
 it('brings what was paid by bank on a proforma to the account that it asks for', async () => {
   const { shop, books, store, convert, questionsOf } = await openShop();
   const source = await store('proforma', { balance: 590, paymentMethod: 'bank', bankAccountId: BANK });

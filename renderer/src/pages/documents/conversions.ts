@@ -8,7 +8,7 @@ import {
   nextFormattedRef,
   postLedgerTxnAction,
   postNewSaleAction,
-  postNonLedgerDocAction,
+  postNewProformaAction,
 } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { labelsOf, labelsOfItem } from '#forms/bill/itemLabels';
@@ -95,7 +95,9 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
     return false;
   }
   const source = { ...stored, partyId: answers.partyId ?? stored.partyId };
-  const ref = await (target === 'proforma' ? saveProforma(source) : postLedgerDoc(source, target, answers));
+  const ref = await (target === 'proforma'
+    ? postNewProformaAction(contentOf(source), { converts: source.__src })
+    : postLedgerDoc(source, target, answers));
   if (ref !== undefined)
     notify({ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `${source.ref} → ${ref}` });
   return ref !== undefined;
@@ -142,11 +144,4 @@ async function postLedgerDoc(
     return postNewSaleAction({ ...draft, items: draft.items.map(withLabels) }, { converts: source.__src });
   const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
   return (await postLedgerTxnAction({ ...draft, ref }, { converts: source.__src })) ? ref : undefined;
-}
-
-async function saveProforma(source: NonLedgerDocRow): Promise<string | undefined> {
-  const ref = nextFormattedRef('proforma', getNonLedgerDocs('proforma'), 'PF');
-  const proforma = { ...contentOf(source), docKey: 'proforma', ref } as const;
-  const isSaved = await postNonLedgerDocAction(proforma, { converts: source.__src });
-  return isSaved ? ref : undefined;
 }

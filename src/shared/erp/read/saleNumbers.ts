@@ -11,17 +11,17 @@ export type LastSaleNumbers = Record<string, number>;
 export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
 
 /**
- * The key in `app_kv` of the `LastSaleNumbers` that a till has reported to the tax authority, which no sale may get
- * again: it would hear of one invoice twice, though the first was deleted or is missing in a restored backup.
+ * The key in `app_kv` of the `LastSaleNumbers` that none may get again, though the first is gone or is missing in a restored
+ * backup. The tax authority would hear of one invoice twice, and customers keep their proformas, which go once they are sold.
  */
-export const REPORTED_SALE_NUMBERS = 'tax.saleNumbers';
+export const SPENT_SALE_NUMBERS = 'tax.saleNumbers';
 
 /** The number that the next sale with this prefix follows. */
 export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Promise<number> {
   const [noted] = await exec.query<{ number: number | null }>(
     `SELECT max(last.value) AS number FROM app_kv, json_each(app_kv.value) AS last
       WHERE app_kv.key IN (?, ?) AND last.key IN (?, ?)`,
-    [SALE_NUMBERS_ELSEWHERE, REPORTED_SALE_NUMBERS, ...headsOf(prefix.toLowerCase())],
+    [SALE_NUMBERS_ELSEWHERE, SPENT_SALE_NUMBERS, ...headsOf(prefix.toLowerCase())],
   );
   return Math.max(await largestStoredNumber(exec, prefix), noted?.number ?? 0);
 }

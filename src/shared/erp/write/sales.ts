@@ -4,7 +4,7 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../.
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
-import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
+import { SPENT_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
 import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
@@ -89,7 +89,7 @@ export async function buildSaleInsert(
     ...lines,
     ...stock,
     ...paymentStatements(payments, createdBy, ofSale),
-    ...(draft.taxAuthorityPending ? noteSaleNumber(REPORTED_SALE_NUMBERS, draft.ref) : []),
+    ...(performa || draft.taxAuthorityPending ? noteSaleNumber(SPENT_SALE_NUMBERS, draft.ref) : []),
   ];
 }
 

@@ -1,7 +1,7 @@
 // The key of an item may be printed on its label. When the books were emptied and are filled again, items get their keys back.
 // Sales are made before the old ones have come, so the last number of each prefix is noted too.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { REPORTED_SALE_NUMBERS, SALE_NUMBERS_ELSEWHERE } from '../../erp/read/saleNumbers';
+import { SPENT_SALE_NUMBERS, SALE_NUMBERS_ELSEWHERE } from '../../erp/read/saleNumbers';
 import { raiseSaleNumbers } from '../../erp/write/saleNumbers';
 
 /** SQL for the last number of each prefix in some books. A number that got a suffix is none that a next one follows. */
@@ -21,7 +21,7 @@ export const KEEP_PRINTED_NUMBERS: readonly SqlStatement[] = [
 
 /** Of the books attached as `replaced`: no other receipt gets a number that is on one of theirs, whatever is restored. */
 export async function keepNumbers(exec: ErpExecutor): Promise<void> {
-  const noted = `SELECT key, value FROM replaced.app_kv WHERE key IN ('${SALE_NUMBERS_ELSEWHERE}', '${REPORTED_SALE_NUMBERS}')`;
+  const noted = `SELECT key, value FROM replaced.app_kv WHERE key IN ('${SALE_NUMBERS_ELSEWHERE}', '${SPENT_SALE_NUMBERS}')`;
   for (const sql of [lastNumbersIn('replaced'), noted])
     for (const { key, value } of await exec.query<{ key: string; value: string }>(sql))
       await exec.writeTx([raiseSaleNumbers(key, JSON.parse(value))]);

@@ -3,7 +3,7 @@ import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../..
 import type { TableName } from '../../db/rows';
 import { keepFigure } from '../../erp/read/gone';
 import { encodePurchaseAllocations, purchasesNamedIn } from '../../erp/notes';
-import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
+import { SPENT_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
 import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
@@ -128,7 +128,7 @@ async function store(
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
-      ...(body.tax_authority_status ? noteSaleNumber(REPORTED_SALE_NUMBERS, str(body.reference_no)) : []),
+      ...(body.tax_authority_status ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
       // A twin that was made here goes by the other till's name from now on.
       { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
       {

@@ -4,6 +4,7 @@ import {
   isLedgerDocKey,
   nextFormattedRef,
   postLedgerTxnAction,
+  postNewProformaAction,
   postNewSaleAction,
   postNonLedgerDocAction,
   storedNow,
@@ -151,20 +152,16 @@ async function persistNonLedger(
   edited?: StoredDoc,
 ): Promise<string | undefined> {
   const { kind, draft } = entered;
+  const doc = {
+    date: dateOf(draft, kind),
+    partyId: draft.partyId ?? 0,
+    keepsParty: keepsGoneParty(draft),
+    items: linesOf(entered),
+    ...amountsOf(entered),
+    ...(docKey === 'proforma' && paymentOf(entered)),
+    receipt: receiptToPrint(entered),
+  };
+  if (docKey === 'proforma' && !edited) return postNewProformaAction(doc);
   const ref = edited?.ref ?? nextRefOf(docKey);
-  const isStored = await postNonLedgerDocAction(
-    {
-      docKey,
-      ref,
-      date: dateOf(draft, kind),
-      partyId: draft.partyId ?? 0,
-      keepsParty: keepsGoneParty(draft),
-      items: linesOf(entered),
-      ...amountsOf(entered),
-      ...(docKey === 'proforma' && paymentOf(entered)),
-      receipt: receiptToPrint(entered),
-    },
-    { source: edited?.__src },
-  );
-  return isStored ? ref : undefined;
+  return (await postNonLedgerDocAction({ ...doc, docKey, ref }, { source: edited?.__src })) ? ref : undefined;
 }
