@@ -82,9 +82,9 @@ function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): numbe
   return roundToCents(paidUpTo(place + 1) - paidUpTo(place));
 }
 
-/** The tax of a stored line in percent: its own, or that of the whole document. */
+/** The tax of a stored line in percent: its own, or that of the whole document. That may name a rate which nobody paid. */
 const taxOn = ({ taxRate = 0 }: LedgerLine, document: LedgerTxnRow): number =>
-  document.items.some((line) => line.taxRate) ? taxRate : billTaxRate(document);
+  document.tax && !document.items.some((line) => line.taxRate) ? billTaxRate(document) : taxRate;
 
 /** The tax of a whole document in percent. Some are stored with its amount but without its rate. */
 export function billTaxRate({ subtotal = 0, discount = 0, tax = 0, taxRate }: BillTax): number {

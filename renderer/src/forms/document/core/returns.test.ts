@@ -67,6 +67,13 @@ it.each<[taxed: string, items: LedgerLine[], Partial<LedgerDraft>, back: number[
     138,
   ],
   ['a bill without any', [soap(10, 100)], {}, [SOAP], 100],
+  [
+    'an untaxed item, where the bill has a rate that only other items would pay',
+    [soap(10, 100, { taxRate: 0, taxAmt: 0 })],
+    { taxRate: 8 },
+    [SOAP],
+    100,
+  ],
 ])('gives back the tax that was paid on %s', async (_, items, charges, back, total) => {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const paid = subtotal - (charges.discount ?? 0) + (charges.tax ?? 0);
