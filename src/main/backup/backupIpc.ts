@@ -46,8 +46,11 @@ export function registerBackupIpc(
   });
   const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
     if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
-    if ('filePath' in source && source.filePath) await assertMayRestore(dataFolder, source.filePath);
-    return use(source);
+    if (!('filePath' in source && source.filePath)) return use(source);
+    // The system takes ".." behind a link for another folder than the check does.
+    const filePath = resolve(source.filePath);
+    await assertMayRestore(dataFolder, filePath);
+    return use({ filePath });
   };
 
   let making: ReturnType<Backups['createBackup']> | undefined;

@@ -6,6 +6,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS, type LedgerDraft } from '#shared/records/documents';
+import { ROLE_FORBIDS } from '#shared/permissions/signedIn';
 import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
@@ -87,6 +88,22 @@ it('stores a write once however often it is sent, and checks a refused one again
   await shop.write(shop.till, brand, 'second');
   await shop.write(shop.till, brand, 'first');
   expect(shop.open.db.prepare('SELECT name FROM brands ORDER BY id').pluck().all()).toEqual(['Dove', 'Lux']);
+});
+
+it('names the items of an order to a supplier only to who may read purchases', async () => {
+  const { open, service, till } = await openShop();
+  for (const kind of ['purchase-order', 'estimate'])
+    open.db.exec(`
+      INSERT INTO quotes (reference_no, customer_id, customer, biller_id, biller, total, grand_total, staff_note)
+        VALUES ('${kind}', 1, '', 1, '', 0, 0, 'type:${kind};');
+      INSERT INTO quote_items
+          (quote_id, product_id, product_code, product_name, net_unit_price, quantity, subtotal, unit_quantity)
+        SELECT max(id), 1, '', '${kind}', 0, 1, 0, 1 FROM quotes`);
+  const named = (pk: number) => service.handlers.itemNames(till, { table: 'quotes', pk });
+  expect(await named(1)).toEqual(['purchase-order']);
+  await service.limitTo((part) => part !== 'purchase_items');
+  await expect(named(1)).rejects.toThrow(ROLE_FORBIDS);
+  expect(await named(2)).toEqual(['estimate']);
 });
 
 it('runs a write before the slices of the history that are still waiting', async () => {

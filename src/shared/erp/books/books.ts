@@ -1,12 +1,13 @@
 import { isNameIn } from '#basics/isNameIn';
 import { SerialQueue } from '#basics/serialQueue';
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
 import type { LedgerSource } from '../../records/documents';
 import type { TaxInvoicePayload, TaxSubmitResult } from '../../tax/invoice';
 import type { ErpDelta, MasterChanges } from '../delta';
 import type { HistoryTable } from '../history';
 import type { Touched } from '../read/columns';
+import { openQuotes } from '../read/documents';
 import {
   HISTORY_READINGS,
   keyAfter,
@@ -115,8 +116,11 @@ export class Books<Page = never> {
 
   itemNames(document: LedgerSource): Promise<string[]> {
     return this.inTurn(async () => {
-      const lines = LINES_OF[document.table];
-      if (lines && !this.mayRead(lines)) throw new Error(ROLE_FORBIDS);
+      const { table, pk } = document;
+      const lines = LINES_OF[table];
+      const isOpen =
+        table !== 'quotes' || (await isAny(this.executor, `quotes WHERE id = ? AND ${openQuotes(this.mayRead)}`, [pk]));
+      if (!isOpen || (lines && !this.mayRead(lines))) throw new Error(ROLE_FORBIDS);
       return itemNamesOf(this.executor, document);
     });
   }

@@ -70,7 +70,7 @@ const PAYMENT_ROWS: Select<Stored<'deposits'> & Settled> = (among) =>
   `SELECT ${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits WHERE ${among('deposits.id')} ORDER BY deposits.id`;
 
 /** Orders to suppliers lie among the estimates, and go with the lines of purchases. */
-const openQuotes = (mayRead: MayRead): string =>
+export const openQuotes = (mayRead: MayRead): string =>
   mayRead('purchase_items') ? 'TRUE' : `instr(coalesce(quotes.staff_note, ''), 'type:purchase-order') = 0`;
 
 const QUOTE_ROWS: Select<Stored<'quotes'>> = (among, mayRead) =>

@@ -121,10 +121,12 @@ async function bodiesOf(
     );
     const bodies = await bodiesOf(exec, partTable, part, found, names);
     const byOwner = new Map<number, (() => Body)[]>();
-    found.forEach((row, at) => {
-      const owner = num(row[part.of]);
-      byOwner.set(owner, [...(byOwner.get(owner) ?? []), ...bodies.slice(at, at + 1)]);
-    });
+    for (const [at, body] of bodies.entries()) {
+      const owner = num(found[at]?.[part.of]);
+      const own = byOwner.get(owner);
+      if (own) own.push(body);
+      else byOwner.set(owner, [body]);
+    }
     partsOf.set(partTable, byOwner);
   }
   const columns = [...sharedColumns(table)].filter(([column]) => column !== of);
