@@ -1,13 +1,14 @@
 // The entry of a bill, as the checkout and the editor of documents share it. `createBillStore` holds the bill,
 // `billOperations` is what users do to it, and `views` draws it. Each side adds how it works out and saves a bill.
-export { baseQtyOf } from '#shared/rules/billRows';
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
 export {
   NO_BANK_ACCOUNT,
   billDateProblem,
   findFaultyLine,
+  findOutOfStockItem,
   lacksBankAccount,
+  leftInStock,
   strayRowProblem,
   unpaidByNobody,
 } from './checks';

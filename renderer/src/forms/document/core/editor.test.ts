@@ -74,14 +74,17 @@ it.each<[DocKey, string]>([
   expect(rows.map(({ batch, exp }) => `${batch} until ${exp}`)).toEqual([labels]);
 });
 
-it('sells more than there is, a second unit as it was entered, and a service without a unit', async () => {
+it('sells more than there is if that is meant, a second unit as it was entered, and a service without a unit', async () => {
   const editor = open('sale-invoices');
   editor.choosePaymentMethod('cash');
   editor.enter(EGGS, { qty: '3' });
   editor.setRowUnit(editor.keyOf(EGGS), { id: DOZEN });
   editor.enter(TEA, { qty: '101' });
   editor.enter(REPAIR);
-  await editor.save(false);
+  const saved = editor.save(false);
+  expect(editor.getState().doubt?.message).toMatch(/^Tea: 100.* in stock\.$/);
+  editor.answerDoubt(true);
+  await saved;
   expect(getTxnByRef('INV-1')).toMatchObject({
     total: 2350,
     paid: 2350,

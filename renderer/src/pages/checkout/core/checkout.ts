@@ -1,13 +1,5 @@
 import { messageOf } from '#basics/errors';
-import {
-  ensurePartyLedger,
-  findLastTillSale,
-  findStoredSale,
-  formatNum,
-  getUnitShort,
-  hasPartyLedger,
-  listedName,
-} from '#data/books';
+import { ensurePartyLedger, findLastTillSale, findStoredSale, hasPartyLedger, listedName } from '#data/books';
 import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
@@ -33,6 +25,8 @@ import {
   type RowTerms,
   type SavedBill,
   type SavedBillServices,
+  findOutOfStockItem,
+  leftInStock,
 } from '#forms/bill';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { Payment } from '#shared/printing/dueReceipts';
@@ -40,7 +34,7 @@ import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
 import { num } from '#shared/records/values';
 import { newSale, type CartDraft } from './cart';
-import { findOutOfStockItem, validateSale } from './checks';
+import { validateSale } from './checks';
 import { persistSale } from './completion';
 import { figuresOf } from './figures';
 import { PHASES } from './phase';
@@ -163,12 +157,6 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (!answer || (await answer)) await store.save(proceedCompleteSale);
   };
 
-  /** What there is of the product that isn't enough, if anything. */
-  const leftInStock = (): string | undefined => {
-    const { stock, unitId } = findOutOfStockItem(getState().draft) ?? {};
-    return stock && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
-  };
-
   return {
     ...operations,
     tour: 'pos' as const,
@@ -190,14 +178,18 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     async completeSale(): Promise<void> {
       await saveFor(performance.now());
     },
-    leftInStock,
+    /** What there is of the product that isn't enough, if anything. */
+    leftInStock(): string | undefined {
+      const short = findOutOfStockItem(getState().draft);
+      return short && leftInStock(short);
+    },
     /** Closes the notice, and leads to the quantity that is too much. */
     closeOutOfStock(): void {
       const { draft } = getState();
       const short = findOutOfStockItem(draft);
       const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
-      const message = `${short?.name}: ${leftInStock() ?? 'none'} in stock`;
-      set({ outOfStockItemName: null, fault: row ? { field: 'qty', rowKey: row.key, message } : null });
+      const message = short && `${short.name}: ${leftInStock(short) ?? 'none'} in stock`;
+      set({ outOfStockItemName: null, fault: row && message ? { field: 'qty', rowKey: row.key, message } : null });
     },
     /**
      * Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. It prints what is

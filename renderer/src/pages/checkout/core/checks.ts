@@ -1,9 +1,7 @@
-import { getItemById, getItemName } from '#data/books';
-import { sellsWithoutStock } from '#data/settings/settingsStore';
+import { getItemName } from '#data/books';
 import {
   NO_BANK_ACCOUNT,
   SALE_INVOICE,
-  baseQtyOf,
   billDateProblem,
   findFaultyLine,
   lacksBankAccount,
@@ -14,9 +12,7 @@ import {
   type CartRow,
   type LineFault,
 } from '#forms/bill';
-import type { ItemRow } from '#shared/records/items';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { isShort } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved. */
@@ -47,16 +43,3 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
   unit: 'this item has no unit — choose one in its item form, then add it again',
   price: 'enter a valid price',
 };
-
-/** The first product of which there isn't enough for the sale. The shop may allow sales without stock. */
-export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
-  if (sellsWithoutStock()) return undefined;
-  const wanted = new Map<number, number>();
-  for (const row of rows)
-    if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
-  for (const [itemId, qty] of wanted) {
-    const item = getItemById(itemId);
-    if (item?.kind === 'product' && item.stock !== null && isShort(qty, item.stock)) return item;
-  }
-  return undefined;
-}
