@@ -1,5 +1,5 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, PARTIES, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, getItemsByName, getPartiesByName, normLower } from '#data/books';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -26,6 +26,11 @@ import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
+  {
+    // Many a program writes who bought above what was bought, in one column.
+    id: 'buyers',
+    doubts: (rows) => [clear(rows.filter(isBuyer), ({ cells: { item } }) => ({ item: '', party: item }))],
+  },
   {
     // Below the items of a bill may stand what it comes to, and below that what all bills do.
     id: 'sums',
@@ -353,6 +358,10 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   const isSame = !!billOf([first]).party && names.every((key) => said(row, key) === said(first, key));
   return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
 }
+
+/** Whether a row has somebody's name where others have an item. */
+const isBuyer = ({ cells: { item = '', qty, price } }: ListRow): boolean =>
+  ![qty, price].some(isFilled) && getItemsByName(item).length === 0 && getPartiesByName(item).length > 0;
 
 /** Whether a row says whose bill the items below it are. */
 const isHead = (row: ListRow): boolean =>

@@ -1642,6 +1642,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
+    'bills whose customer stands above the items, in one column',
+    [
+      isOfBill('Tea', 3),
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 71 of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Kashif: Sale 72 of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+    ],
+    'sales',
+    csvOf(
+      ...['Date,Particulars,Voucher No,Qty,Rate,Total,Terms', '25/10/2026,Asif,71,,,700,credit'],
+      ...[',Tea,,2,200,,', ',Sugar,,2,150,,', '26/10/2026,Kashif,72,,,200,credit', ',Tea,,1,200,,'],
+    ),
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
+  ],
+  [
     "a sum that doesn't fit the bill that it is said to be of",
     [
       areSums(600, 3, 'bill'),
