@@ -207,19 +207,24 @@ export const ABOUT_BILLS: readonly Question[] = [
       const clearRows = new Set(clearBills.flat().map(({ number }) => number));
       const unitFor = (heading: string): string | undefined =>
         unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
-      const whyNot = (row: ListRow): string | undefined => {
-        const { cells, others } = row;
-        const units = [[price, cells.priceUnit ?? unitFor(price)] as const, [qty, unitFor(qty)] as const];
+      const whyNot = (row: ListRow, column: string): string | undefined => {
+        const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
         const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
         if (other)
           return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
-        const count = figureIn(others?.[beside]);
+        const count = column === qty && figureIn(row.others?.[beside]);
         return count && !clearRows.has(row.number)
           ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
           : undefined;
       };
       const items = rows.filter((row) => !isOfBill(row));
-      return [clear(items, (row) => ({ refused: whyNot(row) }))];
+      const read = (row: ListRow): Cells => {
+        // "2" for "Ctn" beside "0" for "Pcs" is all of it.
+        const count = figureIn(row.cells.qty) ? undefined : row.others?.[beside];
+        const cells = figureIn(count) ? { ...row.cells, qty: count, unit: unitFor(beside) } : row.cells;
+        return { ...cells, refused: whyNot({ ...row, cells }, cells === row.cells ? qty : beside) };
+      };
+      return [clear(items, read)];
     },
   },
   {

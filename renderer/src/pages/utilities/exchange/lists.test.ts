@@ -2185,6 +2185,8 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
+  ['Rate,Ctn', ['Fanta,0,1300,2'], '2 Ctn Fanta at Rs 1,300 · Rs 2,600'],
+  ['Rate/Pc,Ctn', ['Fanta,0,60,2'], '“Rate/Pc” is for another unit than its row'],
   // What was paid, and what somebody owed by then.
   ['Rate,Received,Balance', ['Tea,2,200,100,300'], 'Rs 400 · Rs 300 unpaid'],
   ['Rate,Received,Balance', ['Tea,2,200,100,350'], "of Rs 400, it can't have Rs 100 paid and Rs 350 unpaid"],
