@@ -1,5 +1,5 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, PARTIES, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, getItemsByName, getPartiesByName, normLower } from '#data/books';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -26,6 +26,11 @@ import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
+  {
+    // Many a program writes who bought above what was bought, in one column.
+    id: 'buyers',
+    doubts: (rows) => [clear(rows.filter(isBuyer), ({ cells: { item } }) => ({ item: '', party: item }))],
+  },
   {
     // Below the items of a bill may stand what it comes to, and below that what all bills do.
     id: 'sums',
@@ -202,19 +207,24 @@ export const ABOUT_BILLS: readonly Question[] = [
       const clearRows = new Set(clearBills.flat().map(({ number }) => number));
       const unitFor = (heading: string): string | undefined =>
         unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
-      const whyNot = (row: ListRow): string | undefined => {
-        const { cells, others } = row;
-        const units = [[price, cells.priceUnit ?? unitFor(price)] as const, [qty, unitFor(qty)] as const];
+      const whyNot = (row: ListRow, column: string): string | undefined => {
+        const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
         const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
         if (other)
           return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
-        const count = figureIn(others?.[beside]);
+        const count = column === qty && figureIn(row.others?.[beside]);
         return count && !clearRows.has(row.number)
           ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
           : undefined;
       };
       const items = rows.filter((row) => !isOfBill(row));
-      return [clear(items, (row) => ({ refused: whyNot(row) }))];
+      const read = (row: ListRow): Cells => {
+        // "2" for "Ctn" beside "0" for "Pcs" is all of it.
+        const count = figureIn(row.cells.qty) ? undefined : row.others?.[beside];
+        const cells = figureIn(count) ? { ...row.cells, qty: count, unit: unitFor(beside) } : row.cells;
+        return { ...cells, refused: whyNot({ ...row, cells }, cells === row.cells ? qty : beside) };
+      };
+      return [clear(items, read)];
     },
   },
   {
@@ -353,6 +363,10 @@ function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
   const isSame = !!billOf([first]).party && names.every((key) => said(row, key) === said(first, key));
   return isSame && !above.some((one) => said(one, 'item') === said(row, 'item'));
 }
+
+/** Whether a row has somebody's name where others have an item. */
+const isBuyer = ({ cells: { item = '', qty, price } }: ListRow): boolean =>
+  ![qty, price].some(isFilled) && getItemsByName(item).length === 0 && getPartiesByName(item).length > 0;
 
 /** Whether a row says whose bill the items below it are. */
 const isHead = (row: ListRow): boolean =>

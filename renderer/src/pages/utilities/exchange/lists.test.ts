@@ -1642,6 +1642,21 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'one bill': 'one', shelf: 'change', money: 'change' },
   ],
   [
+    'bills whose customer stands above the items, in one column',
+    [
+      isOfBill('Tea', 3),
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale 71 of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 700 · on credit',
+      'create Kashif: Sale 72 of 26 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+    ],
+    'sales',
+    csvOf(
+      ...['Date,Particulars,Voucher No,Qty,Rate,Total,Terms', '25/10/2026,Asif,71,,,700,credit'],
+      ...[',Tea,,2,200,,', ',Sugar,,2,150,,', '26/10/2026,Kashif,72,,,200,credit', ',Tea,,1,200,,'],
+    ),
+    { 'one bill': 'one', shelf: 'change', money: 'change' },
+  ],
+  [
     "a sum that doesn't fit the bill that it is said to be of",
     [
       areSums(600, 3, 'bill'),
@@ -2170,6 +2185,8 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
+  ['Rate,Ctn', ['Fanta,0,1300,2'], '2 Ctn Fanta at Rs 1,300 · Rs 2,600'],
+  ['Rate/Pc,Ctn', ['Fanta,0,60,2'], '“Rate/Pc” is for another unit than its row'],
   // What was paid, and what somebody owed by then.
   ['Rate,Received,Balance', ['Tea,2,200,100,300'], 'Rs 400 · Rs 300 unpaid'],
   ['Rate,Received,Balance', ['Tea,2,200,100,350'], "of Rs 400, it can't have Rs 100 paid and Rs 350 unpaid"],
