@@ -85,6 +85,7 @@ const PUBLISHED = {
   '0069_counts.sqm': 'd1fdb6f5c766ca31bca0c424531ee9de11549e9ab1fbbc1d6e3eed7c77b634e7',
   '0070_mrp_of_the_day.sqm': 'acf9cc44c9b7429f23ec92c0f4e6493c5b48a2e507f400413a2c18aaf4f8aa2f',
   '0071_former_lines.sqm': '1c82877b4e55d7f6dfb65c7d08e51ab1c2bcdded85f59136e95144c33fdb8cfd',
+  '0072_latest_costs.sqm': 'a50eba44ff080f12765c4d7771dc7105013461b97dbe7f9177d1a8df37ccf5e0',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -308,6 +309,24 @@ const CASES: Case[] = [
       ['1,000 or more', 'text'],
       ['', 'text'],
       [2000, '1,000'],
+    ],
+  },
+  {
+    what: 'what the first bill said an item costs gives way to the latest, and what was typed stays, as no edit',
+    from: '0071_former_lines.sqm',
+    given: `INSERT INTO products (id, code, name, price, cost, billed_cost) VALUES (1, 'salt', '', 60, 20, 20), (2, 'tea', '', 60, 25, 20), (3, 'new', '', 60, 0, NULL);
+      INSERT INTO purchases (id, reference_no, date, supplier_id, supplier, warehouse_id, note, total, total_discount, grand_total, status) VALUES
+        (1, 'PUR-10', '2024-12-01', 0, '', 1, '', 100, 10, 90, 'received'), (2, 'PUR-9', '2024-12-01', 0, '', 1, '', 100, 0, 100, 'received'),
+        (3, 'OLD-1', '2023-01-05', 0, '', 1, '', 100, 0, 100, 'received'), (4, 'RET-1', '2024-12-09', 0, '', 1, '', 100, 0, 100, 'returned');
+      INSERT INTO purchase_items (purchase_id, product_id, product_code, product_name, net_unit_cost, unit_cost, quantity, base_quantity, warehouse_id, subtotal, date, status, unit_quantity)
+        SELECT purchases.id, products.id, '', '', 0, bought, 2, 2, 1, 0, date, '', 2 FROM products,
+          (SELECT value ->> 0 AS bill, value ->> 1 AS bought FROM json_each('[[1,50],[2,70],[3,20],[4,90]]')) JOIN purchases ON purchases.id = bill;
+      UPDATE records SET version = 5;`,
+    then: "SELECT cost, billed_cost, version FROM products JOIN records ON record_table = 'products' AND key = id ORDER BY id",
+    expected: [
+      [45, 45, 5],
+      [25, 20, 5],
+      [45, 45, 5],
     ],
   },
 ];

@@ -1282,6 +1282,7 @@ describe('a carton', () => {
     ['another second unit and a code', dozen, code, [12, 1200, 0, '222']],
     ['the first bill and a code', firstBill, code, [12, 1200, 250, '222']],
     ['the first bill and a typed cost', firstBill, cost, [12, 1200, 300, '']],
+    ['a typed cost and the first bill', cost, firstBill, [12, 1200, 300, '']],
     ['a price of its own and a code', ofCarton, code, [12, 1100, 0, '222']],
     ['a price of its own and a new price of the pieces', ofCarton, price, [12, 1320, 0, '']],
     ['a price of its own and another size', ofCarton, size, [24, 2400, 0, '']],
@@ -1305,6 +1306,25 @@ describe('a carton', () => {
     expect(await cartons()).toEqual(Array(3).fill([12, 1200, 0, '']));
     await boughtFor(front, 'Ctn', 'PUR-3', 300);
     expect(await cartons()).toEqual(Array(3).fill([12, 1200, 300, '']));
+  });
+
+  it.each(['older', 'later'])('costs what the latest bill says if the %s of two syncs first', async (first) => {
+    const bought = async (till: TestTill, ref: string, date: string, price: number) => {
+      const items = [{ itemId: 1, qty: 1, unitId: await idOf(till, 'Ctn'), price }];
+      await post(till, 'purchase-bills', { ref, date, items, total: price });
+    };
+    await bought(front, 'PUR-9', '01/12/2024', 540);
+    await bought(back, 'OLD-1', '05/01/2023', 240);
+    await untilQuiet(...(first === 'older' ? [back, front] : [front, back]));
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 540, '']));
+    await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 540)).__src });
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 240, '']));
+    // What somebody types holds over a bill that another till enters later.
+    await cost(back);
+    await bought(front, 'PUR-10', '02/12/2024', 600);
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 300, '']));
+    await change(() => ({ purchasePrice: 0 }))(back);
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 600, '']));
   });
 
   it('holds what it held, and costs as much, when each till renames one of its units', async () => {

@@ -200,6 +200,28 @@ ALTER TABLE quotes DROP COLUMN converted_to;`,
   { name: '0069_counts.sqm' },
   { name: '0070_mrp_of_the_day.sqm' },
   { name: '0071_former_lines.sqm' },
+  {
+    name: '0072_latest_costs.sqm',
+    after: `
+-- A purchase price that nobody has typed was that of the first bill. From now on it is that of the latest.
+INSERT INTO taking_in (id) VALUES (1);
+WITH paid AS MATERIALIZED (
+  SELECT product_id, line.date, reference_no,
+    sum(unit_cost * quantity) / sum(base_quantity) * (1 - coalesce(total_discount / nullif(total, 0), 0)) AS price
+  FROM purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
+  WHERE lower(purchases.status) IS NOT 'returned'
+  GROUP BY product_id, line.purchase_id
+),
+latest AS MATERIALIZED (
+  SELECT product_id, CAST(printf('%.12g', price) AS REAL) AS price,
+    row_number() OVER (PARTITION BY product_id ORDER BY date DESC, length(reference_no) DESC, reference_no DESC) AS place
+  FROM paid WHERE price > 0
+)
+UPDATE products SET cost = latest.price, billed_cost = latest.price
+FROM latest WHERE product_id = products.id AND place = 1 AND lower(type) <> 'service'
+  AND (coalesce(cost, 0) = 0 OR cost = billed_cost);
+DELETE FROM taking_in;`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -105,7 +105,7 @@ export const items = tables({
       '0055_billed_costs.sqm': {
         columns: {
           /**
-           * The `cost` that a purchase bill gave the item. While they are the same, corrections of the bill change it.
+           * The `cost` that a purchase bill gave the item. While they are the same, nobody has typed one, and it follows the bills.
            */
           billed_cost: 'REAL',
         },

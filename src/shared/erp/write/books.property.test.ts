@@ -40,6 +40,7 @@ const figures = fc.record({
   total: fc.integer({ min: 0, max: 1000 }),
   paidPart: fc.constantFrom(0, 0.25, 0.5, 1),
   paymentMethod: fc.constantFrom('cash', 'bank', 'credit', 'cheque'),
+  date: fc.constantFrom('10/03/2025', '11/03/2025'),
 });
 type Figures = typeof figures extends fc.Arbitrary<infer F> ? F : never;
 
@@ -165,33 +166,21 @@ async function kept(shop: TestShop) {
 const rounded = (value: unknown) =>
   JSON.parse(JSON.stringify(value, (_key, one) => (typeof one === 'number' ? Math.round(one * 1e6) / 1e6 + 0 : one)));
 
-/** An item's purchase price, and those that purchase bills have for it. */
-const pricesOf = (shop: TestShop, itemId: number, inBase: string) => ({
-  price: shop.number('SELECT cost FROM products WHERE id = ?', itemId),
-  billed: shop
-    .rows(
-      `SELECT sum(unit_cost * quantity) / sum(quantity * ${inBase}) AS price FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id
-        WHERE product_id = ? AND purchases.status <> 'returned' GROUP BY purchases.id HAVING price > 0`,
+/** Nobody types a purchase price here. So each is that of the latest bill, whatever became of the others. */
+function expectPricesOfBills(shop: TestShop) {
+  for (const [itemId, inBase] of [
+    [SOAP, `CASE product_unit_id WHEN ${BOX} THEN 12 ELSE 1 END`],
+    [TEA, `CASE product_unit_id WHEN ${PIECE} THEN 1 / 12.0 ELSE 1 END`],
+  ] as const) {
+    const billed = shop.number(
+      `SELECT sum(unit_cost * quantity) / sum(quantity * ${inBase}) AS price
+        FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id
+        WHERE product_id = ? AND purchases.status <> 'returned' GROUP BY purchases.id HAVING price > 0
+        ORDER BY purchases.date DESC, CAST(substr(reference_no, 5) AS INTEGER) DESC LIMIT 1`,
       itemId,
-    )
-    .map(({ price }) => Number(price)),
-});
-
-const purchasePrices = (shop: TestShop) => [
-  pricesOf(shop, SOAP, `CASE product_unit_id WHEN ${BOX} THEN 12 ELSE 1 END`),
-  pricesOf(shop, TEA, `CASE product_unit_id WHEN ${PIECE} THEN 1 / 12.0 ELSE 1 END`),
-];
-
-/** Nobody types a purchase price here. So each is one that a bill has, and stays as long as one has it. */
-function expectPricesOfBills(before: ReturnType<typeof purchasePrices>, after: ReturnType<typeof purchasePrices>) {
-  after.forEach(({ price, billed }, i) => {
-    const was = before[i]?.price ?? 0;
-    // It is stored in whole paisas.
-    const isBilled = (one: number) => billed.some((other) => Math.abs(one - other) < 0.0051);
-    if (billed.length === 0) expect(price).toBe(0);
-    else if (isBilled(was)) expect(price).toBe(was);
-    else expect(isBilled(price)).toBe(true);
-  });
+    );
+    expect(shop.number('SELECT cost FROM products WHERE id = ?', itemId)).toBeCloseTo(billed, 6);
+  }
 }
 
 function expectSoundAllocations(shop: TestShop) {
@@ -250,9 +239,8 @@ it(
             expect(shop.db.serialize().equals(before)).toBe(true);
           }
           const before = await kept(shop);
-          const prices = purchasePrices(shop);
           await shop.write(op);
-          expectPricesOfBills(prices, purchasePrices(shop));
+          expectPricesOfBills(shop);
           const after = await kept(shop);
           expect(rounded(after)).toEqual(rounded(afresh(shop)));
           if (step.do === 'saveAgain') expect(rounded(after)).toEqual(rounded(before));

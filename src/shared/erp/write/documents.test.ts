@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../../records/documents';
+import {
+  LEDGER_DOC_KEYS,
+  type LedgerDocKey,
+  type LedgerDraft,
+  type LedgerSource,
+  type NonLedgerDraft,
+} from '../../records/documents';
 import { OUT_OF_STOCK } from '../../rules/stock';
 import { hydrateAll } from '../read/testSnapshot';
 import { applyWrite } from './applyWrite';
@@ -202,10 +208,9 @@ describe('documents that move stock and money', () => {
     },
   );
 
-  it('gives an item its first purchase price by a bill, in its base unit, and leaves one that is there', async () => {
+  it('gives an item the purchase price of a bill, in its base unit, and leaves one that somebody typed', async () => {
     const shop = openTestShop();
-    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_cost = 0 WHERE id = ${SOAP}`);
-    shop.db.exec(`UPDATE products SET cost = 7 WHERE id = ${EGGS}`);
+    shop.db.exec(`UPDATE products SET cost = 7, pack_quantity = 12, pack_cost = 80 WHERE id = ${EGGS}`);
     shop.db.exec(`UPDATE products SET type = 'service' WHERE id = ${TEA}`);
     const bought = (price: number): LedgerDraft['items'] => [
       { itemId: SOAP, qty: 1, unitId: BOX, price: 0 },
@@ -221,46 +226,51 @@ describe('documents that move stock and money', () => {
     expect(priced()).toEqual(before);
 
     // Of three boxes of 12, one was free.
-    for (const price of [1080, 1200]) {
+    for (const [price, cost] of [
+      [1080, 60],
+      [1200, 66.6666666667],
+    ] as const) {
       await shop.post(draftOf('purchase-bills', { items: bought(price) }));
-      expect(priced()).toEqual([{ cost: 60, pack_cost: null }, before[1], { cost: 7, pack_cost: null }]);
+      expect(priced()).toEqual([{ cost, pack_cost: null }, before[1], { cost: 7, pack_cost: 80 }]);
     }
   });
 
-  it('corrects or takes back a purchase price with the bill that gave it, unless somebody has typed another', async () => {
+  it('has an item cost what its latest bill says by its date, in whatever order bills come, change and go', async () => {
     const shop = openTestShop();
-    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_cost = 0 WHERE id = ${SOAP}`);
-    shop.db.exec(`UPDATE products SET cost = 5600 WHERE id = ${EGGS}`);
-    const bill = (price: number, itemIds = [SOAP, EGGS]) =>
-      draftOf('purchase-bills', { items: itemIds.map((itemId) => ({ itemId, qty: 24, unitId: PIECE, price })) });
-    const soap = () => shop.rows('SELECT cost, pack_cost FROM products WHERE id = ?', SOAP)[0];
-    const costs = (cost: number) => ({ cost, pack_cost: null });
+    const bill = (ref: string, date: string, price: number, itemIds = [SOAP, EGGS]) =>
+      draftOf('purchase-bills', {
+        ...{ ref, date },
+        items: itemIds.map((itemId) => ({ itemId, qty: 24, unitId: PIECE, price })),
+      });
+    const soap = () => shop.number('SELECT cost FROM products WHERE id = ?', SOAP);
+    const remove = (source: LedgerSource) => shop.write({ kind: 'removeLedgerTxn', source });
+    const type = (purchasePrice: number) =>
+      shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, purchasePrice }] });
 
-    const mistyped = await shop.post(bill(5600));
-    const corrected = await shop.post(bill(560), mistyped);
-    expect(soap()).toEqual(costs(560));
-    const later = await shop.post(bill(600));
-    expect(soap()).toEqual(costs(560));
-    const withoutSoap = await shop.post(bill(560, [EGGS]), corrected);
-    expect(soap()).toEqual(costs(600));
-    await shop.write({ kind: 'removeLedgerTxn', source: later });
-    expect(soap()).toEqual(costs(0));
-    const cheaper = { subtotal: 1000, discount: 350, total: 650 };
-    const discounted = await shop.post({ ...bill(560, [SOAP]), ...cheaper });
-    expect(soap()).toEqual(costs(364));
-    const atAThird = await shop.post({ ...bill(560, [SOAP]), ...cheaper, discount: 700, total: 300 }, discounted);
-    expect(soap()).toEqual(costs(168));
-    await shop.write({ kind: 'removeLedgerTxn', source: atAThird });
-    expect(soap()).toEqual(costs(0));
+    const first = await shop.post(bill('PUR-9', '01/12/2024', 45));
+    await shop.post(bill('OLD-1', '05/01/2023', 20));
+    expect(soap()).toBe(45);
+    // Of the same day, the later number.
+    const second = await shop.post(bill('PUR-10', '01/12/2024', 50));
+    expect(soap()).toBe(50);
+    const corrected = await shop.post(bill('PUR-9', '02/12/2024', 450), first);
+    expect(soap()).toBe(450);
+    const withoutSoap = await shop.post(bill('PUR-9', '02/12/2024', 450, [EGGS]), corrected);
+    expect(soap()).toBe(50);
+    await remove(second);
+    expect(soap()).toBe(20);
+    const discounted = { ...bill('PUR-11', '03/12/2024', 560), subtotal: 1000, discount: 350, total: 650 };
+    const cheaper = await shop.post(discounted);
+    expect(soap()).toBe(364);
+    const free = await shop.post({ ...discounted, discount: 1000, total: 0 }, cheaper);
+    expect(soap()).toBe(20);
 
-    const byBox = await shop.post(bill(1100 / 12), withoutSoap);
-    expect(soap()).toEqual({ cost: 91.6666666667, pack_cost: null });
-    const again = await shop.post(bill(5600), byBox);
-    expect(soap()).toEqual(costs(5600));
-    await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, purchasePrice: 550 }] });
-    await shop.write({ kind: 'removeLedgerTxn', source: await shop.post(bill(560), again) });
-    expect(soap()).toEqual(costs(550));
-    expect(shop.number('SELECT cost FROM products WHERE id = ?', EGGS)).toBe(5600);
+    await type(55);
+    await remove(free);
+    await shop.post(bill('PUR-12', '04/12/2024', 60), withoutSoap);
+    expect(soap()).toBe(55);
+    await type(0);
+    expect(soap()).toBe(60);
   });
 
   it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
@@ -606,8 +616,8 @@ it('finds all that a document touches by an index', async () => {
     const draft = draftOf(docKey);
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
-  // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'share', 'unit_conversions'];
+  // Tables that stay small however long a shop trades, the members of one value, and the new prices of a bill's items.
+  const small = ['billed', 'fiscal_year_closes', 'json_each', 'json_tree', 'share', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 

@@ -3,11 +3,11 @@ import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
+import { priceItemsOf } from './billedPrices';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
-import { takeBackPrices } from './firstPurchasePrices';
 import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
 import { buildPayment, buildPaymentDelete } from './payments';
@@ -32,6 +32,7 @@ export const documentWrites = {
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
+      ...(await priceItemsOf(exec, { before: source, after: draft })),
       ...kept,
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
@@ -40,9 +41,9 @@ export const documentWrites = {
   async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
     assertOpen(await ledgerSourceDateIso(exec, source));
     return [
-      ...(await takeBackPrices(exec, source)),
       ...(await reopenConverted(exec, source)),
       ...(await buildLedgerDelete(exec, source, createdBy)),
+      ...(await priceItemsOf(exec, { before: source })),
       ...(await keepFigures(exec, { before: source }, createdBy)),
     ];
   },

@@ -9,6 +9,7 @@ import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import { assertBaseUnitFits } from './baseUnit';
+import { amongIds, priceByBills } from './billedPrices';
 import type { SomeWrites } from './handler';
 import { assertCodesFit, assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
@@ -99,6 +100,8 @@ async function buildFigures(
     if (stockDelta !== 0) stockChanges.set(id, (stockChanges.get(id) ?? 0) + stockDelta);
     ages.set(id, countedAgo);
   }
+  const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
+  if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
   return stockChanges.size > 0
     ? [...statements, ...buildAdjustStock(stockChanges, createdBy, { isCount: true, ages })]
     : statements;
@@ -126,7 +129,12 @@ async function buildChanges(
     ...(await changedStock(exec, edit, stored, createdBy)),
   ];
   if (Object.keys(columns).length + others.length === 0) return [];
-  return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
+  return [
+    updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }),
+    // Whoever takes out a typed price, or makes a service a product again, leaves it to the bills.
+    priceByBills(...amongIds([id])),
+    ...others,
+  ];
 }
 
 type Codes = Pick<ItemInput, 'itemCode' | 'barcode'>;

@@ -8,7 +8,6 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { deleteRecord, noteReplaced } from './deletions';
 import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
-import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
@@ -68,7 +67,6 @@ export async function buildPurchaseInsert(
     ...noteReplaced('purchases', edited, purchaseId),
     ...lines,
     ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
-    ...(isReturn ? [] : await pricesFromBill(exec, draft, baseQtys, edited)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
     ...paymentStatements(payments, createdBy, ofPurchase),
   ];

@@ -9,7 +9,7 @@ import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
-import { priceFromBills, settleCounts } from './figures';
+import { settleCounts } from './figures';
 import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
@@ -102,7 +102,6 @@ async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 /** Runs when all has been taken in. */
 async function settle(exec: ErpExecutor): Promise<void> {
   await settleRoom(exec);
-  await priceFromBills(exec);
   await tellDifferences(exec);
 }
 

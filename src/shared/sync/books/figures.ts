@@ -2,7 +2,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../../erp/codes';
 import { SHARES } from '../../erp/notes';
-import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
+import { priceByBills } from '../../erp/write/billedPrices';
 import { reckonBalance } from '../../erp/write/loans';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
@@ -91,6 +91,9 @@ export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatemen
           },
         ]
       : []),
+    ...(table === 'purchases'
+      ? [priceByBills('SELECT product_id FROM purchase_items WHERE purchase_id = ?', [key], sign < 0 ? key : 0)]
+      : []),
     ...(money
       ? [
           {
@@ -144,6 +147,7 @@ export function reckon(table: RecordTable, key: number, beginning: number): SqlS
           WHERE product_id = ? AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID}`,
         params: [beginning, key],
       },
+      priceByBills('SELECT ?', [key]),
     ];
   if (table === 'accounts')
     return [
@@ -162,18 +166,6 @@ export function reckon(table: RecordTable, key: number, beginning: number): SqlS
 export function reckonLoan(account: number): SqlStatement {
   const { sql, params = [] } = reckonBalance(account, '');
   return { sql: `${sql} AND a_type = '${A_TYPE_LOAN}'`, params };
-}
-
-/** Gives items without a purchase price that of a bill, and takes back a price whose bill is gone. */
-export async function priceFromBills(exec: ErpExecutor): Promise<void> {
-  const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
-    WHERE line.product_id = products.id AND ${paidForOne('line')} > 0 AND ${isOfBill('line')}`;
-  const bought = `(SELECT ${paidForOne('line')} FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
-  const priced = await exec.query<{ id: number; paid: number }>(
-    `SELECT id, coalesce(${bought}, 0) AS paid FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0
-      OR cost > 0 AND cost = billed_cost AND NOT EXISTS (SELECT 1 FROM ${bills} AND ${isCost('line')}))`,
-  );
-  if (priced.length > 0) await exec.writeTx(await setPrices(exec, new Map(priced.map(({ id, paid }) => [id, paid]))));
 }
 
 /** Notes on lines of earlier versions what they moved, before a till reads them that counts in other units. */

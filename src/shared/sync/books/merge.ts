@@ -52,7 +52,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   );
   const groups = [...together, ...[...fields].flatMap((field) => (together.flat().includes(field) ? [] : [[field]]))];
   for (const group of groups) {
-    const isSame = (one: Body, other: Body) => group.every((field) => isEqual(one[field], other[field]));
+    const isSame = (one: Body, other: Body) =>
+      group.every((field) => isEqual(saidIn(one, field), saidIn(other, field)));
     if (isSame(own, base) || isSame(own, body)) continue;
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
@@ -102,6 +103,10 @@ export function joinLists(
 
 /** What a record says of itself. */
 const NO_FIELDS = ['counted', 'from', 'literal', 'rates', 'restored'];
+
+/** A purchase price that nobody has typed follows from the bills, and is no edit. */
+const saidIn = (body: Body, field: string): Body[string] | undefined =>
+  ['cost', 'billed_cost'].includes(field) && (!body.cost || body.cost === body.billed_cost) ? undefined : body[field];
 
 const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);
