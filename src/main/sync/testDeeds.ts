@@ -133,7 +133,7 @@ const MASTER_DEEDS = {
     const ownRate = second && second !== unitId && { secondaryUnitId: second, conversionRate: 4, saleUnitId: second };
     const { form, noted } = filing(scene);
     const stock = 10 * scene.roll(4);
-    // Every other item gets its purchase price by the first bill that it is on.
+    // Every other item gets its purchase price by the bills that it is on.
     const purchasePrice = scene.serial % 2 ? 7 : 0;
     const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0, pack: 6 });
     const altBarcodes = [`8${scene.serial}`];
