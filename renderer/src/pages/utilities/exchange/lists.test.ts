@@ -1446,7 +1446,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '140 for “Discount” in row 2 means? / Rs 140 for its row / Rs 140 for each one / [Rs 140 for the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 2,160 · after Rs 140 discount · on credit',
-      'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
+      'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, put a discount in a column of its own, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
