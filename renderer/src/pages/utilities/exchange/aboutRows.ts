@@ -1,6 +1,7 @@
 // What the rows of any list can mean: totals and headings between records, and units beside figures.
 import { comparable } from '#basics/comparable';
 import { getItemsByName, getPartiesByName } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
@@ -13,14 +14,17 @@ export const TOTALS: Question = {
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
     if (namesake && list === 'parties') return [];
-    const totals = rows.filter((row) => {
+    const named = rows.filter((row) => {
       const subject = subjectOf(row);
       const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
       return TOTAL.test(comparable(subject)) && !isKnown;
     });
+    const isOfRecords = list === 'products' || list === 'parties';
+    const ofGroups = isOfRecords && named.length > 0 ? groupsIn(rows, named) : [];
+    const totals = rows.filter((row) => named.includes(row) || ofGroups.includes(row));
     const answers = [
       { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-      { id: 'records', label: list === 'products' || list === 'parties' ? list : 'items' },
+      { id: 'records', label: isOfRecords ? list : 'items' },
     ];
     return [false, true].map((isPriced) => {
       // “Colgate Total” is a toothpaste.
@@ -82,6 +86,22 @@ export const UNITS_OF_FIGURES = (
     return [clear(rows, unitFor)];
   },
 }));
+
+/** Groups with their totals above their rows, as accountants have them. Together they come to the total of the list. */
+const groupsIn = (rows: readonly ListRow[], totals: readonly ListRow[]): readonly ListRow[] =>
+  Object.keys({ ...rows[0]?.cells, ...rows[0]?.others }).flatMap((column) => {
+    const groups: ListRow[] = [];
+    let [all, left] = [0, 0];
+    for (const row of rows) {
+      const text = row.cells[column] ?? row.others?.[column];
+      // “130 Pcs”
+      const amount = figureIn(text?.replace(/\p{Letter}+\.?$/u, '')) ?? 0;
+      if (left !== 0) left = withoutDust(left - amount);
+      else if (amount === all && totals.includes(row)) return groups;
+      else if (amount !== 0) [all, left] = [withoutDust(all + amount), groups.push(row) && amount];
+    }
+    return [];
+  });
 
 /** What rows are called that sum up those above. */
 const TOTAL =

@@ -733,6 +733,22 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'groups with their totals above them, in a stock whose units no total can mix',
+    [
+      'Rows such as “Bulbs”, “Wires”, “Grand Total” are? / [totals of other rows] / products',
+      'Products without a unit, such as “Cable”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create LED 12W: sells at Rs 220 a Pcs · 90 Pcs in stock',
+      'create LED 18W: sells at Rs 360 a Pcs · 40 Pcs in stock',
+      'create Cable: sells at Rs 6,800 a Pcs · 8 Pcs in stock',
+      ...[2, 5, 7].map((row) => `Row ${row}: it is a total of other rows`),
+    ],
+    'products',
+    csvOf(
+      ...['Particulars,Quantity,Sale Rate,Value', 'Bulbs,130 Pcs,,34200', 'LED 12W,90 Pcs,220,19800'],
+      ...['LED 18W,40 Pcs,360,14400', 'Wires,8,,54400', 'Cable,8,6800,54400', 'Grand Total,,,88600'],
+    ),
+  ],
+  [
     'sides under another heading, and a word for nothing',
     ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
     'parties',
