@@ -8,6 +8,7 @@ import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
+import { unitCalled } from './units';
 
 export const TOTALS: Question = {
   id: 'totals',
@@ -71,21 +72,31 @@ export const UNITS_OF_FIGURES = (
   doubts(rows, { [key]: heading }) {
     if (heading === undefined) return [];
     const named = unitNamedBy(heading);
-    const unitFor = (row: ListRow): Cells => {
+    const unitFor = (row: ListRow, isUnit = isKnownUnit): Cells => {
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
       const ofRow = textIn([row], 'unit');
       // The code 12M has no metres.
-      if (!/barcode/i.test(key) && areSpellings(behind, behind) && figureIn(figure) !== undefined)
+      if (!/barcode/i.test(key) && isUnit(behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
       if (!named || !textIn([row], key) || textIn([row], unit)) return {};
       // The pack of "Pack Price" is the 10's or 20x10 of the row.
       return { [unit]: areSpellings(named, 'Pack') && piecesIn(ofRow) ? ofRow : named };
     };
-    return [clear(rows, unitFor)];
+    // "8 Coil" counts coils, and "8 damaged" something else.
+    const asUnit = (row: ListRow): Cells => unitFor(row, () => true);
+    const unclear = key === 'stock' ? rows.filter((row) => asUnit(row).stock && !unitFor(row).stock) : [];
+    const answers = [
+      { id: 'units', label: 'units', cells: asUnit },
+      { id: 'other', label: 'something else' },
+    ];
+    const text = `Words behind the stock, as in “${textIn(unclear, key)}”, are`;
+    return [clear(rows, (row) => unitFor(row)), { about: 'words', rows: unclear, text, answers }];
   },
 }));
+
+const isKnownUnit = (word: string): boolean => areSpellings(word, word) || !!unitCalled(word);
 
 /** Groups with their totals above their rows, as accountants have them. Together they come to the total of the list. */
 const groupsIn = (rows: readonly ListRow[], totals: readonly ListRow[]): readonly ListRow[] =>

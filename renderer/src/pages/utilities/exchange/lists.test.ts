@@ -1540,6 +1540,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'several stocks': 'all together', stock: 'set' },
   ],
   [
+    'units that nobody else has',
+    [
+      'Words behind the stock, as in “8 Coil”, are? / [units] / something else',
+      'create Cable: sells at Rs 6,800 a Coil · 8 Coil in stock',
+      'create Pipe: sells at Rs 55 a Rft · 120 Rft in stock',
+    ],
+    'products',
+    csvOf('Item,Sale Price,Stock', 'Cable,6800,8 Coil', 'Pipe,55,120 Rft'),
+    { 'unit of stock: words': 'units' },
+  ],
+  [
     'how many a carton holds, which is no stock',
     [
       'The sale price 65 of “Fanta” is for one? / Ctn / [Pcs]',
