@@ -1540,6 +1540,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'several stocks': 'all together', stock: 'set' },
   ],
   [
+    'cartons and loose pieces',
+    [
+      'The sale price 60 of “Fanta” is for one? / Ctn / [Pcs]',
+      '“Fanta” has 6 Pcs, 2 Ctn in the list. In stock are? / [all together] / the last of them',
+      "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock · 1 Ctn = 24 Pcs',
+      'create Soda: sells at Rs 30 a Pcs · 41 Pcs in stock · 1 Ctn = 12 Pcs',
+    ],
+    'products',
+    csvOf('Item,Pcs/Ctn,Sale Price,Stock Ctn,Loose Pieces', 'Fanta,24,60,2,6', 'Soda,12,30,3,5'),
+    { ...packsOf('piece'), 'several stocks': 'all together', stock: 'set' },
+  ],
+  [
     'units that nobody else has',
     [
       'Words behind the stock, as in “8 Coil”, are? / [units] / something else',
