@@ -153,6 +153,7 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
+    { key: 'looseStock', label: 'Loose Pieces in Stock', isExtra: true, alsoCalled: 'Loose Pieces, Loose Pcs, Loose' },
     BARCODE,
     {
       key: 'itemCode',
