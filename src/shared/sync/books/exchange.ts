@@ -146,7 +146,11 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
       [table, gone],
     );
-    if (due.length > 0) return shortened(await pack(exec, due));
+    const packed: SharedRecord[] = [];
+    // Long documents fill a call before all of them are packed.
+    while (packed.length < due.length && packed.length === shortened(packed).length)
+      packed.push(...(await pack(exec, due.slice(packed.length, packed.length + AT_ONCE))));
+    if (packed.length > 0) return shortened(packed);
   }
   return [];
 }
