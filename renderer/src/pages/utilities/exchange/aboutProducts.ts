@@ -1,6 +1,6 @@
 // What a list of products can mean in two ways. Each price, the stock and the barcode are for one of a unit. The cell says
 // which, or the heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
-import { ITEMS, UNITS, formatNum, formatRs, packOf } from '#data/books';
+import { ITEMS, UNITS, formatNum, packOf, priceRs } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -242,12 +242,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const unclear = gatherBy(priced, ITEM_FINDER).filter((ofItem) => ofItem.every(shareIn));
       const [row = { number: 0, cells: {} }] = unclear.flat();
       const [item, own] = [itemOf(row), pieceOf(row)];
-      const listed = `${formatRs(figureIn(row.cells.salePrice))} a ${unitOfFigure(row, 'salePrice')}`;
-      const text = `“${item?.name}” sells at ${formatRs(item?.salePrice)} a ${own} in the books, and at ${listed} in the list. One ${own} then sells at`;
+      const listed = `${priceRs(figureIn(row.cells.salePrice))} a ${unitOfFigure(row, 'salePrice')}`;
+      const text = `“${item?.name}” sells at ${priceRs(item?.salePrice)} a ${own} in the books, and at ${listed} in the list. One ${own} then sells at`;
       const cells = (one: ListRow): Cells => ({ salePrice: `${shareIn(one)}`, [inUnitKey('salePrice')]: pieceOf(one) });
       const answers = [
-        { id: 'share', label: formatRs(shareIn(row)), cells },
-        { id: 'own', label: `${formatRs(item?.salePrice)} as before` },
+        { id: 'share', label: priceRs(shareIn(row)), cells },
+        { id: 'own', label: `${priceRs(item?.salePrice)} as before` },
       ];
       return [{ rows: unclear.flat(), text, answers }];
     },
