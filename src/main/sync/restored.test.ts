@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
@@ -37,7 +38,7 @@ const saleOf = ({ ref, partyId, itemId, total }: Record<'partyId' | 'itemId' | '
 /** Sells soap on credit to the shop's first party. */
 async function sell(till: TestTill, ref: string, total: number, taxAuthorityPending = false): Promise<void> {
   const { items, parties } = await till.books();
-  const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap'), total });
+  const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap') || 1, total });
   await till.write({ kind: 'postLedgerTxn', draft: { ...draft, taxAuthorityPending } });
 }
 
@@ -46,6 +47,34 @@ const expectEverywhere = async (expected: object) => {
   expect(await shown(front)).toMatchObject(expected);
   expect(await shown(back)).toEqual(await shown(front));
 };
+
+describe('a backup that a till made while it was used alone', () => {
+  it.each(['keep', 'undo'] as const)('stands once with what the others have: %s', async (answer) => {
+    const asif = { name: 'Asif', phone: '03001112223' };
+    await front.write({ kind: 'createParty', form: asif });
+    await untilQuiet(front, back);
+
+    const alone = new TestTill(front.session);
+    await alone.write({ kind: 'createParty', form: asif });
+    await alone.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 110, stock: 20 } });
+    await alone.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
+    await sell(alone, 'INV-7', 300);
+    const [backup, backedUp] = [alone.backUp(), await shown(alone)];
+    await untilQuiet(alone, front, back);
+
+    const [soap] = (await back.books()).items;
+    if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+    await sell(alone, 'INV-8', 200);
+    await untilQuiet(alone, front, back);
+    const present = await shown(front);
+    expect(present.items).toMatchObject([{ name: 'Green soap', stock: 45 }]);
+
+    await alone.restore(backup, { answer });
+    await untilQuiet(alone, front, back);
+    for (const till of [alone, front, back])
+      expect(await shown(till)).toEqual(answer === 'keep' ? present : backedUp);
+  });
+});
 
 describe.each([
   ['compared with the books that it replaces', false],

@@ -19,7 +19,7 @@ import type { Body, Known, SharedRecord } from './pack';
 import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
-import { repoint, twinOf } from './twins';
+import { nameAnew, repoint, twinOf } from './twins';
 
 /** Later than a version, and later than all that anybody did until now. */
 export const laterThan = (version: number): number =>
@@ -129,8 +129,7 @@ async function store(
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
       ...(body.tax_authority_status ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
-      // A twin that was made here goes by the other till's name from now on.
-      { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
+      ...nameAnew(table, key, uid),
       {
         sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
           ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,

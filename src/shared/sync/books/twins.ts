@@ -114,7 +114,7 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
     body,
     along: [
       noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }),
-      ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : []),
+      ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
     ],
   };
 }
@@ -123,14 +123,41 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
  * The other till's count holds. So what led to the count of this one moves nothing in the shared books. Both lines stay in
  * the history, and no other till ever sees one without the other.
  */
-const takeBackCounts = (item: number): SqlStatement => ({
-  sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
-    SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
-      iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
-    FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
-    WHERE product_id = ?`,
-  params: [item],
-});
+const takeBackCounts = (item: number): SqlStatement[] => [
+  {
+    sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+      SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
+        iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
+      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+      WHERE product_id = ?`,
+    params: [item],
+  },
+  {
+    sql: `UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told = 0
+      AND key IN (SELECT adjustment_id FROM adjustment_items WHERE product_id = ?)`,
+    params: [item],
+  },
+];
+
+/** In `app_kv`, before the name that a record had here until it became one with another till's. */
+const FORMER_NAME = 'sync.formerName.';
+
+/** A twin that was made here goes by the other till's name from now on. */
+export const nameAnew = (table: RecordTable, key: number, uid: string): SqlStatement[] => [
+  {
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT '${FORMER_NAME}' || uid, ? FROM records
+      WHERE record_table = ? AND key = ? AND uid <> ?`,
+    params: [uid, table, key, uid],
+  },
+  { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
+];
+
+/** A backup from before that still has the former names. The books that it replaces know the present ones. */
+export const RECOGNISE_TWINS = `
+INSERT OR IGNORE INTO main.app_kv (key, value)
+SELECT key, value FROM replaced.app_kv WHERE key > '${FORMER_NAME}' AND key < '${FORMER_NAME.slice(0, -1)}/';
+UPDATE OR IGNORE main.records SET uid = twin.value FROM replaced.app_kv AS twin
+WHERE twin.key > '${FORMER_NAME}' AND twin.key < '${FORMER_NAME.slice(0, -1)}/' AND records.uid = substr(twin.key, ${FORMER_NAME.length + 1});`;
 
 /** Has all that names one row of a table name another. */
 export const repoint = (table: RecordTable, from: number, to: number): SqlStatement[] =>
