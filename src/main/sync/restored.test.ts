@@ -38,7 +38,7 @@ const saleOf = ({ ref, partyId, itemId, total }: Record<'partyId' | 'itemId' | '
 /** Sells soap on credit to the shop's first party. */
 async function sell(till: TestTill, ref: string, total: number, taxAuthorityPending = false): Promise<void> {
   const { items, parties } = await till.books();
-  const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap') || 1, total });
+  const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap'), total });
   await till.write({ kind: 'postLedgerTxn', draft: { ...draft, taxAuthorityPending } });
 }
 
@@ -49,7 +49,13 @@ const expectEverywhere = async (expected: object) => {
 };
 
 describe('a backup that a till made while it was used alone', () => {
-  it.each(['keep', 'undo'] as const)('stands once with what the others have: %s', async (answer) => {
+  it.each([
+    ['on that till', 'keep'],
+    ['on that till', 'undo'],
+    ['on another till', 'keep'],
+    ['on another till', 'undo'],
+    ['on a computer that then meets the others', 'keep'],
+  ] as const)('stands once with what the others have, %s: %s', async (place, answer) => {
     const asif = { name: 'Asif', phone: '03001112223' };
     await front.write({ kind: 'createParty', form: asif });
     await untilQuiet(front, back);
@@ -60,19 +66,23 @@ describe('a backup that a till made while it was used alone', () => {
     await alone.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
     await sell(alone, 'INV-7', 300);
     const [backup, backedUp] = [alone.backUp(), await shown(alone)];
-    await untilQuiet(alone, front, back);
+    await untilQuiet(alone, front);
 
-    const [soap] = (await back.books()).items;
-    if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
-    await sell(alone, 'INV-8', 200);
-    await untilQuiet(alone, front, back);
+    const [soap] = (await front.books()).items;
+    if (soap) await front.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+    await untilQuiet(front, back, alone);
     const present = await shown(front);
-    expect(present.items).toMatchObject([{ name: 'Green soap', stock: 45 }]);
+    expect(present.items).toMatchObject([{ name: 'Green soap', stock: 47 }]);
 
-    await alone.restore(backup, { answer });
-    await untilQuiet(alone, front, back);
-    for (const till of [alone, front, back])
-      expect(await shown(till)).toEqual(answer === 'keep' ? present : backedUp);
+    const till = {
+      'on that till': alone,
+      'on another till': back,
+      'on a computer that then meets the others': new TestTill(front.session),
+    }[place];
+    await till.restore(backup, { answer });
+    await untilQuiet(till, alone, front, back);
+    for (const one of [till, alone, front, back])
+      expect(await shown(one)).toEqual(answer === 'keep' ? present : backedUp);
   });
 });
 

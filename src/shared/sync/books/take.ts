@@ -12,6 +12,7 @@ import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
 import { noteChangedTwice, noteMadeTwice } from './differences';
+import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
@@ -19,7 +20,7 @@ import type { Body, Known, SharedRecord } from './pack';
 import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
-import { nameAnew, repoint, twinOf } from './twins';
+import { repoint, twinOf } from './twins';
 
 /** Later than a version, and later than all that anybody did until now. */
 export const laterThan = (version: number): number =>

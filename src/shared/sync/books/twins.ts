@@ -26,6 +26,11 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
     return known && { known, body, along: [] };
   }
+  // This till has it from a backup that was made before the two met.
+  const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
+  const [same] = body.former_names ? await exec.query<Known>(sql, [table, str(body.former_names)]) : [];
+  const was = same && (await pack(exec, [same]))[0]?.body;
+  if (was) return { ...joined(table, same, was, body), body };
   const candidates = await neverTold(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
@@ -138,26 +143,6 @@ const takeBackCounts = (item: number): SqlStatement[] => [
     params: [item],
   },
 ];
-
-/** In `app_kv`, before the name that a record had here until it became one with another till's. */
-const FORMER_NAME = 'sync.formerName.';
-
-/** A twin that was made here goes by the other till's name from now on. */
-export const nameAnew = (table: RecordTable, key: number, uid: string): SqlStatement[] => [
-  {
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT '${FORMER_NAME}' || uid, ? FROM records
-      WHERE record_table = ? AND key = ? AND uid <> ?`,
-    params: [uid, table, key, uid],
-  },
-  { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
-];
-
-/** A backup from before that still has the former names. The books that it replaces know the present ones. */
-export const RECOGNISE_TWINS = `
-INSERT OR IGNORE INTO main.app_kv (key, value)
-SELECT key, value FROM replaced.app_kv WHERE key > '${FORMER_NAME}' AND key < '${FORMER_NAME.slice(0, -1)}/';
-UPDATE OR IGNORE main.records SET uid = twin.value FROM replaced.app_kv AS twin
-WHERE twin.key > '${FORMER_NAME}' AND twin.key < '${FORMER_NAME.slice(0, -1)}/' AND records.uid = substr(twin.key, ${FORMER_NAME.length + 1});`;
 
 /** Has all that names one row of a table name another. */
 export const repoint = (table: RecordTable, from: number, to: number): SqlStatement[] =>
