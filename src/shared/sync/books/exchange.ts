@@ -10,6 +10,7 @@ import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
+import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
@@ -110,9 +111,10 @@ async function settle(exec: ErpExecutor): Promise<void> {
 async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
   try {
     await store(exec, record);
-    const { uid, version, former } = record;
+    const { uid, version, former, body } = record;
     const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
     if (former) await exec.writeTx([{ sql: keepFormer, params: [former, uid, version] }]);
+    if (typeof body?.former_names === 'string') await exec.writeTx([noteFormerNames(uid, body.former_names)]);
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;

@@ -101,7 +101,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from', 'literal', 'rates', 'restored'];
+const NO_FIELDS = ['counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
 
 const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);
