@@ -78,8 +78,8 @@ export function ensureInstalled() {
   const abi = existsSync(stamp) ? readFileSync(stamp, 'utf8') : undefined;
   if ((abi ?? process.versions.modules) !== process.versions.modules || !isComplete()) {
     console.log('Installing packages. This takes a few minutes the first time.');
-    // On Windows npm is a script, which only a shell runs.
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    // On Windows npm is a script, which only a shell runs. Without a prefix it may obey a package in the folder above.
+    run('npm', ['ci', '--prefix=.', '--no-audit', '--no-fund', '--loglevel=error'], {
       shell: process.platform === 'win32',
       failure:
         '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',

@@ -212,6 +212,16 @@ it('stays with a dialog while that works, whatever lies beneath', async () => {
   await page.unroute('**/api/tickets');
 });
 
+it('promises no backup, and no sync of its sales', async () => {
+  await openListPage(page, 'Sync, Share & Backup', 'Auto Backup');
+  await page.getByRole('switch', { name: 'Automatic Backup' }).click();
+  await expect.poll(() => page.getByRole('combobox', { name: 'Backup Frequency' }).isEnabled()).toBe(true);
+  expect(await page.getByText(/Scheduled|Next backup|turned on/).count()).toBe(0);
+  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+  await page.getByText(/^New items and parties are shared/).waitFor();
+  expect(await page.getByText(/Sales and stock stay in step/).count()).toBe(0);
+});
+
 it('says so where the browser stores nothing, instead of staying white', async () => {
   const blocked = await shop.context.newPage();
   await refuseStorage(blocked);

@@ -84,7 +84,7 @@ export function registerAllIpc(
     const { posted, offered } = await readStored(services.erp.executor, document);
     return (posted ?? offered)?.docKey;
   };
-  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored, clock: systemClock }));
   registerSystemIpc(bridge, services);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });

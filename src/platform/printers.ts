@@ -76,7 +76,13 @@ function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | und
 }
 
 /** Hands a job to a printer by way of CUPS, which every system but Windows prints with. */
-export function runLp(deviceName: string, options: readonly string[], job: Uint8Array): Promise<Outcome> {
+export async function runLp(deviceName: string, options: readonly string[], job: Uint8Array): Promise<Outcome> {
+  // CUPS pauses a printer that has failed, and goes on taking jobs for it without a word.
+  const [printer] = parseLpstat(await lpstat('-p', deviceName));
+  if (printer?.status === PAUSED)
+    throw new Error(
+      `This computer has paused the printer "${deviceName}". Resume it in the computer's printer settings, then print again.`,
+    );
   return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], {
     input: job,
   }).catch((cause: unknown) => {
@@ -104,10 +110,12 @@ export function parseLpstat(text: string): SystemPrinter[] {
   });
 }
 
+const PAUSED = 5;
+
 /** The numbers that printing systems give the states of a printer, with 0 for one that is ready. */
 function statusOf(state: string): number {
   if (state.startsWith('is idle')) return 0;
-  return state.startsWith('now printing') ? 4 : 5;
+  return state.startsWith('now printing') ? 4 : PAUSED;
 }
 
 async function listWindowsPrinters(): Promise<SystemPrinter[]> {

@@ -18,6 +18,7 @@ import {
   yieldIfEarlier,
 } from '#shared/sync/books/restored';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
+import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, linkedCloudBooks } from '#shared/sync/cloudBooks';
@@ -192,7 +193,7 @@ async function withBoth<T>(
   try {
     if (present) db.prepare('ATTACH ? AS replaced').run(replaced);
     db.exec('BEGIN');
-    if (present) db.exec(RECOGNISE_EARLIER);
+    if (present) db.exec(RECOGNISE_EARLIER + RECOGNISE_FORMER_NAMES);
     const answer = await work(executorOf(db), present && executorOf(present));
     db.exec('COMMIT');
     // Only the database file is moved into its place, without its journal.

@@ -9,8 +9,15 @@ const PATHS = `${process.env.PATH}:/usr/sbin`;
 
 export const hasCups = Boolean(findProgram('cupsd', PATHS) && findProgram('lp') && findProgram('lpstat'));
 
+interface TestCups {
+  server: string;
+  /** Stops a queue, which goes on taking jobs. */
+  pause(queue: string): Promise<unknown>;
+  stop(): Promise<void>;
+}
+
 /** Starts a print system for the test alone. Its queues send their jobs to local ports. */
-export async function startCups(queues: Record<string, number>): Promise<{ server: string; stop(): Promise<void> }> {
+export async function startCups(queues: Record<string, number>): Promise<TestCups> {
   const folder = mkdtempSync(join(tmpdir(), 'cups-'));
   // The print system runs its helper programs as another user, who has to read the folder.
   chmodSync(folder, 0o755);
@@ -49,10 +56,12 @@ export async function startCups(queues: Record<string, number>): Promise<{ serve
     await ended;
     rmSync(folder, { recursive: true, force: true });
   };
+  const pause = (queue: string) =>
+    runProgram(findProgram('cupsdisable', PATHS) ?? 'cupsdisable', ['-h', server, queue]);
   for (let tries = 0; tries < 100; tries++) {
     // The exit code doesn't tell whether the print system is running yet; the text does.
     const { output } = await runProgram('lpstat', ['-h', server, '-r'], { env: { LC_ALL: 'C' } });
-    if (output.includes('is running')) return { server, stop };
+    if (output.includes('is running')) return { server, pause, stop };
     await sleep(100);
   }
   await stop();

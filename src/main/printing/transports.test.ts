@@ -200,6 +200,10 @@ describe("the system's own queue", () => {
       await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(
         /^Raw print to "Nobody; touch x" failed: lp: .+/,
       );
+      // As the system leaves it after a failure. It would keep the job, and nobody would hear that nothing prints.
+      await cups.pause('Till');
+      await expect(printReceipt(printerAt('usb', 'Till'), receipt)).rejects.toThrow('paused the printer "Till"');
+      await expect(printPdf(Buffer.from('%PDF-1.4 page'), 'Till')).rejects.toThrow('paused the printer "Till"');
     } finally {
       await cups.stop();
     }

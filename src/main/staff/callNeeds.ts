@@ -12,6 +12,7 @@ import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
 import { mergeRoster } from '#shared/sync/roster';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
+import type { Clock } from '../clock/clock';
 import type { SignedIn } from './signedIn';
 
 type Needs = readonly CallNeed[];
@@ -22,13 +23,31 @@ interface CallCheckOptions {
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
   kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
+  clock: Pick<Clock, 'now'>;
 }
+
+const HOUR_MS = 3_600_000;
+/**
+ * In letters, some thousand bills. With a script, somebody who may only sell could otherwise enter so much that nobody can
+ * open the books any more.
+ */
+const MOST_IN_AN_HOUR = 10_000_000;
+const IMPORTS: Need = ['utilities.edit'];
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
 export function openCallCheck(
   options: CallCheckOptions,
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
+  const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
+  let [hour, entered] = [0, 0];
+  const countEntered = (op: unknown): void => {
+    const now = Math.floor(clock.now() / HOUR_MS);
+    if (now !== hour) [hour, entered] = [now, 0];
+    entered += JSON.stringify(op).length;
+    if (entered > MOST_IN_AN_HOUR)
+      throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
+  };
   return async (_page, channel, args) => {
     const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;
     if (!declared || declared.kind === 'push') throw new Error(`Nobody may call ${channel}.`);
@@ -37,7 +56,8 @@ export function openCallCheck(
       declared.needs === 'judged'
         ? ((await judges.get(channel)?.(...(args as never[]))) ?? ['owner'])
         : [declared.needs];
-    await assertAllowed(options.signedIn, needs as Needs);
+    await assertAllowed(signedIn, needs as Needs);
+    if (channel === 'erp:write' && !(await isAllowed(signedIn, [IMPORTS]))) countEntered(args[0]);
   };
 }
 

@@ -5,6 +5,7 @@ import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/p
 import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { createTestClock, type TestClock } from '../clock/testClock';
 import { openCallCheck } from './callNeeds';
 import { openSignedIn, type SignedIn } from './signedIn';
 
@@ -22,6 +23,7 @@ let values: Map<string, string>;
 let note: DeviceOwner | undefined;
 let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
+let clock: TestClock;
 
 const OWNERS_ROW = { id: 'owner', name: 'Amna', phone: '', role: 'admin', isOwner: true };
 const settings = {
@@ -42,7 +44,8 @@ function start(): void {
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
   const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
   const getSettings = () => settings;
-  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored });
+  clock = createTestClock(0);
+  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored, clock });
   call = (channel, ...args) =>
     check(PAGE, channel, args).then(
       () => 'done',
@@ -273,6 +276,16 @@ it('lets a shop without an account write, but not add users who would get one la
   values = new Map();
   start();
   expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);
+});
+
+it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {
+  const add = () => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(6_000_000) } });
+  await signIn(SALESMAN);
+  expect([await add(), await add()]).toEqual(['done', expect.stringContaining('more than anybody enters')]);
+  await clock.advance(3_600_000);
+  expect(await add()).toBe('done');
+  await signIn(OWNER);
+  expect([await add(), await add()]).toEqual(['done', 'done']);
 });
 
 it("stores the staff's roles for anybody as the sync brought them, and otherwise as the owner wants", async () => {

@@ -75,6 +75,7 @@ beforeAll(async () => {
       settings: { getSettings: () => HOST_DEFAULTS },
       listStaff: async () => [],
       kindOfStored: async () => undefined,
+      clock: createTestClock(0),
     }),
   );
   for (const channel of calls())

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
@@ -46,6 +47,44 @@ const expectEverywhere = async (expected: object) => {
   expect(await shown(front)).toMatchObject(expected);
   expect(await shown(back)).toEqual(await shown(front));
 };
+
+describe('a backup that a till made while it was used alone', () => {
+  it.each([
+    ['on that till', 'keep'],
+    ['on that till', 'undo'],
+    ['on another till', 'keep'],
+    ['on another till', 'undo'],
+    ['on a computer that then meets the others', 'keep'],
+  ] as const)('stands once with what the others have, %s: %s', async (place, answer) => {
+    const asif = { name: 'Asif', phone: '03001112223' };
+    await front.write({ kind: 'createParty', form: asif });
+    await untilQuiet(front, back);
+
+    const alone = new TestTill(front.session);
+    await alone.write({ kind: 'createParty', form: asif });
+    await alone.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 110, stock: 20 } });
+    await alone.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
+    await sell(alone, 'INV-7', 300);
+    const [backup, backedUp] = [alone.backUp(), await shown(alone)];
+    await untilQuiet(alone, front);
+
+    const [soap] = (await front.books()).items;
+    if (soap) await front.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+    await untilQuiet(front, back, alone);
+    const present = await shown(front);
+    expect(present.items).toMatchObject([{ name: 'Green soap', stock: 47 }]);
+
+    const till = {
+      'on that till': alone,
+      'on another till': back,
+      'on a computer that then meets the others': new TestTill(front.session),
+    }[place];
+    await till.restore(backup, { answer });
+    await untilQuiet(till, alone, front, back);
+    for (const one of [till, alone, front, back])
+      expect(await shown(one)).toEqual(answer === 'keep' ? present : backedUp);
+  });
+});
 
 describe.each([
   ['compared with the books that it replaces', false],

@@ -13,6 +13,7 @@ import {
   isLedgerDocKey,
   listedName,
   prepareWithHistory,
+  priceRs,
   soughtName,
   txnsByKind,
 } from '#data/books';
@@ -183,7 +184,7 @@ const SOURCES: readonly IndexedSource[] = [
     label: listedName,
     texts: [[listedName, 0]],
     sought: soughtName,
-    sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${formatRs(salePrice)}`,
+    sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${priceRs(salePrice)}`,
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),
   }),
   source({

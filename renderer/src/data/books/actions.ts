@@ -65,21 +65,23 @@ interface Origin {
   /** The stored document that it is made from. */
   converts?: LedgerSource | undefined;
   isImported?: true;
+  /**
+   * The draft of a new document, which outlives its page. By its id the document is stored once, also when it is posted
+   * again.
+   */
+  draftId?: string | undefined;
 }
 
-export const postLedgerTxnAction = (draft: LedgerDraft, origin: Origin = {}) =>
-  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, ...origin }), NOT_POSTED);
+export const postLedgerTxnAction = (draft: LedgerDraft, { draftId, ...origin }: Origin = {}) =>
+  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, ...origin }), NOT_POSTED, draftId);
 
 /** The references of sales whose last try had no answer, by their drafts. They may be in the books. */
 const unanswered = new Map<string, string>();
 
-/**
- * Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. With the id of its
- * draft, which outlives its page, it is stored once, also when it is posted again.
- */
+/** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
 export const postNewSaleAction = (
   sale: Omit<LedgerDraft, 'ref'>,
-  { converts, draftId }: Pick<Origin, 'converts'> & { draftId?: string } = {},
+  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'> = {},
 ) =>
   postUnderNextRef(
     'sale-invoices',
@@ -91,12 +93,13 @@ export const postNewSaleAction = (
 /** Stores a proforma under the next free reference, and answers that, or nothing when it was refused. */
 export const postNewProformaAction = (
   proforma: Omit<NonLedgerDraft, 'ref' | 'docKey'>,
-  { converts }: Pick<Origin, 'converts'> = {},
+  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'> = {},
 ) =>
   postUnderNextRef(
     'proforma',
     (ref) => ({ kind: 'postNonLedgerDoc', draft: { ...proforma, docKey: 'proforma', ref }, converts }),
     NOT_STORED,
+    draftId,
   );
 
 async function postUnderNextRef(
@@ -135,8 +138,8 @@ export async function reportSaleAction(ref: string): Promise<TaxSubmitResult | n
   });
   return answer;
 }
-export const postNonLedgerDocAction = (draft: NonLedgerDraft, origin: Origin = {}) =>
-  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), NOT_STORED);
+export const postNonLedgerDocAction = (draft: NonLedgerDraft, { draftId, ...origin }: Origin = {}) =>
+  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), NOT_STORED, draftId);
 export const removeNonLedgerDocAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 

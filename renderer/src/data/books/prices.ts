@@ -50,10 +50,10 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
   return charged(ofWhole || item[field] * size, size);
 }
 
-/** The price of a unit as it is charged. Round-off spares a part of the base unit, and what would cost nothing or far more. */
+/** The price of a unit as it is charged. Round-off spares a part of the base unit. */
 function charged(price: number, size: number): number {
   const exact = size === 1 ? priceOfOne(price) : priceOfUnit(price / size, size);
-  return size < 1 || exact < 1 ? exact : applyRoundOff(exact);
+  return size < 1 ? exact : applyRoundOff(exact);
 }
 
 /**

@@ -47,12 +47,12 @@ export const runWrite = (op: ErpWriteOp, failMsg: string): Promise<boolean> => t
  * Runs a write that takes its number from the history, or after which a page reads on in it. The history is whole when
  * `opOf` is called, and is waited for again if it had to be loaded anew meanwhile. Not for the checkout, which never waits.
  */
-export const runWriteOnHistory = (opOf: () => ErpWriteOp, failMsg: string): Promise<boolean> =>
+export const runWriteOnHistory = (opOf: () => ErpWriteOp, failMsg: string, draftId?: string): Promise<boolean> =>
   tellingFailure(failMsg, async () => {
     await ensureHistory();
     const history = historyState();
     if (history.kind === 'failed') throw new Error(history.reason);
-    await write(opOf());
+    await write(opOf(), draftId);
     await ensureHistory();
   });
 

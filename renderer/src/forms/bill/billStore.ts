@@ -62,7 +62,7 @@ interface BillSide<Draft extends BillDraft> {
   lockOf(draft: Draft): Lock;
   /** The tab of a draft. Absent where one draft follows another in the same place. */
   tabOf?(draft: Draft): string;
-  /** Keeps the drafts with unsaved items, so that they outlive their page. */
+  /** Keeps the drafts that were begun, so that they outlive their page. */
   keeper?: DraftKeeper<Draft> | undefined;
 }
 
@@ -168,8 +168,10 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       });
     });
 
-  const holdsItems = (draft: Draft): boolean =>
-    lockOf(draft) !== 'rights' && draft.rows.some(({ itemId }) => itemId !== null);
+  /** Whether there is something in it to lose. A payment has an amount instead of items. */
+  const isBegun = (draft: Draft): boolean =>
+    lockOf(draft) !== 'rights' &&
+    (kind.kind === 'payment' ? draft.received !== '' : draft.rows.some(({ itemId }) => itemId !== null));
 
   return {
     kind,
@@ -245,7 +247,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     },
 
     /**
-     * Follows the books, the settings and the scanner, and tells the host while there are unsaved items. The screen
+     * Follows the books, the settings and the scanner, and tells the host while something is unsaved. The screen
      * calls it when it appears, and what it answers when it goes.
      */
     start(takeScan: (code: string) => void): () => void {
@@ -253,8 +255,8 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       const report = activeSaleReporter();
       // A sale that was just stored has left the cart, but its report to the tax authority and its receipt may be still
       // to come.
-      const reportSale = (): void => report(state.saving || state.drafts.some(holdsItems));
-      const ends = [listeners.add(reportSale), listeners.add(() => keeper?.follow(state.drafts.filter(holdsItems)))];
+      const reportSale = (): void => report(state.saving || state.drafts.some(isBegun));
+      const ends = [listeners.add(reportSale), listeners.add(() => keeper?.follow(state.drafts.filter(isBegun)))];
       refresh();
       ends.push(subscribeToBooks(refresh), subscribeToSettings(refresh));
       if (kind.kind === 'doc') ends.push(scans.listen(takeScan));

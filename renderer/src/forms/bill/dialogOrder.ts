@@ -85,6 +85,10 @@ export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, i
     forgetCode(code: string): void {
       heldBack = heldBack.filter(({ tab, text = '' }) => tab !== shownTab() || codeKey(text) !== codeKey(code));
     },
+    /** Keeps what was held back in a tab for the next bill there. */
+    moveTab(from: string, to: string): void {
+      heldBack = heldBack.map((one) => (one.tab === from ? { ...one, tab: to } : one));
+    },
     /** Drops what was held back in a tab that is gone, and answers how many items that were. */
     forgetTab(gone: string): number {
       const before = heldBack.length;

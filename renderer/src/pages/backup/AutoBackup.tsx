@@ -34,9 +34,10 @@ export function AutoBackup() {
   const titleId = useId();
   const backups = useBackups();
   const { settings, list, change } = backups;
+  const hasHost = isDesktopBuild();
 
   const turn = async (autoEnabled: boolean): Promise<void> => {
-    if (await change({ autoEnabled })) notify(`Automatic backup turned ${autoEnabled ? 'on' : 'off'}`);
+    if ((await change({ autoEnabled })) && hasHost) notify(`Automatic backup turned ${autoEnabled ? 'on' : 'off'}`);
   };
   const keep = (count: number): void => {
     if (Number.isInteger(count) && count > 0) void change({ retentionCount: count });
@@ -60,7 +61,7 @@ export function AutoBackup() {
       }
     >
       {/* Without a host the settings are stored but no backup is ever made, and the owner has to know that. */}
-      {!isDesktopBuild() && (
+      {!hasHost && (
         <AlertTip
           intent="warning"
           title="No backup is made here"
@@ -103,12 +104,14 @@ export function AutoBackup() {
               />
             </Field>
           </div>
-          <Row wrap>
-            <Badge appearance="tint" color={settings?.lastBackupResult === 'failed' ? 'danger' : 'success'}>
-              {settings?.autoEnabled ? 'Scheduled' : 'Off'}
-            </Badge>
-            <Caption>Next backup: {nextBackupLabel(settings)}</Caption>
-          </Row>
+          {hasHost && (
+            <Row wrap>
+              <Badge appearance="tint" color={settings?.lastBackupResult === 'failed' ? 'danger' : 'success'}>
+                {settings?.autoEnabled ? 'Scheduled' : 'Off'}
+              </Badge>
+              <Caption>Next backup: {nextBackupLabel(settings)}</Caption>
+            </Row>
+          )}
         </Panel>
       </EditGate>
     </BackupPage>

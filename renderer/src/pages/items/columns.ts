@@ -1,4 +1,4 @@
-import { formatNum, formatRs, getBrandName, getCategoryName, getUnitShort, listedName } from '#data/books';
+import { formatNum, getBrandName, getCategoryName, getUnitShort, listedName, priceRs } from '#data/books';
 import type { ListColumn } from '#kit';
 import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
@@ -29,7 +29,7 @@ const sale: ListColumn<ItemRow> = {
   key: 'sale',
   label: 'Sale Price',
   width: 120,
-  value: (item) => formatRs(item.salePrice),
+  value: (item) => priceRs(item.salePrice),
   sortBy: (item) => item.salePrice,
 };
 const stock: ListColumn<ItemRow> = {
@@ -52,7 +52,7 @@ const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
     key: 'purchase',
     label: 'Purchase Price',
     width: 130,
-    value: (item) => formatRs(item.purchasePrice),
+    value: (item) => priceRs(item.purchasePrice),
     sortBy: (item) => item.purchasePrice,
   },
   stock,

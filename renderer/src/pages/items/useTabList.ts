@@ -1,4 +1,4 @@
-import { ITEMS, UNITS, formatRs, listedName, soughtName, useFromBooks } from '#data/books';
+import { ITEMS, UNITS, listedName, priceRs, soughtName, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   TONES,
@@ -85,6 +85,6 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
 const itemEntry = (item: ItemRow): Entry => ({
   id: item.id,
   name: listedName(item),
-  right: formatRs(item.salePrice),
+  right: priceRs(item.salePrice),
   rightColor: isLow(item) ? TONES.red : TONES.neutral,
 });

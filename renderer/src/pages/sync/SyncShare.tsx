@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { ArrowSyncRegular, PeopleTeamRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
 import { saveSettings, useSettings, useSettingsReady } from '#data/settings/settingsStore';
+import { isDesktopBuild } from '#device/build';
 import { MainWithSide } from '#kit/page/MainWithSide';
 import { useAuth } from '#services/account';
 import { isStaff } from '#shared/permissions/signedIn';
@@ -11,18 +12,16 @@ import { allRoles, asStaffSeeIt, withOwnerDetails } from './team';
 import { UsersCard } from './UsersCard';
 import { whereBooksLie } from './whereBooksLie';
 
-const SYNC_BENEFITS = [
-  {
-    title: 'Real-time updates',
-    text: 'Sales and stock stay in step across every device instantly.',
-    icon: <ArrowSyncRegular />,
-  },
-  {
-    title: 'Work as a team',
-    text: 'Give staff their own logins with the right permissions.',
-    icon: <PeopleTeamRegular />,
-  },
-];
+const UPDATES = {
+  title: 'Real-time updates',
+  text: 'Sales and stock stay in step across every device instantly.',
+  icon: <ArrowSyncRegular />,
+};
+const TEAMWORK = {
+  title: 'Work as a team',
+  text: 'Give staff their own logins with the right permissions.',
+  icon: <PeopleTeamRegular />,
+};
 
 /** Where the owner turns the sync on, runs it by hand, and says who else may sign in and what they may do. */
 export function SyncShare() {
@@ -43,11 +42,16 @@ function Cards() {
   const onlyOwner = owner ? undefined : 'Only the account owner can do this.';
   const whyNot = enabled ? onlyOwner : 'Turn on sync first.';
   const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), whyNot };
-  const benefits = [...SYNC_BENEFITS, { icon: <ShieldCheckmarkRegular />, ...whereBooksLie() }].map((benefit) => (
-    <SectionCard key={benefit.title} {...benefit} />
-  ));
+  const whereabouts = { icon: <ShieldCheckmarkRegular />, ...whereBooksLie() };
+  // Without a host, sales and stock aren't sent.
+  const benefits = isDesktopBuild() ? [UPDATES, TEAMWORK, whereabouts] : [TEAMWORK, whereabouts];
   return (
-    <MainWithSide side={benefits} data-tour="sync-content">
+    <MainWithSide
+      side={benefits.map((benefit) => (
+        <SectionCard key={benefit.title} {...benefit} />
+      ))}
+      data-tour="sync-content"
+    >
       <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />
       <UsersCard {...team} owner={owner} tellsOwnerOnly={enabled && !owner} />
       <RolesCard {...team} />

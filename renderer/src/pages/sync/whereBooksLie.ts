@@ -6,7 +6,7 @@ export function whereBooksLie(): { title: string; text: string } {
   if (!isDesktopBuild())
     return {
       title: 'Sales stay here',
-      text: 'Items and parties are shared. Sales are only in this browser, without a copy.',
+      text: 'New items and parties are shared. Changes to them, stock and sales are only in this browser, without a copy.',
     };
   if (HAS_OWN_ACCOUNTS)
     return { title: 'Not a backup', text: 'The synced books lie on this computer too. Keep a backup on another disk.' };

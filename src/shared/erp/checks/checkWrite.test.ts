@@ -132,7 +132,7 @@ it.each<[string, object]>([
   ['The Party Name is too long. Shorten it, then save.', { kind: 'createParty', form: { name: 'A'.repeat(1001) } }],
   [
     'This document has too many rows. Enter the rest as another one.',
-    sale({ items: Array<LedgerLine>(20_001).fill(lineOf({})) }),
+    sale({ items: Array<LedgerLine>(2001).fill(lineOf({})) }),
   ],
 ])('says “%s” to a page', async (refusal, op) => {
   expect(await refusalOf(openTestShop(), overBridge(op))).toBe(refusal);

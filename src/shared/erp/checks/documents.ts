@@ -59,7 +59,7 @@ const line = record('row', {
 );
 
 /** Nothing else is stored, and nobody can sell, until all rows of a document are. */
-const MOST_ROWS = 20_000;
+const MOST_ROWS = 2000;
 
 /** Checked in this order: rows before sums, so that the refusal of a wrong sum names the row that caused it. */
 const everyDocument = {

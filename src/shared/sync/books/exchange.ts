@@ -10,6 +10,7 @@ import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { settleCounts } from './figures';
+import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
@@ -109,9 +110,10 @@ async function settle(exec: ErpExecutor): Promise<void> {
 async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
   try {
     await store(exec, record);
-    const { uid, version, former } = record;
+    const { uid, version, former, body } = record;
     const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
     if (former) await exec.writeTx([{ sql: keepFormer, params: [former, uid, version] }]);
+    if (typeof body?.former_names === 'string') await exec.writeTx([noteFormerNames(uid, body.former_names)]);
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;
@@ -145,7 +147,11 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
       [table, gone],
     );
-    if (due.length > 0) return shortened(await pack(exec, due));
+    const packed: SharedRecord[] = [];
+    // Long documents fill a call before all of them are packed.
+    while (packed.length < due.length && packed.length === shortened(packed).length)
+      packed.push(...(await pack(exec, due.slice(packed.length, packed.length + AT_ONCE))));
+    if (packed.length > 0) return shortened(packed);
   }
   return [];
 }

@@ -102,7 +102,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from', 'literal', 'rates', 'restored'];
+const NO_FIELDS = ['counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
 const saidIn = (body: Body, field: string): Body[string] | undefined =>

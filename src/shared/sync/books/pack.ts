@@ -5,7 +5,8 @@ import { decodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
 import { paymentRef } from '../../rules/documentKinds';
 import { keyOf } from '../sharing';
-import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
+import { formerNamesOf } from './formerNames';
+import { FORM, isNamed, sharedColumns, type Part, type RecordTable } from './forms';
 import { BEGINNING, IS_COUNTED } from './figures';
 
 /** The columns of a row that say something unusual, and the rows that belong to it under the name of their table. */
@@ -64,6 +65,12 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
     [JSON.stringify(keys)],
   );
   const names = new Names(exec);
+  const formerNames = isNamed(table)
+    ? await formerNamesOf(
+        exec,
+        known.map(({ uid }) => uid),
+      )
+    : undefined;
   const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
@@ -85,6 +92,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         // The version that was edited. By that the other till tells what is in this one.
         ...(told !== 0 && { from: Math.abs(told) }),
         ...(ownRates && { rates: ownRates }),
+        ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),
       },
     };

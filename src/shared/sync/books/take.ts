@@ -12,6 +12,7 @@ import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
 import { noteChangedTwice, noteMadeTwice } from './differences';
+import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
@@ -129,8 +130,7 @@ async function store(
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
       ...(body.tax_authority_status ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
-      // A twin that was made here goes by the other till's name from now on.
-      { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
+      ...nameAnew(table, key, uid),
       {
         sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
           ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,

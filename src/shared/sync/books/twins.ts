@@ -26,6 +26,11 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
     return known && { known, body, along: [] };
   }
+  // This till has it from a backup that was made before the two met.
+  const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
+  const [same] = body.former_names ? await exec.query<Known>(sql, [table, str(body.former_names)]) : [];
+  const was = same && (await pack(exec, [same]))[0]?.body;
+  if (was) return { ...joined(table, same, was, body), body };
   const candidates = await neverTold(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
@@ -114,7 +119,7 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
     body,
     along: [
       noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }),
-      ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : []),
+      ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
     ],
   };
 }
@@ -123,14 +128,21 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
  * The other till's count holds. So what led to the count of this one moves nothing in the shared books. Both lines stay in
  * the history, and no other till ever sees one without the other.
  */
-const takeBackCounts = (item: number): SqlStatement => ({
-  sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
-    SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
-      iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
-    FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
-    WHERE product_id = ?`,
-  params: [item],
-});
+const takeBackCounts = (item: number): SqlStatement[] => [
+  {
+    sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+      SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
+        iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
+      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+      WHERE product_id = ?`,
+    params: [item],
+  },
+  {
+    sql: `UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told = 0
+      AND key IN (SELECT adjustment_id FROM adjustment_items WHERE product_id = ?)`,
+    params: [item],
+  },
+];
 
 /** Has all that names one row of a table name another. */
 export const repoint = (table: RecordTable, from: number, to: number): SqlStatement[] =>

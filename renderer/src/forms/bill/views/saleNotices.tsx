@@ -14,7 +14,7 @@ import {
   type ButtonProps,
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
-import { formatNum, formatRs } from '#data/books';
+import { formatNum, priceRs } from '#data/books';
 import { ActionDialog, ButtonRow, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK, UNTIL_RESTOCKED } from '#shared/rules/stock';
 import type { EntryState } from '../billState';
@@ -384,7 +384,7 @@ export function PriceUpdateConfirmDialog({
               <span className={styles.change}>
                 {[change, ...(ofBox ? [ofBox] : [])].map(({ itemName, oldPrice, newPrice }) => (
                   <div key={itemName}>
-                    {itemName}: <span className={styles.old}>{formatRs(oldPrice)}</span> → <b>{formatRs(newPrice)}</b>
+                    {itemName}: <span className={styles.old}>{priceRs(oldPrice)}</span> → <b>{priceRs(newPrice)}</b>
                   </div>
                 ))}
               </span>

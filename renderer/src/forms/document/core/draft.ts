@@ -28,12 +28,19 @@ export const newDraft = ({ kind, isReturn }: BillKind): DocumentDraft => ({
   ...(isReturn && { taxId: TAX_AS_PAID }),
 });
 
-/** The draft after "Save & New". It keeps what the next document probably shares: payment method, tax and texts. */
+/**
+ * The draft after "Save & New". It keeps what the next document probably shares: payment method, tax and texts. Its id is
+ * its own, as the books store a document once by the id of its draft.
+ */
 export function nextDraft(saved: DocumentDraft, kind: BillKind): DocumentDraft {
-  const { id, paymentMethod, bankAccountId, taxId, roundOff, description, terms, imageName, docName } = saved;
+  const { paymentMethod, bankAccountId, taxId, roundOff, description, terms, imageName, docName } = saved;
   return {
     ...newDraft(kind),
-    ...{ id, roundOff, description, terms, imageName, docName },
+    roundOff,
+    description,
+    terms,
+    imageName,
+    docName,
     // Each return goes back with the tax that was paid on it.
     ...(!kind.isReturn && { taxId }),
     // A stored document may be paid in a way that can't be chosen here. The next one must not be, unnoticed.

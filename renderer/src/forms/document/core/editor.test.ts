@@ -12,8 +12,10 @@ import { figuresOf } from '#shared/printing/figures';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import type { DocKey } from '#shared/records/documents';
 import { baseQtyOf } from '#shared/rules/billRows';
+import { isPayment } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { DEFAULTS } from '#shared/settings/defaults';
+import type { DocumentDraft } from './draft';
 import { openEditor, type TestEditor } from './testEditor';
 import { takeUnsaved } from './unsaved';
 
@@ -309,6 +311,16 @@ it.each<[boolean, string[], string]>([
   expect(toasts).toContain(told);
 });
 
+it('stores each of two documents that are alike and entered one after the other', async () => {
+  const editor = open('estimate');
+  for (const _document of ['first', 'second']) {
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP);
+    await editor.save(true);
+  }
+  expect(DOC_CONFIG.estimate.records).toHaveLength(2);
+});
+
 it('finishes a save that was cancelled, without closing what its owner has opened since', async () => {
   const editor = open('estimate');
   editor.pick(CUSTOMER);
@@ -435,3 +447,27 @@ it('says of an invoice that was left what it sells and to whom, whatever stands 
   const row = found?.rows[0];
   expect([found?.party, found?.exactDiscountPct, row?.item, row?.unit]).toEqual(['Asif', undefined, 'Soap', 'Piece']);
 });
+
+it.each<DocKey>(['sale-invoices', 'purchase-bills', 'sale-return', 'payment-in', 'estimate', 'proforma'])(
+  'opens a new %s again whose page went before the books had it, and none that they have',
+  async (docKey) => {
+    for (const isStored of [false, true]) {
+      let kept: readonly DocumentDraft[] = [];
+      const editor = open(docKey, undefined, { keeper: { follow: (drafts) => void (kept = drafts), end() {} } });
+      editor.pick(CUSTOMER);
+      if (isPayment(docKey)) editor.typeReceived('500');
+      else editor.enter(SOAP);
+      await new Promise<void>((reached) => {
+        books.onWrite(async (_op, store) => {
+          if (isStored) await store();
+          reached();
+          return new Promise(() => undefined);
+        });
+        void editor.save(false);
+      });
+      const left = kept.map((content) => ({ id: content.id, author: { id: '1', name: 'Ali' }, content }));
+      Object.assign(globalThis.api ?? {}, { drafts: { take: async () => left.pop() ?? null, drop: async () => {} } });
+      expect(await takeUnsaved(docKey, '1')).toHaveLength(isStored ? 0 : 1);
+    }
+  },
+);

@@ -130,9 +130,10 @@ export function createEditor(
     const { draft: shown, drafts } = getState();
     const next = nextDraft(saved, kind);
     starts.set(next.id, next);
+    store.dialogs.moveTab(saved.id, next.id);
     showTab(
-      shown.id === next.id ? next : shown,
-      drafts.map((draft) => (draft.id === next.id ? next : draft)),
+      shown.id === saved.id ? next : shown,
+      drafts.map((draft) => (draft.id === saved.id ? next : draft)),
     );
   };
 

@@ -44,6 +44,7 @@ import { DEFAULTS } from '#shared/settings/defaults';
 import { keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
 
 type Entered = EnteredBill<DocumentDraft>;
+type Origin = NonNullable<Parameters<typeof postLedgerTxnAction>[1]>;
 
 /**
  * The stored document that a draft replaces. There is none if it was deleted, and the draft is then stored as a new one.
@@ -74,6 +75,7 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   const warning = isNewSale && missingPctCodeWarning(items, 'this will still save');
   if (warning) services.notify(warning);
 
+  const origin = { source: edited?.__src, draftId: edited ? undefined : draft.id };
   const ref = isLedgerDocKey(kind.docKey)
     ? await applyLedgerEffects(
         {
@@ -82,9 +84,10 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
           taxAuthorityPending: isToReport,
           receipt: receiptToPrint(printed),
         },
+        origin,
         edited,
       )
-    : await persistNonLedger(kind.docKey, entered, edited);
+    : await persistNonLedger(kind.docKey, entered, origin, edited);
   if (ref === undefined) return false;
   // The editor may have gone meanwhile, and left the draft to the next one.
   dropDraft(draft.id);
@@ -129,18 +132,26 @@ function paymentDraftOf(docKey: LedgerDocKey, { kind, draft, figures }: Entered)
 }
 
 /** Answers the reference that the books show the document under. */
-async function applyLedgerEffects(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
+async function applyLedgerEffects(
+  draft: Omit<LedgerDraft, 'ref'>,
+  origin: Origin,
+  edited?: StoredDoc,
+): Promise<string | undefined> {
   const { docKey } = draft;
   // Another till may take the next number at the same moment. This action then tries the one after it.
-  if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);
-  if (isPayment(docKey)) return postPayment(draft, edited);
+  if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft, origin);
+  if (isPayment(docKey)) return postPayment(draft, origin, edited);
   const ref = edited?.ref ?? nextRefOf(docKey);
-  return (await postLedgerTxnAction({ ...draft, ref }, { source: edited?.__src })) ? ref : undefined;
+  return (await postLedgerTxnAction({ ...draft, ref }, origin)) ? ref : undefined;
 }
 
 /** The books number a payment when it is stored. */
-async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
-  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, { source: edited?.__src }))) return undefined;
+async function postPayment(
+  draft: Omit<LedgerDraft, 'ref'>,
+  origin: Origin,
+  edited?: StoredDoc,
+): Promise<string | undefined> {
+  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, origin))) return undefined;
   if (edited) return edited.ref;
   const payments = txnsByKind(draft.docKey);
   return payments.findLast(({ partyId, total }) => partyId === draft.partyId && total === draft.total)?.ref ?? '';
@@ -149,6 +160,7 @@ async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc):
 async function persistNonLedger(
   docKey: NonLedgerDocKey,
   entered: Entered,
+  origin: Origin,
   edited?: StoredDoc,
 ): Promise<string | undefined> {
   const { kind, draft } = entered;
@@ -161,7 +173,7 @@ async function persistNonLedger(
     ...(docKey === 'proforma' && paymentOf(entered)),
     receipt: receiptToPrint(entered),
   };
-  if (docKey === 'proforma' && !edited) return postNewProformaAction(doc);
+  if (docKey === 'proforma' && !edited) return postNewProformaAction(doc, origin);
   const ref = edited?.ref ?? nextRefOf(docKey);
-  return (await postNonLedgerDocAction({ ...doc, docKey, ref }, { source: edited?.__src })) ? ref : undefined;
+  return (await postNonLedgerDocAction({ ...doc, docKey, ref }, origin)) ? ref : undefined;
 }

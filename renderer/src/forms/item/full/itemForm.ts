@@ -1,4 +1,4 @@
-import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, getUnitShort, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, getUnitById, getUnitShort, priceRs, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
@@ -157,17 +157,17 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
 export function stockInOtherUnit({ unitId, stock, salePrice, opened }: ItemFormState): string | undefined {
   if (!opened?.unitId || !opened.stock || opened.unitId === unitId) return undefined;
   const [before, after] = [opened.unitId, unitId].map(getUnitShort);
-  const become = `${formatNum(stock)} ${after} at ${formatRs(salePrice)} each`;
+  const become = `${formatNum(stock)} ${after} at ${priceRs(salePrice)} each`;
   return `${formatNum(opened.stock)} ${before} in stock become ${become}. Save again if that is right`;
 }
 
 /** The figures of which the user is told when another window has changed them, and how they are written. */
 const TOLD_OF = [
-  ['mrp', formatRs],
+  ['mrp', priceRs],
   ['mrpDiscPercent', formatNum],
-  ['purchasePrice', formatRs],
-  ['salePrice', formatRs],
-  ['wholesalePrice', formatRs],
+  ['purchasePrice', priceRs],
+  ['salePrice', priceRs],
+  ['wholesalePrice', priceRs],
   ['minWholesaleQty', formatNum],
 ] as const;
 

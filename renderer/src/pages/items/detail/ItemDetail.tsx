@@ -1,6 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs, listedName, partyNameOf, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
+import { formatNum, formatRs, listedName, partyNameOf, priceRs, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
@@ -29,7 +29,7 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
   const styles = useStyles();
   const image = useStoredImage(item.image);
   const isProduct = item.kind === 'product';
-  const [price, stock] = [formatRs(item.salePrice), formatNum(item.stock)];
+  const [price, stock] = [priceRs(item.salePrice), formatNum(item.stock)];
   const adjust: DetailAction = {
     label: 'Adjust',
     menuLabel: 'Adjust Stock',

@@ -4,10 +4,10 @@ import {
   ADJUSTMENTS,
   ITEMS,
   formatNum,
-  formatRs,
   getItemById,
   getUnitShort,
   listedName,
+  priceRs,
   soughtName,
   type ItemFigures,
 } from '#data/books';
@@ -163,7 +163,7 @@ export function withoutOvertaken(
       delete edit[field];
       const [now, entered] = [toNumber(textIn(row, field)), toNumber(typed.text)];
       if (now === entered) continue;
-      const write = field === 'stock' ? formatNum : formatRs;
+      const write = field === 'stock' ? formatNum : priceRs;
       const reason = `the ${FIGURES[field]} is ${write(now)} by now, so ${write(entered)} isn't saved`;
       overtaken.push({ id: row.id, name: row.name, reason });
     }

@@ -1,6 +1,6 @@
 // What a list of products can mean in two ways. Each price, the stock and the barcode are for one of a unit. The cell says
 // which, or the heading, or the row's unit. Where that is a pack, or a pack is beside it, the page asks once for the column.
-import { ITEMS, UNITS, formatNum, formatRs, packOf } from '#data/books';
+import { ITEMS, UNITS, formatNum, packOf, priceRs } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, isBigger, isOfSeveral, piecesIn } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
@@ -242,12 +242,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const unclear = gatherBy(priced, ITEM_FINDER).filter((ofItem) => ofItem.every(shareIn));
       const [row = { number: 0, cells: {} }] = unclear.flat();
       const [item, own] = [itemOf(row), pieceOf(row)];
-      const listed = `${formatRs(figureIn(row.cells.salePrice))} a ${unitOfFigure(row, 'salePrice')}`;
-      const text = `“${item?.name}” sells at ${formatRs(item?.salePrice)} a ${own} in the books, and at ${listed} in the list. One ${own} then sells at`;
+      const listed = `${priceRs(figureIn(row.cells.salePrice))} a ${unitOfFigure(row, 'salePrice')}`;
+      const text = `“${item?.name}” sells at ${priceRs(item?.salePrice)} a ${own} in the books, and at ${listed} in the list. One ${own} then sells at`;
       const cells = (one: ListRow): Cells => ({ salePrice: `${shareIn(one)}`, [inUnitKey('salePrice')]: pieceOf(one) });
       const answers = [
-        { id: 'share', label: formatRs(shareIn(row)), cells },
-        { id: 'own', label: `${formatRs(item?.salePrice)} as before` },
+        { id: 'share', label: priceRs(shareIn(row)), cells },
+        { id: 'own', label: `${priceRs(item?.salePrice)} as before` },
       ];
       return [{ rows: unclear.flat(), text, answers }];
     },
@@ -300,13 +300,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const beside = stockBeside(rows, stock);
       const several = gatherBy(rows, ITEM_FINDER).flatMap((ofItem) => {
         const stocks = ofItem.flatMap((row): [figure: string, unit: string][] => {
-          const [packs = '', single] = [row.others?.[beside], textIn([row], 'stock')];
+          const [others, single] = [countBeside(row, beside), textIn([row], 'stock')];
           const own = unitOfFigure(row, 'stock');
-          if (figureIn(packs))
-            return [
-              [packs, unitNamedBy(beside) ?? ''],
-              [single || '0', own],
-            ];
+          if (others) return [others, [single || '0', own]];
           return single ? [[single, own]] : [];
         });
         return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure)) ? [{ ofItem, stocks }] : [];
@@ -314,7 +310,11 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const answers = ['all together', 'the last of them'].map((label, place): Answer => {
         const cells = new Map<number, Cells>();
         for (const { ofItem, stocks } of several) {
-          const { own, sizeOf } = unitsOfItem(ofItem);
+          // What has loose pieces is counted in them.
+          const { own, sizeOf } = unitsOfItem([
+            ...ofItem,
+            ...stocks.map(([, unit]) => ({ number: 0, cells: { unit } })),
+          ]);
           const counted = stocks.slice(-place);
           const all = counted.reduce((sum, [figure, unit]) => sum + (figureIn(figure) ?? 0) * (sizeOf(unit) ?? 0), 0);
           // Nobody has said what a carton of something new holds. So its rows are refused.
@@ -389,12 +389,15 @@ function pieceOf(row: ListRow): string {
 
 /** The units that the figures of a row are for, its second one, and that of a stock `beside` its own. */
 const unitsIn = (row: ListRow, beside = ''): string[] =>
-  [
-    ...unitsOfFigures(row),
-    textIn([row], 'secondUnit'),
-    (figureIn(row.others?.[beside]) && unitNamedBy(beside)) || '',
-  ].filter(isFilled);
+  [...unitsOfFigures(row), textIn([row], 'secondUnit'), countBeside(row, beside)?.[1] ?? ''].filter(isFilled);
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>
   Object.keys(row?.others ?? {}).find((other) => isSameStock(stock, other)) ?? '';
+
+/** What a row has in stock beside its own figure: loose pieces, or what that column says. */
+function countBeside({ cells, others = {} }: ListRow, beside: string): [figure: string, unit: string] | undefined {
+  const [figure = '', unit = ''] =
+    cells.looseStock === undefined ? [others[beside], unitNamedBy(beside)] : [cells.looseStock, 'Pcs'];
+  return figureIn(figure) ? [figure, unit] : undefined;
+}

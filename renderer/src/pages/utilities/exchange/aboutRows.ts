@@ -1,26 +1,31 @@
 // What the rows of any list can mean: totals and headings between records, and units beside figures.
 import { comparable } from '#basics/comparable';
 import { getItemsByName, getPartiesByName } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
 import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
 import { clear, textIn, type Question } from './question';
 import { unitNamedBy } from './table';
+import { unitCalled } from './units';
 
 export const TOTALS: Question = {
   id: 'totals',
   doubts(rows, { namesake }, list) {
     // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
     if (namesake && list === 'parties') return [];
-    const totals = rows.filter((row) => {
+    const named = rows.filter((row) => {
       const subject = subjectOf(row);
       const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
       return TOTAL.test(comparable(subject)) && !isKnown;
     });
+    const isOfRecords = list === 'products' || list === 'parties';
+    const ofGroups = isOfRecords && named.length > 0 ? groupsIn(rows, named) : [];
+    const totals = rows.filter((row) => named.includes(row) || ofGroups.includes(row));
     const answers = [
       { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-      { id: 'records', label: list === 'products' || list === 'parties' ? list : 'items' },
+      { id: 'records', label: isOfRecords ? list : 'items' },
     ];
     return [false, true].map((isPriced) => {
       // “Colgate Total” is a toothpaste.
@@ -67,21 +72,47 @@ export const UNITS_OF_FIGURES = (
   doubts(rows, { [key]: heading }) {
     if (heading === undefined) return [];
     const named = unitNamedBy(heading);
-    const unitFor = (row: ListRow): Cells => {
+    const unitFor = (row: ListRow, isUnit = isKnownUnit): Cells => {
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
       const ofRow = textIn([row], 'unit');
       // The code 12M has no metres.
-      if (!/barcode/i.test(key) && areSpellings(behind, behind) && figureIn(figure) !== undefined)
+      if (!/barcode/i.test(key) && isUnit(behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
       if (!named || !textIn([row], key) || textIn([row], unit)) return {};
       // The pack of "Pack Price" is the 10's or 20x10 of the row.
       return { [unit]: areSpellings(named, 'Pack') && piecesIn(ofRow) ? ofRow : named };
     };
-    return [clear(rows, unitFor)];
+    // "8 Coil" counts coils, and "8 damaged" something else.
+    const asUnit = (row: ListRow): Cells => unitFor(row, () => true);
+    const unclear = key === 'stock' ? rows.filter((row) => asUnit(row).stock && !unitFor(row).stock) : [];
+    const answers = [
+      { id: 'units', label: 'units', cells: asUnit },
+      { id: 'other', label: 'something else' },
+    ];
+    const text = `Words behind the stock, as in “${textIn(unclear, key)}”, are`;
+    return [clear(rows, (row) => unitFor(row)), { about: 'words', rows: unclear, text, answers }];
   },
 }));
+
+const isKnownUnit = (word: string): boolean => areSpellings(word, word) || !!unitCalled(word);
+
+/** Groups with their totals above their rows, as accountants have them. Together they come to the total of the list. */
+const groupsIn = (rows: readonly ListRow[], totals: readonly ListRow[]): readonly ListRow[] =>
+  Object.keys({ ...rows[0]?.cells, ...rows[0]?.others }).flatMap((column) => {
+    const groups: ListRow[] = [];
+    let [all, left] = [0, 0];
+    for (const row of rows) {
+      const text = row.cells[column] ?? row.others?.[column];
+      // “130 Pcs”
+      const amount = figureIn(text?.replace(/\p{Letter}+\.?$/u, '')) ?? 0;
+      if (left !== 0) left = withoutDust(left - amount);
+      else if (amount === all && totals.includes(row)) return groups;
+      else if (amount !== 0) [all, left] = [withoutDust(all + amount), groups.push(row) && amount];
+    }
+    return [];
+  });
 
 /** What rows are called that sum up those above. */
 const TOTAL =

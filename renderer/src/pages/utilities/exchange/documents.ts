@@ -340,7 +340,7 @@ function lineIn({ cells }: ListRow, cost: number) {
   if (!itemName) throw new Refusal('item is required');
   if (!isFilled(cells.qty))
     throw new Refusal(
-      `“${itemName}” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out`,
+      `“${itemName}” has no quantity. Write 1 for a charge such as cartage, put a discount in a column of its own, and enter money under Payment-In or Payment-Out`,
     );
   const item = recordOf({ cells: { name: itemName, itemCode: cells.itemCode } }, ITEM_FINDER);
   if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);

@@ -74,6 +74,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
  * columns what stands in the others.
  */
 const NOT_IMPORTED = [
+  'products: looseStock',
   ...['parties: type', 'parties: debit', 'parties: credit'],
   ...[
     'parties: namesake',

@@ -733,6 +733,22 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'groups with their totals above them, in a stock whose units no total can mix',
+    [
+      'Rows such as “Bulbs”, “Wires”, “Grand Total” are? / [totals of other rows] / products',
+      'Products without a unit, such as “Cable”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create LED 12W: sells at Rs 220 a Pcs · 90 Pcs in stock',
+      'create LED 18W: sells at Rs 360 a Pcs · 40 Pcs in stock',
+      'create Cable: sells at Rs 6,800 a Pcs · 8 Pcs in stock',
+      ...[2, 5, 7].map((row) => `Row ${row}: it is a total of other rows`),
+    ],
+    'products',
+    csvOf(
+      ...['Particulars,Quantity,Sale Rate,Value', 'Bulbs,130 Pcs,,34200', 'LED 12W,90 Pcs,220,19800'],
+      ...['LED 18W,40 Pcs,360,14400', 'Wires,8,,54400', 'Cable,8,6800,54400', 'Grand Total,,,88600'],
+    ),
+  ],
+  [
     'sides under another heading, and a word for nothing',
     ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
     'parties',
@@ -1446,7 +1462,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '140 for “Discount” in row 2 means? / Rs 140 for its row / Rs 140 for each one / [Rs 140 for the whole bill]',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 10 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 2,160 · after Rs 140 discount · on credit',
-      'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, and enter money under Payment-In or Payment-Out',
+      'Row 4: “Cash received” has no quantity. Write 1 for a charge such as cartage, put a discount in a column of its own, and enter money under Payment-In or Payment-Out',
     ],
     'sales',
     csvOf(
@@ -1522,6 +1538,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'products',
     csvOf('Item,Sale Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
     { 'several stocks': 'all together', stock: 'set' },
+  ],
+  [
+    'cartons and loose pieces',
+    [
+      'The sale price 60 of “Fanta” is for one? / Ctn / [Pcs]',
+      '“Fanta” has 6 Pcs, 2 Ctn in the list. In stock are? / [all together] / the last of them',
+      "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 Pcs (before: 48 Pcs) in stock · 1 Ctn = 24 Pcs',
+      'create Soda: sells at Rs 30 a Pcs · 41 Pcs in stock · 1 Ctn = 12 Pcs',
+    ],
+    'products',
+    csvOf('Item,Pcs/Ctn,Sale Price,Stock Ctn,Loose Pieces', 'Fanta,24,60,2,6', 'Soda,12,30,3,5'),
+    { ...packsOf('piece'), 'several stocks': 'all together', stock: 'set' },
+  ],
+  [
+    'units that nobody else has',
+    [
+      'Words behind the stock, as in “8 Coil”, are? / [units] / something else',
+      'create Cable: sells at Rs 6,800 a Coil · 8 Coil in stock',
+      'create Pipe: sells at Rs 55 a Rft · 120 Rft in stock',
+    ],
+    'products',
+    csvOf('Item,Sale Price,Stock', 'Cable,6800,8 Coil', 'Pipe,55,120 Rft'),
+    { 'unit of stock: words': 'units' },
   ],
   [
     'how many a carton holds, which is no stock',

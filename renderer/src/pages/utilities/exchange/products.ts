@@ -1,11 +1,11 @@
 import {
   ITEMS,
   formatNum,
-  formatRs,
   getCategoriesByName,
   getCategoryName,
   getItemsByName,
   getUnitShort,
+  priceRs,
   takenCode,
   type ItemInput,
   type ItemRow,
@@ -153,6 +153,7 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: 'UOM, U/M, Base Unit, Unit Name, Unit of Measure, Packing, Pack, Pack Size, یونٹ, اکائی, پیکنگ',
     },
     ...FIGURES,
+    { key: 'looseStock', label: 'Loose Pieces in Stock', isExtra: true, alsoCalled: 'Loose Pieces, Loose Pcs, Loose' },
     BARCODE,
     {
       key: 'itemCode',
@@ -436,12 +437,12 @@ function factsOf(
   const { salePrice = 0, boxPrice, purchasePrice } = item;
   const stock = item.kind === 'service' ? null : item.stock;
   return {
-    'sells at {}': `${formatRs(salePrice)}${unit && ` a ${unit}`}`,
-    [`{} a ${pack || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',
-    'MRP {}': item.mrp ? formatRs(item.mrp) : '',
+    'sells at {}': `${priceRs(salePrice)}${unit && ` a ${unit}`}`,
+    [`{} a ${pack || 'Box'}`]: boxPrice ? priceRs(boxPrice) : '',
+    'MRP {}': item.mrp ? priceRs(item.mrp) : '',
     [`{} from ${formatNum(item.minWholesaleQty)}`]:
-      item.isWholesaleEnabled && item.wholesalePrice ? formatRs(item.wholesalePrice) : '',
-    'costs {}': purchasePrice ? formatRs(purchasePrice) : '',
+      item.isWholesaleEnabled && item.wholesalePrice ? priceRs(item.wholesalePrice) : '',
+    'costs {}': purchasePrice ? priceRs(purchasePrice) : '',
     // 60 bananas aren't 60 dozens.
     '{} in stock': stock === null || stock === undefined ? '' : `${formatNum(stock)}${unit && ` ${unit}`}`,
     '{}': category,

@@ -1,6 +1,6 @@
-import { formatRs, getItemPack, getUsualPrice, listedName, packOf, type ItemRow } from '#data/books';
+import { getItemPack, getUsualPrice, listedName, packOf, priceRs, type ItemRow } from '#data/books';
 import { isBoxScan } from '#forms/bill/lookups';
-import { priceOfOne, rupees } from '#shared/rules/amounts';
+import { priceOfOne } from '#shared/rules/amounts';
 import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
 import {
   labelCodeOf,
@@ -76,7 +76,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
 function priceOf(item: ItemRow, code = ''): string | undefined {
   if (unpriced(item, code)) return undefined;
   const price = isBoxScan(item, code) ? getUsualPrice(item, packOf(item)) : priceOfOne(item.salePrice);
-  return price < 1 ? rupees(price, false) : formatRs(price);
+  return priceRs(price);
 }
 
 const unpriced = (item: ItemRow, code = ''): string | undefined =>
