@@ -31,8 +31,9 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
       {...field}
       className={useStyles().picker}
       options={[...(offersNone ? [NONE] : []), ...rows.map((row) => ({ value: String(row.id), label: nameOf(row) }))]}
-      text={chosen || offersNone ? undefined : ''}
-      value={String(chosen?.id ?? NONE)}
+      text={chosen || (offersNone && id === null) ? undefined : ''}
+      // Of a deleted one, "None" is another choice.
+      value={String(id ?? NONE)}
       onChange={(picked) => onPick(picked === NONE ? null : Number(picked))}
       onTaken={onEnter}
     />
