@@ -2,7 +2,7 @@ import { chargedRs, formatNum, getItemById, getUnitShort } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
-import type { ItemRow } from '#shared/records/items';
+import type { ItemRow, SerialLine } from '#shared/records/items';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
 import { baseQtyOf } from '#shared/rules/billRows';
@@ -69,7 +69,7 @@ export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind
   const date = dateOf(draft, kind);
   const doubts = [
     ...givenAwayBy(figures),
-    ...(kind.isInvoice ? [...soldBefore(figures), ...soldWithoutStock(draft)] : []),
+    ...(kind.isInvoice ? [...soldBefore(figures, draft), ...soldWithoutStock(draft)] : []),
   ];
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
@@ -89,13 +89,19 @@ function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<Car
 }
 
 /** Pieces that came back, though nobody may have said which one did, or that another till has just sold. */
-const soldBefore = ({ rows }: BillFigures<CartRow>): BillFault[] =>
-  rows.flatMap(({ row, item }) => {
-    const { key: rowKey, serial, storedLine } = row;
-    const isSold = item?.serials.some((one) => one.isSold && one.serialNo === serial);
-    if (!isSold || storedLine !== undefined) return [];
-    return [{ field: 'item', rowKey, message: `${item?.name} ${serial} was sold before.` }];
+const soldBefore = ({ rows }: BillFigures<CartRow>, draft: BillDraft): BillFault[] =>
+  rows.flatMap(({ row: { key: rowKey, serial }, item }) => {
+    const piece = item?.serials.find(({ serialNo }) => serialNo === serial);
+    if (!item || !piece || !isSoldElsewhere(piece, item, draft)) return [];
+    return [{ field: 'item', rowKey, message: `${item.name} ${serial} was sold before.` }];
   });
+
+/** Whether a customer has that piece by another bill than this one. */
+export const isSoldElsewhere = (
+  { serialNo, isSold }: SerialLine,
+  { id }: ItemRow,
+  { soldRows = [] }: BillDraft,
+): boolean => isSold && !soldRows.some(({ itemId, serial }) => itemId === id && serial === serialNo);
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;
@@ -156,16 +162,18 @@ export function findFaultyLine(
 }
 
 /** The first product of which there isn't enough for the sale. The shop may allow sales without stock. */
-export function findOutOfStockItem({ rows }: BillDraft): ItemRow | undefined {
+export function findOutOfStockItem({ rows, soldRows = [] }: BillDraft): ItemRow | undefined {
   if (sellsWithoutStock()) return undefined;
   const wanted = new Map<number, number>();
-  for (const row of rows)
-    // The stock of a corrected sale lacks what it has sold already.
-    if (row.itemId !== null && row.storedLine === undefined)
-      wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
+  const count = ({ itemId }: CartRow, qty: number): void => {
+    if (itemId !== null) wanted.set(itemId, (wanted.get(itemId) ?? 0) + qty);
+  };
+  for (const row of rows) count(row, baseQtyOf(row));
+  for (const row of soldRows) count(row, -baseQtyOf(row));
   for (const [itemId, qty] of wanted) {
     const item = getItemById(itemId);
-    if (item?.kind === 'product' && item.stock !== null && isShort(qty, item.stock)) return item;
+    // A corrected sale that takes no more than before may be of what has run out since.
+    if (item?.kind === 'product' && item.stock !== null && isShort(qty, Math.max(item.stock, 0))) return item;
   }
   return undefined;
 }

@@ -19,6 +19,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   paymentMethod: StoredPaymentMethod;
   /** The money that came with a stored bill, and how. */
   paidBefore?: { amount: number } & Pick<BillDraft, 'paymentMethod' | 'bankAccountId'>;
+  /** The rows of a stored sale as it was opened. What they sold has left the stock already. */
+  soldRows?: readonly CartRow[];
   /** Whether somebody typed the received amount. Until then it follows the total. */
   receivedTouched: boolean;
   /** Whether somebody has said that the rest stays unpaid. */

@@ -8,6 +8,7 @@ import { baseQtyOf } from '#shared/rules/billRows';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft } from './draft';
 import type { BillStore } from './billStore';
+import { isSoldElsewhere } from './checks';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
@@ -145,11 +146,11 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
    * is no customer's any more.
    */
   availableSerialsFor(key: string, item: ItemRow, isScanned = false): string[] {
-    const { rows } = getState().draft;
-    return item.serials.flatMap(({ serialNo, isSold }) => {
-      const taker = rows.find(({ serial }) => serial === serialNo);
-      const isHere = isScanned || !isSold || taker?.storedLine !== undefined;
-      return isHere && (taker?.key ?? key) === key ? [serialNo] : [];
+    const { draft } = getState();
+    return item.serials.flatMap((piece) => {
+      const taker = draft.rows.find(({ serial }) => serial === piece.serialNo);
+      const isHere = isScanned || !isSoldElsewhere(piece, item, draft);
+      return isHere && (taker?.key ?? key) === key ? [piece.serialNo] : [];
     });
   },
   /** The serial button of a row. The picker also opens by itself, once for each row. */

@@ -151,6 +151,39 @@ it.each([
   },
 );
 
+it('asks about a corrected sale only what it takes beyond its own pieces', async () => {
+  const serials = [{ serialNo: 'S1' }, { serialNo: 'S2' }];
+  await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(getItemById(SOAP)!, { stock: 2, serials }) });
+  const sell = (serialNo: string) =>
+    store('sale-invoices', (editor) => {
+      editor.pick(CUSTOMER);
+      editor.enter(SOAP);
+      editor.openSerialPicker(editor.keyOf(SOAP));
+      editor.closeSerialPicker(serialNo);
+    });
+  await sell('S1');
+  const editor = reopen('sale-invoices');
+  await sell('S2');
+  const correct = async (serialNo: string, qty: string) => {
+    editor.openSerialPicker(editor.keyOf(SOAP));
+    editor.closeSerialPicker(serialNo);
+    editor.setRow(editor.keyOf(SOAP), { qty });
+    const saved = editor.save(false);
+    const { doubt } = editor.getState();
+    editor.answerDoubt(false);
+    await saved;
+    return doubt?.message;
+  };
+  expect(await correct('S2', '1')).toBe('Soap S2 was sold before.');
+  expect(await correct('', '2')).toBe('Soap: none in stock.');
+
+  // Taken off and scanned again, it is the same piece.
+  editor.removeRow(editor.keyOf(SOAP));
+  editor.enter(SOAP);
+  expect(editor.availableSerialsFor(editor.keyOf(SOAP), getItemById(SOAP)!)).toEqual(['S1']);
+  expect(await correct('S1', '1')).toBeUndefined();
+});
+
 it('keeps the taxes and discounts of the rows, and a total that was rounded, also through an edit', async () => {
   setSettings({ txnEntry: { itemWiseTax: true, itemWiseDiscount: true } });
   await store('sale-invoices', (editor) => {
