@@ -3,6 +3,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
 import { roundToCents } from '#shared/rules/amounts';
 import { balanceOf, type Bill, type BillFigures } from '#shared/rules/bill';
+import type { Pieces } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
@@ -19,6 +20,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   paymentMethod: StoredPaymentMethod;
   /** The money that came with a stored bill, and how. */
   paidBefore?: { amount: number } & Pick<BillDraft, 'paymentMethod' | 'bankAccountId'>;
+  /** What a stored sale took off the stock. */
+  soldBefore?: Pieces;
   /** Whether somebody typed the received amount. Until then it follows the total. */
   receivedTouched: boolean;
   /** Whether somebody has said that the rest stays unpaid. */

@@ -51,6 +51,7 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   ref: notKept,
   paymentMethod: z.custom<StoredPaymentMethod>((value) => typeof value === 'string'),
   paidBefore: notKept,
+  soldBefore: notKept,
   bankAccountId: orNull(z.number()),
   party: text,
   partyId: orNull(z.number()),

@@ -39,6 +39,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const [digits] = /\d+/.exec(doc.ref) ?? [];
   const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
   const received = receivedWith(doc);
+  const rows = rowsOf(doc, terms);
   const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
@@ -49,7 +50,8 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? doc.partyPhone ?? '',
-    rows: [...rowsOf(doc, terms), newRow()],
+    rows: [...rows, newRow()],
+    ...(kind.isInvoice && { soldBefore: piecesOn(rows) }),
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise, kind),
     received: String(withoutDust(received) || ''),
