@@ -1,14 +1,11 @@
-import { chargedRs, formatNum, getItemById, getUnitShort } from '#data/books';
-import { sellsWithoutStock } from '#data/settings/settingsStore';
+import { chargedRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { ItemRow, SerialLine } from '#shared/records/items';
 import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
-import { baseQtyOf } from '#shared/rules/billRows';
 import { isYearsAhead } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { isShort } from '#shared/rules/stock';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
@@ -17,6 +14,7 @@ import type { ItemWise } from './figures';
 import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
 import { unpaidOf } from './settlement';
+import { findOutOfStockItem, shortageOf } from './stock';
 
 export const NO_BANK_ACCOUNT: BillFault = {
   field: 'bank',
@@ -161,32 +159,8 @@ export function findFaultyLine(
   return undefined;
 }
 
-/** The first product of which there isn't enough for the sale. The shop may allow sales without stock. */
-export function findOutOfStockItem({ rows, soldRows = [] }: BillDraft): ItemRow | undefined {
-  if (sellsWithoutStock()) return undefined;
-  const wanted = new Map<number, number>();
-  const count = ({ itemId }: CartRow, qty: number): void => {
-    if (itemId !== null) wanted.set(itemId, (wanted.get(itemId) ?? 0) + qty);
-  };
-  for (const row of rows) count(row, baseQtyOf(row));
-  for (const row of soldRows) count(row, -baseQtyOf(row));
-  for (const [itemId, qty] of wanted) {
-    const item = getItemById(itemId);
-    // A corrected sale that takes no more than before may be of what has run out since.
-    if (item?.kind === 'product' && item.stock !== null && isShort(qty, Math.max(item.stock, 0))) return item;
-  }
-  return undefined;
-}
-
-/** How many of an item are left, if any. */
-export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>
-  stock !== null && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
-
-/** The office may enter what has left the shop already, so it is only asked. */
 function soldWithoutStock(draft: BillDraft): BillFault[] {
   const short = findOutOfStockItem(draft);
   const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
-  return row
-    ? [{ field: 'qty', rowKey: row.key, message: `${short.name}: ${leftInStock(short) ?? 'none'} in stock.` }]
-    : [];
+  return row ? [{ field: 'qty', rowKey: row.key, message: shortageOf(short) }] : [];
 }

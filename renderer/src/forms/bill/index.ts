@@ -6,9 +6,7 @@ export {
   NO_BANK_ACCOUNT,
   billDateProblem,
   findFaultyLine,
-  findOutOfStockItem,
   lacksBankAccount,
-  leftInStock,
   strayRowProblem,
   unpaidByNobody,
 } from './checks';
@@ -31,6 +29,7 @@ export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
 export { isBlank, isBoxRow, listPriceOf, newRow, paysBack } from './rows';
 export type { CartRow, RowTerms } from './rows';
+export { findOutOfStockItem, leftInStock } from './stock';
 export { isTypedInto } from './typed';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
 export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

@@ -1,10 +1,11 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, formatRs, onlyBankAccount, useFromBooks } from '#data/books';
 import { byName } from '#forms/choices';
+import { shortageOf } from '#forms/bill/stock';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from './conversions';
+import { CONVERSION_LABELS, convert, paidOn, questionsOf, shortItemOf, type Conversion } from './conversions';
 
 interface ConversionDialogProps extends DialogState {
   conversion: Conversion;
@@ -39,6 +40,9 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
       accounts.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';
     notes.push(`${formatRs(paidOn(source))} was paid by bank. ${next}`);
   }
+
+  const short = shortItemOf(conversion);
+  if (short) notes.push(shortageOf(short));
 
   const idOf = (text: string | undefined) => (text ? Number(text) : undefined);
   const submit = ({ partyId, bankAccountId }: FieldValues) =>

@@ -53,6 +53,16 @@ async function openShop() {
   return { shop, books, toasts, store, ...conversions };
 }
 
+it('finds what an offer sells more of than there is, if the shop minds', async () => {
+  const { store, shortItemOf } = await openShop();
+  const line = { itemId: SOAP, qty: 60, unitId: PIECE, price: 10 };
+  const source = await store('estimate', { items: [line, line], subtotal: 1200, total: 1200, discount: 0, tax: 0 });
+  const [sale, offer] = [{ source, target: 'sale-invoices' } as const, { source, target: 'proforma' } as const];
+  expect([shortItemOf(sale)?.name, shortItemOf(offer)]).toEqual(['Soap', undefined]);
+  toggles.txn_negative_stock = true;
+  expect(shortItemOf(sale)).toBeUndefined();
+});
+
 it.each([
   { from: 'sale-order', target: 'sale-invoices', ref: 'INV-1', partyId: CUSTOMER, stock: 95 },
   { from: 'estimate', target: 'sale-invoices', ref: 'INV-1', partyId: CUSTOMER, stock: 95 },

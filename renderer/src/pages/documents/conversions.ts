@@ -9,11 +9,14 @@ import {
   postLedgerTxnAction,
   postNewSaleAction,
   postNewProformaAction,
+  toBaseQty,
 } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { labelsOf, labelsOfItem } from '#forms/bill/itemLabels';
+import { findShortItem } from '#forms/bill/stock';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, LedgerLine, NonLedgerDocRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay, parseDmy, todayStr } from '#shared/rules/dates';
@@ -51,6 +54,15 @@ export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, bool
     bankAccountId: isWhole && goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
   };
 };
+
+/** The first product of which the new sale would take more than there is. */
+export function shortItemOf({ source, target }: Conversion): ItemRow | undefined {
+  const sold = new Map<number, number>();
+  if (target === 'sale-invoices' && goneRow(source) < 0)
+    for (const line of source.items)
+      sold.set(line.itemId, (sold.get(line.itemId) ?? 0) + toBaseQty(getItemById(line.itemId), line));
+  return findShortItem(sold);
+}
 
 /** The place of the first row whose item was deleted, or -1. */
 const goneRow = ({ items }: NonLedgerDocRow): number => items.findIndex(({ itemId }) => !getItemById(itemId));

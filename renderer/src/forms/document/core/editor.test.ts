@@ -311,6 +311,25 @@ it.each<[boolean, string[], string]>([
   expect(toasts).toContain(told);
 });
 
+it('asks before a correction takes more than there is, and not about what the sale took before', async () => {
+  const sell = async (qty: string): Promise<string | undefined> => {
+    const editor = open('sale-invoices', getTxnByRef('INV-1'));
+    editor.pick(CUSTOMER);
+    if (!getTxnByRef('INV-1')) editor.enter(SOAP);
+    editor.setRow(editor.keyOf(SOAP), { qty });
+    const saved = editor.save(false);
+    const asked = editor.getState().doubt?.message;
+    if (asked) editor.answerDoubt(true);
+    await saved;
+    return asked;
+  };
+  expect([await sell('60'), await sell('100'), await sell('101'), await sell('101'), await sell('90')]).toEqual([
+    ...[undefined, undefined],
+    expect.stringMatching(/^Soap: none in stock/),
+    ...[undefined, undefined],
+  ]);
+});
+
 it('stores each of two documents that are alike and entered one after the other', async () => {
   const editor = open('estimate');
   for (const _document of ['first', 'second']) {

@@ -1,0 +1,30 @@
+import { formatNum, getItemById, getUnitShort } from '#data/books';
+import { sellsWithoutStock } from '#data/settings/settingsStore';
+import type { ItemRow } from '#shared/records/items';
+import { piecesOn, type Pieces } from '#shared/rules/billRows';
+import { isShort } from '#shared/rules/stock';
+import type { BillDraft } from './draft';
+
+/**
+ * The first product of which a sale takes more than there is. The stock lacks already what a corrected sale took `before`.
+ * The shop may allow sales without stock.
+ */
+export function findShortItem(sold: Pieces, before?: Pieces): ItemRow | undefined {
+  if (sellsWithoutStock()) return undefined;
+  for (const [itemId, qty] of sold) {
+    const item = getItemById(itemId);
+    const more = qty - (before?.get(itemId) ?? 0);
+    if (item?.kind === 'product' && item.stock !== null && more > 0 && isShort(more, item.stock)) return item;
+  }
+  return undefined;
+}
+
+export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow | undefined =>
+  findShortItem(piecesOn(rows), piecesOn(soldRows));
+
+/** How many of an item are left, if any. */
+export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>
+  stock !== null && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
+
+/** What the office is told of such a product. It may enter what has left the shop already, so it is only asked. */
+export const shortageOf = (item: ItemRow): string => `${item.name}: ${leftInStock(item) ?? 'none'} in stock.`;
