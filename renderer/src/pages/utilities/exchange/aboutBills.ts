@@ -141,16 +141,13 @@ export const ABOUT_BILLS: readonly Question[] = [
     id: 'taken',
     doubts(rows, _mapping, list) {
       const days = new Map<string, string>();
-      const numbers = new Map<number, string>();
-      for (const bill of billsIn(rows)) {
+      return billsIn(rows).map((bill) => {
         const { ref = '', date = '' } = billOf(bill);
         const day = dateIn(date) ?? '';
         const first = storedBills(list, ref)[0]?.date ?? days.get(ref) ?? day;
         days.set(ref, first);
-        if (ref && day !== first) for (const { number } of bill) numbers.set(number, `${ref} (${day})`);
-      }
-      const taken = rows.filter(({ number }) => numbers.has(number));
-      return [clear(taken, ({ number }) => ({ ref: numbers.get(number) }))];
+        return clear(ref && day !== first ? bill : [], () => ({ ref: `${ref} (${day})` }));
+      });
     },
   },
   {
@@ -297,21 +294,19 @@ export const ABOUT_BILLS: readonly Question[] = [
     // What the bills say of their kind and payment, together.
     id: 'payment',
     doubts(rows, _mapping, list) {
-      const said = new Map<number, string>();
-      for (const bill of billsIn(newBills(list, rows))) {
+      const textOf = (bill: readonly ListRow[]): string => {
         const { item, party, paid = '', unpaid = '' } = billOf(bill);
-        const text = saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '');
         // The heading of a group has no item, and is left out anyhow.
-        for (const { number } of bill) said.set(number, item ? text : '');
-      }
-      const texts = wordsIn(rows, ({ number }) => said.get(number) ?? '', Infinity);
+        return item ? saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '') : '';
+      };
+      const texts = wordsIn(billsIn(newBills(list, rows)), textOf, Infinity);
       // A column with more than a dozen says something else, and its bills are refused.
       const asked = texts.filter(([about]) => texts.length <= 12 || about === NOTHING || isKnownMethod(about));
-      return asked.map(([about, unclear]) => ({
+      return asked.map(([about, bills]) => ({
         about,
-        rows: unclear,
+        rows: bills.flat(),
         text: `Bills with ${about === NOTHING ? 'no word on their payment' : `“${about}”`} are`,
-        answers: waysToPay(about, list, unclear),
+        answers: waysToPay(about, list, bills.flat()),
       }));
     },
   },

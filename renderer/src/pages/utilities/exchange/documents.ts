@@ -58,6 +58,14 @@ import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOf
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
 
+/** A field that only some lists have. */
+const extra = (key: string, label: string, alsoCalled: string): ImportColumn => ({
+  key,
+  label,
+  alsoCalled,
+  isExtra: true,
+});
+
 export const SALES = makeLedgerDomain('sale-invoices', 'INV');
 export const PURCHASES = makeLedgerDomain('purchase-bills', 'BILL');
 
@@ -116,47 +124,21 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         alsoCalled: 'Type, Txn Type, Voucher Type, Vch Type, Document Type',
         words: /^\s*(sale|purchase)/i,
       },
-      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
-      { key: 'remarks', label: 'Remarks', isExtra: true, alsoCalled: 'Remark, Note, Notes, Comment, Comments' },
-      {
-        key: 'total',
-        label: 'Total',
-        isExtra: true,
-        alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
-      },
-      {
-        key: 'discount',
-        label: 'Discount',
-        isExtra: true,
-        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ',
-      },
-      {
-        key: 'tax',
-        label: 'Tax',
-        isExtra: true,
-        alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس',
-      },
-      {
-        key: 'paid',
-        label: 'Paid',
-        isExtra: true,
-        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
-      },
-      {
-        key: 'byBank',
-        label: 'Paid by Bank',
-        isExtra: true,
-        alsoCalled: 'Card, Card Amount, Bank Amount, Online Amount',
-      },
-      {
-        key: 'unpaid',
-        label: 'Unpaid',
-        isExtra: true,
-        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
-      },
+      extra('status', 'Status', 'Payment Status, Bill Status, Invoice Status'),
+      extra('remarks', 'Remarks', 'Remark, Note, Notes, Comment, Comments'),
+      extra('total', 'Total', 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم'),
+      extra('discount', 'Discount', 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ'),
+      extra('tax', 'Tax', 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس'),
+      extra(
+        'paid',
+        'Paid',
+        'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
+      ),
+      extra('byBank', 'Paid by Bank', 'Card, Card Amount, Bank Amount, Online Amount'),
+      extra('unpaid', 'Unpaid', 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار'),
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
+      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code'),
     ],
     gather: billsIn,
     plan(rows) {
@@ -376,8 +358,6 @@ function lineIn({ cells }: ListRow, cost: number) {
   const odd = priceOfOther(item, sold, price);
   if (odd && !unit) throw new Refusal(`${odd}. Write the unit of the quantity in a column for it`);
   return {
-    qty,
-    price,
     line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : baseQty,
     text: `${[formatNum(qty), soldUnit, item.name].filter(Boolean).join(' ')} at ${formatRs(price)}`,

@@ -67,8 +67,8 @@ export const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt =
 export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
-export function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
-  const words = new Map<string, [string, ListRow[]]>();
+export function wordsIn<T = ListRow>(rows: readonly T[], wordOf: (row: T) => string, most = 12): [string, T[]][] {
+  const words = new Map<string, [string, T[]]>();
   for (const row of rows) {
     const word = wordOf(row).trim();
     const known = words.get(word.toLowerCase());
