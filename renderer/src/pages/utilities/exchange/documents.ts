@@ -52,7 +52,7 @@ import {
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOfItem } from './units';
+import { isPackOf, secondUnitOf, unitCalled, unitIn, type UnitOfItem } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
@@ -338,16 +338,14 @@ function lineIn({ cells }: ListRow, cost: number) {
   const price = cost / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const unit = cells.unit?.trim() ?? '';
-  // An item without a unit is counted in whatever it is sold in.
-  const size = sizeIn(unit, item, unit);
-  if (!size)
+  const sold = unitIn(unit, item);
+  if (!sold)
     throw new Refusal(
       `nothing says what one ${unit} of “${item.name}” holds. Add it to the item's units in its form first`,
     );
   // "10x10" and "24" say what a pack holds, and not whether packs are counted.
-  if (size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
+  if (sold.size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
     throw new Refusal(`“${unit}” is no unit of the shop. Write the one that the quantity counts, such as Pcs`);
-  const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit;
   // A line in boxes is stored as what is in them, as the till stores it.
   const baseQty = withoutDust(qty * sold.size);
@@ -388,9 +386,9 @@ export const inWords = (date: string): string =>
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
   ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
-/** The rows of bills whose numbers the books don't have. */
-export const newBills = (list: string, rows: readonly ListRow[]): ListRow[] =>
-  billsIn(rows).flatMap((bill) => (bill.some(({ cells }) => storedBills(list, cells.ref).length > 0) ? [] : bill));
+/** The bills whose numbers the books don't have. */
+export const newBills = (list: string, rows: readonly ListRow[]): (readonly ListRow[])[] =>
+  billsIn(rows).filter((bill) => !bill.some(({ cells }) => storedBills(list, cells.ref).length > 0));
 
 /**
  * How a list and the books share the documents of its days: its rows of bills that the books have without their numbers, as
@@ -424,7 +422,7 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
     return listed.has(txn.ref) ? [] : listed.get(markOf(txn.date, partyNameOf(txn), costs))?.shift();
   });
   const same = found.flatMap((bill = []) => bill);
-  const others = newBills(list, [...listed.values()].flat(2));
+  const others = newBills(list, [...listed.values()].flat(2)).flat();
   return { same, others, lacking: found.filter((bill) => !bill).length };
 }
 

@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
-import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -298,7 +298,12 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     const figure = numberIn(label, text);
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
-    const { size } = unitOf(item, unitOfFigure(row, key), unit, cells);
+    const listed = unitOfFigure(row, key);
+    const size = sizeIn(listed, item, unit, cells);
+    if (!size)
+      throw new Refusal(
+        `“${item?.name ?? name}” is counted in ${unit}, and nothing says how many ${unit} one ${listed.trim()} is. Write the row for ${unit}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
+      );
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
     else if (key in PACK_PRICE && size > 1 && size === packSize) said[PACK_PRICE[key as PriceKey]] = figure;

@@ -44,6 +44,11 @@ export interface Question {
   find?: (rows: readonly ListRow[]) => readonly ListRow[];
 }
 
+export const question = (about: Omit<Question, 'doubts'>, doubts: Question['doubts']): Question => ({
+  ...about,
+  doubts,
+});
+
 /** The answers to questions, by their ids. */
 export type Answers = Readonly<Record<string, string>>;
 
@@ -85,6 +90,13 @@ export function byName(
 ): (readonly [name: string | undefined, readonly ListRow[]])[] {
   const names = wordsIn(rows, (row) => textIn([row], key));
   return names.length > 0 ? names : [[undefined, rows]];
+}
+
+/** What each row says of something, or else the last one above it that does. */
+export function saidAbove<T>(rows: readonly ListRow[], read: (row: ListRow) => T): (row?: ListRow) => T | undefined {
+  let said: T | undefined;
+  const known = new Map(rows.map((row) => [row.number, (said = read(row) || said)]));
+  return (row) => known.get(row?.number ?? 0);
 }
 
 /** Rows that are asked about together, and odd ones by their names. One answer for both would be wrong for some. */

@@ -59,8 +59,9 @@ export function askAbout(
 
 type Given = Omit<Answer, 'label'>;
 
-function withAnswer(row: ListRow, { leftOut = row.leftOut, about = row.about, cells: say }: Given): ListRow {
-  const cells = { ...row.cells, ...say?.(row) };
+function withAnswer(row: ListRow, answer: Given): ListRow {
+  const { leftOut = row.leftOut, about = row.about } = answer;
+  const cells = { ...row.cells, ...answer.cells?.(row) };
   const isSame = Object.keys(cells).every((key) => cells[key] === row.cells[key]);
   return isSame && leftOut === row.leftOut && about === row.about ? row : { ...row, leftOut, about, cells };
 }
