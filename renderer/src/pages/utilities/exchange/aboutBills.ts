@@ -47,27 +47,20 @@ export const ABOUT_BILLS: readonly Question[] = [
       const key = ['item', 'party', 'date'].find((one) => textIn([row], one)) ?? '';
       return called.has(row) ? { ...row.cells, [key]: '' } : row.cells;
     };
-    const [ofBills, ofAll]: [ListRow[], ListRow[]] = [[], []];
-    let above: ListRow[] = [];
-    let isBelowSums = false;
-    for (const row of rows) {
-      const unnamed = { ...row, cells: withoutName(row) };
+    const isSum = rows.map((row, place) => {
+      const [above, unnamed] = [rows.slice(place - 1, place), { ...row, cells: withoutName(row) }];
       const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn([unnamed], key));
-      const isSum = hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
-      if (isSum) (isBelowSums ? ofAll : ofBills).push(row);
-      isBelowSums = isSum;
-      above = [row];
-    }
+      return hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
+    });
+    const ofBills = rows.filter((_, place) => isSum[place] && !isSum[place - 1]);
+    const ofAll = rows.filter((_, place) => isSum[place] && isSum[place - 1]);
     const [first] = ofBills;
     const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
     const text = `Amounts without an item, such as ${amount} in row ${first?.number}, are`;
-    const answers: Answer[] = [
+    const cells = (row: ListRow): Cells => ({ ...withoutName(row), [WITH_ROW_ABOVE]: 'yes' });
+    const answers = [
       { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-      {
-        id: 'bill',
-        label: 'those of the bill above them',
-        cells: (row) => ({ ...withoutName(row), [WITH_ROW_ABOVE]: 'yes' }),
-      },
+      { id: 'bill', label: 'those of the bill above them', cells },
     ];
     return [
       { rows: ofBills, text, answers },
@@ -89,6 +82,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       else above = textIn([row], 'item') || isHead(row) ? [row] : [];
       return isUnclear;
     });
+    const torn = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
     // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
     return [false, true].map((isNameless) => {
       const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
@@ -99,7 +93,7 @@ export const ABOUT_BILLS: readonly Question[] = [
       const answers = [
         { id: 'one', label: 'of that bill', cells },
         { id: 'each', label: 'bills of their own' },
-        { id: 'sorted', label: 'of others: the list was sorted', leftOut: TORN },
+        { id: 'sorted', label: 'of others: the list was sorted', leftOut: torn },
       ];
       return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
     });
@@ -143,8 +137,8 @@ export const ABOUT_BILLS: readonly Question[] = [
   }),
   // Where a bill has a total, that says what its price is for.
   question({ id: 'price for' }, (rows, { price: heading = '' }) => {
-    const open = billsIn(rows).flatMap((bill) => (readBill(bill).is === 'open' ? bill : []));
-    const several = open.filter(({ cells: { qty, price, priceUnit } }) => {
+    const open = billsIn(rows).filter((bill) => readBill(bill).is === 'open');
+    const several = open.flat().filter(({ cells: { qty, price, priceUnit } }) => {
       const [count, cost] = [figureIn(qty), figureIn(price)];
       return !priceUnit && !!cost && !!count && count > 0 && count !== 1;
     });
@@ -254,12 +248,8 @@ export const ABOUT_BILLS: readonly Question[] = [
       const isMixed = inCash > 0 && money !== 'stay';
       return { paid: `${inCash + inBank}`, paymentMethod: 'bank', ...(isMixed && { refused }) };
     };
-    return [
-      clear(
-        rows.filter((row) => figureIn(row.cells.byBank)),
-        cells,
-      ),
-    ];
+    const byBank = rows.filter((row) => figureIn(row.cells.byBank));
+    return [clear(byBank, cells)];
   }),
   // What the bills say of their kind and payment, together.
   question({ id: 'payment' }, (rows, _mapping, list) => {
@@ -283,8 +273,6 @@ export const ABOUT_BILLS: readonly Question[] = [
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
 const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined =>
   sizeIn(unit, itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } }), '');
-
-const TORN = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */
 const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Answer[] => {

@@ -36,44 +36,37 @@ export const otherNames = <T extends { id: number; name: string }>(
     // A list of new ones alone has variants of many in the books.
     const hasMost = listed.size > others.length;
     const one = list === 'parties' || key === 'party' ? 'party' : 'product';
-    const asked = new Set<number>();
+    const names = new Map<number, string>();
     const claims = new Map<number, string>();
+    const beginnings = (row: ListRow): string[] => [
+      ...(hasMost ? beginningsOf(textIn([row], key)) : []),
+      withPlainSizes(textIn([row], FIRST_PART)),
+    ];
     // What a record of another name can have in common with a row, as it stands in both.
     const kinds = [
       [finder.toldBy, finder.marksOf, ({ cells }: ListRow) => finder.marksIn(cells)],
       ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn([row], key))],
-      [
-        'beginning',
-        ({ name }: T) => [withPlainSizes(name)],
-        (row: ListRow) => [
-          ...(hasMost ? beginningsOf(textIn([row], key)) : []),
-          withPlainSizes(textIn([row], FIRST_PART)),
-        ],
-      ],
+      ['beginning', ({ name }: T) => [withPlainSizes(name)], beginnings],
     ] as const;
     return kinds.flatMap(([about, marksOf, marksIn]) => {
       const holders = new Map<string, T | undefined>();
       // A family may share a phone.
       for (const record of others)
         for (const mark of new Set(marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
-      const names = new Map<number, string>();
-      for (const row of unknown) {
+      const renamed = unknown.filter((row) => {
         const [holder] = marksIn(row).flatMap((mark) => holders.get(mark) ?? []);
         const name = normLower(textIn([row], key));
-        if (!holder || asked.has(row.number)) continue;
+        if (!holder || names.has(row.number)) return false;
         // Of two new names, only one can be that of the stored record.
         if (!claims.has(holder.id)) claims.set(holder.id, name);
-        if (areBills || claims.get(holder.id) === name) names.set(row.number, holder.name);
-      }
-      for (const number of names.keys()) asked.add(number);
-      const renamed = rows.filter(({ number }) => names.has(number));
+        if (!areBills && claims.get(holder.id) !== name) return false;
+        names.set(row.number, holder.name);
+        return true;
+      });
       const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
+      const withNewName = (row: ListRow): Cells => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') });
       const answers = [
-        {
-          id: 'renamed',
-          label: `the same ${one}, with a new name`,
-          cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
-        },
+        { id: 'renamed', label: `the same ${one}, with a new name`, cells: withNewName },
         { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
         // The tins of a shade may share its code.
         { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
@@ -164,10 +157,8 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
       return { id: column, label: `“${nameWith(row, column)}”`, cells };
     });
     const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
-    const text =
-      place > 1
-        ? `In full, “${textIn([example], key)}” is called`
-        : `${list === 'parties' ? 'Parties' : 'Products'} are called`;
+    const all = list === 'parties' ? 'Parties' : 'Products';
+    const text = place > 1 ? `In full, “${textIn([example], key)}” is called` : `${all} are called`;
     return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
   }),
 );
@@ -182,12 +173,9 @@ export const NAMES_AS_STORED = question({ id: 'as stored' }, (rows, _mapping, li
     textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
   const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
   const [first] = byUnit;
+  const same = (row: ListRow): Cells => ({ [key]: withUnit(row), unit: '' });
   const answers = [
-    {
-      id: 'same',
-      label: `“${first && withUnit(first)}” in the books`,
-      cells: (row: ListRow) => ({ [key]: withUnit(row), unit: '' }),
-    },
+    { id: 'same', label: `“${first && withUnit(first)}” in the books`, cells: same },
     // A box of pencils is no pencil box.
     { id: 'another', label: 'another product' },
   ];

@@ -58,14 +58,10 @@ const SIDES = question({ id: 'side' }, (rows, { name: heading = '' }) => {
       cells: (row) => ({ type: textBeside(row, column) || 'others' }),
     }));
     const text = `${formatNum(amount)} for ${name} (${about}) means that`;
-    return {
-      // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
-      about: about === 'party' ? textIn(unclear, 'name') : about,
-      rows: unclear,
-      text,
-      answers: [answer('owes', 1), answer('owed', -1), ...byColumn],
-      usual: about.toLowerCase() === 'customer' ? 'owes' : undefined,
-    };
+    const answers = [answer('owes', 1), answer('owed', -1), ...byColumn];
+    const usual = about.toLowerCase() === 'customer' ? 'owes' : undefined;
+    // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
+    return { about: about === 'party' ? textIn(unclear, 'name') : about, rows: unclear, text, answers, usual };
   });
 });
 
@@ -174,12 +170,9 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const hasSeveral = balancesIn(first).length > 1;
       const answers = WAYS_TO_SUM.slice(0, hasSeveral ? undefined : 1).map((id): Answer => {
         const how = id === 'together' ? 'all together' : `the ${id} of them`;
-        return {
-          id,
-          label: hasSeveral ? `one party, with ${balanceWith(id, first).openingBalance}, ${how}` : 'one party',
-          cells: (row) =>
-            partyWith(row)[0]?.number === row.number ? balanceWith(id, partyWith(row)) : { openingBalance: '' },
-        };
+        const label = hasSeveral ? `one party, with ${balanceWith(id, first).openingBalance}, ${how}` : 'one party';
+        const isFirst = (row: ListRow): boolean => partyWith(row)[0]?.number === row.number;
+        return { id, label, cells: (row) => (isFirst(row) ? balanceWith(id, partyWith(row)) : { openingBalance: '' }) };
       });
       const own = (row: ListRow): string => textIn([row], 'address') || `row ${row.number}`;
       const cells = (row: ListRow): Cells => (isBare(row) ? { [NAMESAKE.key]: own(row) } : {});

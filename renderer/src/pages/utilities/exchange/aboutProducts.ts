@@ -45,16 +45,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       FIGURES.slice(salePrice ? 1 : 0, 2).some((one) => !matchColumns([one], { headers: [heading] })[one.key]);
     const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells[key]));
     const text = `${textIn(priced, key)} for “${heading}” of “${textIn(priced, 'name')}” is what`;
-    const as =
-      (price: string) =>
-      ({ cells }: ListRow): Cells => ({
-        [key]: '',
-        [price]: cells[key],
-        [inUnitKey(price)]: cells[inUnitKey(key)],
-      });
-    const answers = [
-      { id: 'sale', label: 'customers pay', cells: as('salePrice') },
-      { id: 'cost', label: 'the shop pays', cells: as('purchasePrice') },
+    const as = (price: string, { cells }: ListRow): Cells => ({
+      [key]: '',
+      [price]: cells[key],
+      [inUnitKey(price)]: cells[inUnitKey(key)],
+    });
+    const answers: Answer[] = [
+      { id: 'sale', label: 'customers pay', cells: (row) => as('salePrice', row) },
+      { id: 'cost', label: 'the shop pays', cells: (row) => as('purchasePrice', row) },
     ];
     return [{ rows: priced, text, answers }];
   }),
@@ -83,9 +81,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   question({ id: 'units' }, (rows) => [
     clear(rows, ({ cells: { unit = '', secondSize } }) => {
       const isPack = NO_UNIT.test(unit.trim()) && !secondSize && (piecesIn(unit) ?? 1) > 1;
-      return {
-        unit: isPack ? `${unit}'s` : secondSize === `${piecesIn(unit)}` ? '' : unit.trim().replace(NO_UNIT, ''),
-      };
+      const isSize = secondSize === `${piecesIn(unit)}`;
+      return { unit: isPack ? `${unit}'s` : isSize ? '' : unit.trim().replace(NO_UNIT, '') };
     }),
   ]),
   otherNames(ITEM_FINDER, () => ITEMS),
@@ -132,13 +129,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
       const means = { stock: 'counts', barcode: 'is scanned to sell one' }[key as string] ?? 'is for one';
       const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${means}`;
-      return {
-        about: key,
-        rows: inPacks,
-        text,
-        // "Stock (Tablets)" says it.
-        answers: isOfPieces(heading) ? answers.slice(1) : answers,
-      };
+      // "Stock (Tablets)" says it.
+      return { about: key, rows: inPacks, text, answers: isOfPieces(heading) ? answers.slice(1) : answers };
     }),
   ),
   // No till sells a product without a unit.
@@ -156,16 +148,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   }),
   question({ id: 'holds', after: 'counted in' }, (rows, { stock = '' }) => {
     const beside = stockBeside(rows, stock);
-    const packs = new Map<number, [pack: string, own: string]>();
-    for (const ofItem of gatherBy(rows, ITEM_FINDER)) {
-      const { item, own, sizeOf } = unitsOfItem(ofItem);
-      const pack = ofItem.flatMap((row) => unitsIn(row, beside)).find((unit) => !sizeOf(unit));
-      if (pack && !secondUnitOf(item)) for (const { number } of ofItem) packs.set(number, [pack, own]);
-    }
-    const packOf = ({ number }: ListRow): string => packs.get(number)?.[0] ?? '';
-    return wordsIn(rows, packOf, Infinity).flatMap(([pack, inPacks]) =>
-      byName(inPacks).map(([name, alike]) => {
-        const [, own = ''] = packs.get(alike[0]?.number ?? 0) ?? [];
+    const packIn = (ofItem: readonly ListRow[]): string => {
+      const { item, sizeOf } = unitsOfItem(ofItem);
+      const units = secondUnitOf(item) ? [] : ofItem.flatMap((row) => unitsIn(row, beside));
+      return units.find((unit) => !sizeOf(unit)) ?? '';
+    };
+    return wordsIn(gatherBy(rows, ITEM_FINDER), packIn, Infinity).flatMap(([pack, items]) =>
+      byName(items.flat()).map(([name, alike]) => {
+        const { own } = unitsOfItem(items.find((ofItem) => ofItem.some((row) => row === alike[0])) ?? []);
         // Nobody knows how many kilos are in a gram.
         const isTurned = isBigger(own, pack);
         const [many, one] = isTurned ? [pack, own] : [own, pack];
@@ -185,18 +175,12 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', item);
       return isSize && own && second && isBigger(own, second);
     });
-    const [{ own: unit }, second, size] = [
-      unitsOfItem(unclear.slice(0, 1)),
-      textIn(unclear, 'secondUnit'),
-      textIn(unclear, 'secondSize'),
-    ];
+    const { own: unit } = unitsOfItem(unclear.slice(0, 1));
+    const [second, size] = [textIn(unclear, 'secondUnit'), textIn(unclear, 'secondSize')];
     const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
+    const turned = ({ cells }: ListRow): Cells => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` });
     const answers = [
-      {
-        id: 'turned',
-        label: `1 ${unit} = ${size} ${second}`,
-        cells: ({ cells }: ListRow) => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` }),
-      },
+      { id: 'turned', label: `1 ${unit} = ${size} ${second}`, cells: turned },
       { id: 'written', label: `1 ${second} = ${size} ${unit}` },
     ];
     return [{ rows: unclear, text, answers }];
@@ -295,23 +279,21 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   }),
   question({ id: 'stock', after: 'several stocks' }, (rows) => {
     // The till may sell while a long list is imported. So a row says by how much it changes the stock.
-    const changes = new Map<number, number>();
-    for (const row of rows) {
+    const changeIn = (row: ListRow): number | undefined => {
       const { item, sizeOf } = unitsOfItem([row]);
       const [stock, size] = [figureIn(row.cells.stock), sizeOf(unitOfFigure(row, 'stock'))];
-      if (typeof item?.stock !== 'number' || stock === undefined || !size) continue;
-      changes.set(row.number, isAsExported(row, 'stock', item) ? 0 : withoutDust(stock * size - item.stock));
-    }
-    const other = rows.filter(({ number }) => changes.get(number));
-    const same = rows.filter(({ number }) => changes.get(number) === 0);
+      if (typeof item?.stock !== 'number' || stock === undefined || !size) return undefined;
+      return isAsExported(row, 'stock', item) ? 0 : withoutDust(stock * size - item.stock);
+    };
+    const same = rows.filter((row) => changeIn(row) === 0);
+    const other = rows.filter(changeIn);
     const changeBy = (change = 0): Cells => ({ [STOCK_CHANGE]: `${change}` });
     const answers: Answer[] = [
       { id: 'leave', label: 'Leave the stock as it is', cells: () => changeBy(0) },
-      { id: 'set', label: "Set it to the list's", cells: ({ number }) => changeBy(changes.get(number)) },
+      { id: 'set', label: "Set it to the list's", cells: (row) => changeBy(changeIn(row)) },
     ];
-    const [first] = other;
-    const inBooks = (first && itemOf(first)?.stock) ?? 0;
-    const listed = withoutDust(inBooks + (changes.get(first?.number ?? 0) ?? 0));
+    const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
+    const listed = withoutDust(inBooks + change);
     const text = `The list has another stock than the books: ${formatNum(listed)} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
     return [clear(same, () => changeBy(0)), { rows: other, text, answers }];
   }),

@@ -191,26 +191,22 @@ export const PRODUCTS: ImportExportDomain = {
     const needs = missingIn(taking, unit, second?.name);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
-      const before = second && secondUnitOf(item);
-      const facts = tell(
-        {
-          ...factsOf(
-            { ...after, boxPrice, itemCode: said.itemCode },
-            known?.short ?? unit,
-            category,
-            // It may have to be stored first.
-            getUnitShort(after.secondaryUnitId) || second?.name,
-          ),
-          ...(second && sizeFact(second, known?.short ?? unit)),
-        },
-        item && {
-          ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
-          ...(before && sizeFact({ name: getUnitShort(before.unitId), size: before.size }, unit)),
-        },
-      );
-      return renamed(said.name, item) + facts;
+      const [own, inBooks] = [known?.short ?? unit, second && secondUnitOf(item)];
+      // It may have to be stored first.
+      const pack = getUnitShort(after.secondaryUnitId) || second?.name;
+      const facts = {
+        ...factsOf({ ...after, boxPrice, itemCode: said.itemCode }, own, category, pack),
+        ...(second && sizeFact(second, own)),
+      };
+      const before = item && {
+        ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+        ...(inBooks && sizeFact({ name: getUnitShort(inBooks.unitId), size: inBooks.size }, unit)),
+      };
+      return renamed(said.name, item) + tell(facts, before);
     };
     const { name } = said;
+    const { salePrice = 0, purchasePrice = 0 } = after;
+    const rise = salePrice / (item?.salePrice || salePrice);
     if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: item ? 'update' : 'create',
@@ -223,16 +219,12 @@ export const PRODUCTS: ImportExportDomain = {
       odd: [
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         unused && `its code ${unused} isn't taken over`,
-        !after.salePrice && 'it has no sale price',
-        Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
-          'it sells for less than it costs',
-        (boxPrice ?? 0) > withoutDust((after.salePrice ?? 0) * size) && 'its pack costs more than what is in it',
-        (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
+        !salePrice && 'it has no sale price',
+        Math.min(salePrice, (boxPrice ?? Infinity) / size) < purchasePrice && 'it sells for less than it costs',
+        (boxPrice ?? 0) > withoutDust(salePrice * size) && 'its pack costs more than what is in it',
+        (after.wholesalePrice ?? 0) > salePrice && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
-        !!item?.salePrice &&
-          !!after.salePrice &&
-          Math.max(item.salePrice / after.salePrice, after.salePrice / item.salePrice) > 1.5 &&
-          'its price is far from the one before',
+        Math.max(rise, 1 / rise) > 1.5 && 'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
         odd,
       ].find(Boolean),
