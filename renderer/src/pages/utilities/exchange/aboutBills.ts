@@ -101,8 +101,8 @@ export const ABOUT_BILLS: readonly Question[] = [
   // A day book has each date once.
   question({ id: 'no date' }, (rows) => {
     const dayOf = saidAbove(rows, (row) => textIn([row], 'date'));
-    const undated = billsIn(rows).filter((bill) => !billOf(bill).date);
-    return [clear(undated.flat(), (row) => ({ date: dayOf(row) }))];
+    const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
+    return [clear(undated, (row) => ({ date: dayOf(row) }))];
   }),
   // Many a list names each customer once, in the first bill or above it.
   question({ id: 'party above' }, (rows, _mapping, list) => {

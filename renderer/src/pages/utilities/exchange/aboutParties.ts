@@ -131,18 +131,15 @@ export const ABOUT_PARTIES: readonly Question[] = [
       return isNaN(all) ? {} : figure === undefined ? balanceOf(all) : { openingBalance: `${all}` };
     };
     const inOther = textIn(beside, 'debit') || textIn(beside, 'credit');
+    const stillOpen = `“${textIn(beside, 'name')}” has ${textIn(beside, 'openingBalance')} for “${balance}” and ${inOther} for “${textIn(beside, 'debit') ? debit : credit}”. Still open is`;
+    const open = [
+      { id: 'alone', label: textIn(beside, 'openingBalance') },
+      { id: 'together', label: beside.slice(0, 1).map(together)[0]?.openingBalance ?? '', cells: together },
+    ];
     return [
       clear(others, cells),
       { about: 'both', rows: both, text, answers },
-      {
-        about: 'beside',
-        rows: beside,
-        text: `“${textIn(beside, 'name')}” has ${textIn(beside, 'openingBalance')} for “${balance}” and ${inOther} for “${textIn(beside, 'debit') ? debit : credit}”. Still open is`,
-        answers: [
-          { id: 'alone', label: textIn(beside, 'openingBalance') },
-          { id: 'together', label: beside.slice(0, 1).map(together)[0]?.openingBalance ?? '', cells: together },
-        ],
-      },
+      { about: 'beside', rows: beside, text: stillOpen, answers: open },
     ];
   }),
   question({ id: 'phones' }, (rows) => {

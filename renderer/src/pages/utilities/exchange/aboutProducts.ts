@@ -213,12 +213,13 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       (row) =>
         figureIn(row.cells.wholesalePrice) && !isFilled(row.cells.minWholesaleQty) && !itemOf(row)?.minWholesaleQty,
     );
-    const answers: Answer[] = ['6', '12', '24'].map((from) => ({
-      id: from,
-      label: `${from} or more`,
-      cells: () => ({ minWholesaleQty: from }),
-    }));
-    answers.push({ id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) });
+    const from = (qty: string): Answer => ({
+      id: qty,
+      label: `${qty} or more`,
+      cells: () => ({ minWholesaleQty: qty }),
+    });
+    const none: Answer = { id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) };
+    const answers = [from('6'), from('12'), from('24'), none];
     const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
     return [{ rows: unclear, text, answers }];
   }),
@@ -247,9 +248,8 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     const several = gatherBy(rows, ITEM_FINDER).flatMap((ofItem) => {
       const stocks = ofItem.flatMap((row): [figure: string, unit: string][] => {
         const [others, single] = [countBeside(row, beside), textIn([row], 'stock')];
-        const own = unitOfFigure(row, 'stock');
-        if (others) return [others, [single || '0', own]];
-        return single ? [[single, own]] : [];
+        const own: [string, string] = [single || '0', unitOfFigure(row, 'stock')];
+        return others ? [others, own] : single ? [own] : [];
       });
       return stocks.length > 1 && stocks.some(([figure]) => figureIn(figure)) ? [{ ofItem, stocks }] : [];
     });

@@ -161,17 +161,14 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const refused = rows.map(({ leftOut, cells }) => leftOut ?? cells.refused).find(Boolean);
       if (refused) throw new Refusal(refused);
       const lines = rows.flatMap((row, place) => (isOfBill(row) ? [] : [lineIn(row, costs[place] ?? 0)]));
+      if (lines.length === 0 && !rows.some(hasAmounts)) throw new Refusal('item is required');
       if (lines.length === 0)
         throw new Refusal(
-          rows.some(hasAmounts)
-            ? 'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out'
-            : 'item is required',
+          'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out',
         );
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
-      if (partyName && !party)
-        throw new Refusal(
-          `party '${[partyName, said.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
-        );
+      const whose = [partyName, said.phone].filter(Boolean).join(', ');
+      if (partyName && !party) throw new Refusal(`party '${whose}' not found — import Parties first`);
       if (!typedDate) throw new Refusal('date is required');
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
       refuseOdd(rows, bill);
@@ -226,14 +223,12 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         ...(isMoneyCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
+      const isToCome = (parseDisplayDate(date) ?? 0) > new Date();
       return {
         action: 'create',
         name,
         text,
-        odd:
-          (parseDisplayDate(date) ?? 0) > new Date()
-            ? 'its day is still to come'
-            : lines.map(({ odd }) => odd).find(Boolean),
+        odd: isToCome ? 'its day is still to come' : lines.find(({ odd }) => odd)?.odd,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),

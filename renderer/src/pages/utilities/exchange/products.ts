@@ -250,7 +250,6 @@ export const ITEM_FINDER: Finder<ItemRow> = {
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
 
-/** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
@@ -322,7 +321,6 @@ export const STOCK_CHANGE = 'stock change';
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
-/** The unit that a figure of a row is for. */
 export const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
 
 /** The units that the figures of a row are for; its own one where it has no figures. */
@@ -402,20 +400,17 @@ function codesOf(
   };
 }
 
-/** The barcodes of a row that its item doesn't have yet. */
 export const newBarcodesIn = ({ cells }: ListRow, item: ItemRow | undefined): string[] =>
   newCodesOf({ altBarcodes: codesIn(cells.barcode ?? '') }, item);
 
 /** The units and the category that rows name and the shop doesn't have yet. */
 function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
-  const firstIn = (key: string): string => rows.map(({ cells }) => cells[key]?.trim() ?? '').find(isFilled) ?? '';
+  const category = rows.map(({ cells }) => cells.category?.trim() ?? '').find(isFilled);
+  const isNew = category && getCategoriesByName(category).length === 0;
   const units = [unit, second].filter((name) => name && !unitCalled(name));
-  const category = firstIn('category');
   return [
     ...units.map((name) => ({ kind: 'createUnit' as const, full: name, short: name })),
-    ...(category && getCategoriesByName(category).length === 0
-      ? [{ kind: 'createCategory' as const, name: category }]
-      : []),
+    ...(isNew ? [{ kind: 'createCategory' as const, name: category }] : []),
   ];
 }
 

@@ -8,7 +8,6 @@ import type { ListRow } from './domain';
 import type { Answer, Answers, Asked, Question } from './question';
 import type { Mapping } from './table';
 
-/** The questions about each list. */
 const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   products: ABOUT_PRODUCTS,
   parties: ABOUT_PARTIES,
