@@ -21,162 +21,140 @@ import {
 import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
 import { ITEM_FINDER, itemOf } from './products';
-import { NOTHING, clear, textIn, wordsIn, type Answer, type Doubt, type Question } from './question';
+import {
+  NOTHING,
+  clear,
+  question,
+  saidAbove,
+  textIn,
+  wordsIn,
+  type Answer,
+  type Doubt,
+  type Question,
+} from './question';
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
-  {
-    // Many a program writes who bought above what was bought, in one column.
-    id: 'buyers',
-    doubts: (rows) => [clear(rows.filter(isBuyer), ({ cells: { item } }) => ({ item: '', party: item }))],
-  },
-  {
-    // Below the items of a bill may stand what it comes to, and below that what all bills do.
-    id: 'sums',
-    doubts(rows, ...list) {
-      const called = new Set(TOTALS.doubts(rows, ...list)[0]?.rows);
-      const withoutName = (row: ListRow): Cells => {
-        const key = ['item', 'party', 'date'].find((one) => textIn([row], one)) ?? '';
-        return called.has(row) ? { ...row.cells, [key]: '' } : row.cells;
-      };
-      const [ofBills, ofAll]: [ListRow[], ListRow[]] = [[], []];
-      let above: ListRow[] = [];
-      let isBelowSums = false;
-      for (const row of rows) {
-        const unnamed = { ...row, cells: withoutName(row) };
-        const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn([unnamed], key));
-        const isSum = hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
-        if (isSum) (isBelowSums ? ofAll : ofBills).push(row);
-        isBelowSums = isSum;
-        above = [row];
-      }
-      const [first] = ofBills;
-      const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
-      const text = `Amounts without an item, such as ${amount} in row ${first?.number}, are`;
-      const answers: Answer[] = [
-        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-        {
-          id: 'bill',
-          label: 'those of the bill above them',
-          cells: (row) => ({ ...withoutName(row), [WITH_ROW_ABOVE]: 'yes' }),
-        },
-      ];
-      return [
-        { rows: ofBills, text, answers },
-        { about: 'all', rows: ofAll, text, answers: answers.slice(0, 1) },
-      ];
-    },
-  },
+  // Many a program writes who bought above what was bought, in one column.
+  question({ id: 'buyers' }, (rows) => [
+    clear(rows.filter(isBuyer), ({ cells: { item } }) => ({ item: '', party: item })),
+  ]),
+  // Below the items of a bill may stand what it comes to, and below that what all bills do.
+  question({ id: 'sums' }, (rows, ...list) => {
+    const called = new Set(TOTALS.doubts(rows, ...list)[0]?.rows);
+    const withoutName = (row: ListRow): Cells => {
+      const key = ['item', 'party', 'date'].find((one) => textIn([row], one)) ?? '';
+      return called.has(row) ? { ...row.cells, [key]: '' } : row.cells;
+    };
+    const isSum = rows.map((row, place) => {
+      const [above, unnamed] = [rows.slice(place - 1, place), { ...row, cells: withoutName(row) }];
+      const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn([unnamed], key));
+      return hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
+    });
+    const ofBills = rows.filter((_, place) => isSum[place] && !isSum[place - 1]);
+    const ofAll = rows.filter((_, place) => isSum[place] && isSum[place - 1]);
+    const [first] = ofBills;
+    const amount = AMOUNTS.map((key) => first?.cells[key]).find(isFilled);
+    const text = `Amounts without an item, such as ${amount} in row ${first?.number}, are`;
+    const cells = (row: ListRow): Cells => ({ ...withoutName(row), [WITH_ROW_ABOVE]: 'yes' });
+    const answers = [
+      { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+      { id: 'bill', label: 'those of the bill above them', cells },
+    ];
+    return [
+      { rows: ofBills, text, answers },
+      { about: 'all', rows: ofAll, text, answers: answers.slice(0, 1) },
+    ];
+  }),
   { ...TOTALS, after: 'sums' },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
   otherNames(ITEM_FINDER, () => ITEMS, 'item'),
   otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
-  {
-    // One row is one bill, and so are the rows with one number.
-    id: 'one bill',
-    doubts(rows) {
-      let above: ListRow[] = [];
-      const unclear = rows.filter((row) => {
-        const isUnclear = mayGoOn(above, row);
-        if (isUnclear) above.push(row);
-        else above = textIn([row], 'item') || isHead(row) ? [row] : [];
-        return isUnclear;
-      });
-      // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
-      return [false, true].map((isNameless) => {
-        const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
-        const numbers = new Set(alike.map(({ number }) => number));
-        const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
-        const which = isNameless ? 'Rows with a date and no name' : 'Rows';
-        const text = `${which} that could go on with the bill above them, such as “${textIn(alike, 'item')}” in row ${alike[0]?.number}, are`;
-        const answers = [
-          { id: 'one', label: 'of that bill', cells },
-          { id: 'each', label: 'bills of their own' },
-          { id: 'sorted', label: 'of others: the list was sorted', leftOut: TORN },
-        ];
-        return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
-      });
-    },
-  },
-  {
-    // A day book has each date once.
-    id: 'no date',
-    doubts(rows) {
-      const days = saidAbove(rows, (row) => textIn([row], 'date'));
-      const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
-      return [clear(undated, ({ number }) => ({ date: days.get(number) }))];
-    },
-  },
-  {
-    // Many a list names each customer once, in the first bill or above it.
-    id: 'party above',
-    doubts(rows, _mapping, list) {
-      const headingIn = ({ others: { [OF_GROUP]: heading = '' } = {} }: ListRow): string =>
-        dateIn(heading) ? '' : heading;
-      const names = saidAbove(rows, (row) => textIn([row], 'party') || (textIn([row], 'qty') ? '' : headingIn(row)));
-      const unnamed = billsIn(rows).filter((bill) => {
-        const [said, name = ''] = [saidIn(bill, list), names.get(bill[0]?.number ?? 0)];
-        const isClear = bill.some((row) => textIn([row], 'party')) || (isKnownMethod(said) && said !== 'credit');
-        return !isClear && billOf(bill).item && billOf([{ number: 0, cells: { party: name } }]).party;
-      });
-      const [{ number = 0 } = {}] = unnamed.flat();
-      const party = list === 'sales' ? 'customer' : 'supplier';
+  // One row is one bill, and so are the rows with one number.
+  question({ id: 'one bill' }, (rows) => {
+    let above: ListRow[] = [];
+    const unclear = rows.filter((row) => {
+      const isUnclear = mayGoOn(above, row);
+      if (isUnclear) above.push(row);
+      else above = textIn([row], 'item') || isHead(row) ? [row] : [];
+      return isUnclear;
+    });
+    const torn = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
+    // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
+    return [false, true].map((isNameless) => {
+      const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
+      const numbers = new Set(alike.map(({ number }) => number));
+      const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
+      const which = isNameless ? 'Rows with a date and no name' : 'Rows';
+      const text = `${which} that could go on with the bill above them, such as “${textIn(alike, 'item')}” in row ${alike[0]?.number}, are`;
       const answers = [
-        { id: 'above', label: `of the ${party} above`, cells: (row: ListRow) => ({ party: names.get(row.number) }) },
-        { id: 'none', label: `of no ${party} in the books` },
+        { id: 'one', label: 'of that bill', cells },
+        { id: 'each', label: 'bills of their own' },
+        { id: 'sorted', label: 'of others: the list was sorted', leftOut: torn },
       ];
-      const text = `Bills without a ${party}, such as in row ${number} below “${names.get(number)}”, are`;
-      return [{ rows: unnamed.flat(), text, answers }];
-    },
-  },
-  {
-    id: 'dates',
-    doubts: (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping)),
-  },
-  {
-    // Two bills can't have one number. So a bill gets its day behind one that another day's has.
-    id: 'taken',
-    doubts(rows, _mapping, list) {
-      const days = new Map<string, string>();
-      const numbers = new Map<number, string>();
-      for (const bill of billsIn(rows)) {
-        const { ref = '', date = '' } = billOf(bill);
-        const day = dateIn(date) ?? '';
-        const first = storedBills(list, ref)[0]?.date ?? days.get(ref) ?? day;
-        days.set(ref, first);
-        if (ref && day !== first) for (const { number } of bill) numbers.set(number, `${ref} (${day})`);
-      }
-      const taken = rows.filter(({ number }) => numbers.has(number));
-      return [clear(taken, ({ number }) => ({ ref: numbers.get(number) }))];
-    },
-  },
-  {
-    // Where a bill has a total, that says what its price is for.
-    id: 'price for',
-    doubts(rows, { price: heading = '' }) {
-      const open = billsIn(rows).flatMap((bill) => (readBill(bill).is === 'open' ? bill : []));
-      const several = open.filter(({ cells: { qty, price, priceUnit } }) => {
-        const [count, cost] = [figureIn(qty), figureIn(price)];
-        return !priceUnit && !!cost && !!count && count > 0 && count !== 1;
-      });
-      const [{ number = 0, cells: { qty = '', price = '' } = {} } = {}] = several;
-      const costOfOne = ({ cells }: ListRow): Cells => ({
-        price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
-      });
-      const answers = [
-        { id: 'one', label: 'one' },
-        { id: 'all', label: `all ${qty}`, cells: costOfOne },
-      ];
-      return [{ rows: several, text: `${price} for “${heading}” in row ${number} is for`, answers, usual: 'one' }];
-    },
-  },
+      return { about: isNameless ? 'no name' : undefined, rows: alike.length > 0 ? rows : [], text, answers };
+    });
+  }),
+  // A day book has each date once.
+  question({ id: 'no date' }, (rows) => {
+    const dayOf = saidAbove(rows, (row) => textIn([row], 'date'));
+    const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
+    return [clear(undated, (row) => ({ date: dayOf(row) }))];
+  }),
+  // Many a list names each customer once, in the first bill or above it.
+  question({ id: 'party above' }, (rows, _mapping, list) => {
+    const headingIn = ({ others: { [OF_GROUP]: heading = '' } = {} }: ListRow): string =>
+      dateIn(heading) ? '' : heading;
+    const nameOf = saidAbove(rows, (row) => textIn([row], 'party') || (textIn([row], 'qty') ? '' : headingIn(row)));
+    const unnamed = billsIn(rows).filter((bill) => {
+      const said = saidIn(bill, list);
+      const isClear = bill.some((row) => textIn([row], 'party')) || (isKnownMethod(said) && said !== 'credit');
+      return !isClear && billOf(bill).item && billOf([{ number: 0, cells: { party: nameOf(bill[0]) } }]).party;
+    });
+    const [first] = unnamed.flat();
+    const party = list === 'sales' ? 'customer' : 'supplier';
+    const answers = [
+      { id: 'above', label: `of the ${party} above`, cells: (row: ListRow) => ({ party: nameOf(row) }) },
+      { id: 'none', label: `of no ${party} in the books` },
+    ];
+    const text = `Bills without a ${party}, such as in row ${first?.number} below “${nameOf(first)}”, are`;
+    return [{ rows: unnamed.flat(), text, answers }];
+  }),
+  question({ id: 'dates' }, (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping))),
+  // Two bills can't have one number. So a bill gets its day behind one that another day's has.
+  question({ id: 'taken' }, (rows, _mapping, list) => {
+    const days = new Map<string, string>();
+    return billsIn(rows).map((bill) => {
+      const { ref = '', date = '' } = billOf(bill);
+      const day = dateIn(date) ?? '';
+      const first = storedBills(list, ref)[0]?.date ?? days.get(ref) ?? day;
+      days.set(ref, first);
+      return clear(ref && day !== first ? bill : [], () => ({ ref: `${ref} (${day})` }));
+    });
+  }),
+  // Where a bill has a total, that says what its price is for.
+  question({ id: 'price for' }, (rows, { price: heading = '' }) => {
+    const open = billsIn(rows).filter((bill) => readBill(bill).is === 'open');
+    const several = open.flat().filter(({ cells: { qty, price, priceUnit } }) => {
+      const [count, cost] = [figureIn(qty), figureIn(price)];
+      return !priceUnit && !!cost && !!count && count > 0 && count !== 1;
+    });
+    const [{ number = 0, cells: { qty = '', price = '' } = {} } = {}] = several;
+    const costOfOne = ({ cells }: ListRow): Cells => ({
+      price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
+    });
+    const answers = [
+      { id: 'one', label: 'one' },
+      { id: 'all', label: `all ${qty}`, cells: costOfOne },
+    ];
+    return [{ rows: several, text: `${price} for “${heading}” in row ${number} is for`, answers, usual: 'one' }];
+  }),
   // Where a bill has a total, that says what its discount and tax are.
-  ...PARTS.map((part): Question => ({
-    id: part,
-    doubts(rows, { [part]: heading = '' }) {
+  ...PARTS.map((part) =>
+    question({ id: part }, (rows, { [part]: heading = '' }) => {
       const hasPart = ({ cells }: ListRow): boolean => isFilled(cells[part]);
       const open = billsIn(rows).filter(
         (bill) => bill.some(hasPart) && readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
@@ -191,143 +169,110 @@ export const ABOUT_BILLS: readonly Question[] = [
         return { id, label: `${figure} ${of}`, cells: () => ({ [meansKey(part)]: id }) };
       });
       return [{ rows: open.flat(), text: `${said} for “${heading}” in row ${row?.number} means`, answers }];
-    },
-  })),
-  {
-    // Nothing is converted: what a column has for another unit than its row's stays out.
-    id: 'units',
-    doubts(rows, { qty = '', price = '' }) {
-      const isCount = (column: string): boolean =>
-        isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
-      const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
-      // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
-      const clearBills = (beside ? billsIn(rows) : []).filter(
-        (bill) => readBill(bill).is === 'right' && bill.every((row) => isOfBill(row) || isFilled(row.cells.price)),
-      );
-      const clearRows = new Set(clearBills.flat().map(({ number }) => number));
-      const unitFor = (heading: string): string | undefined =>
-        unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
-      const whyNot = (row: ListRow, column: string): string | undefined => {
-        const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
-        const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
-        if (other)
-          return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
-        const count = column === qty && figureIn(row.others?.[beside]);
-        return count && !clearRows.has(row.number)
-          ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
-          : undefined;
-      };
-      const items = rows.filter((row) => !isOfBill(row));
-      const read = (row: ListRow): Cells => {
-        // "2" for "Ctn" beside "0" for "Pcs" is all of it.
-        const count = figureIn(row.cells.qty) ? undefined : row.others?.[beside];
-        const cells = figureIn(count) ? { ...row.cells, qty: count, unit: unitFor(beside) } : row.cells;
-        return { ...cells, refused: whyNot({ ...row, cells }, cells === row.cells ? qty : beside) };
-      };
-      return [clear(items, read)];
-    },
-  },
-  {
-    // What a party owes in all may be less than a later bill, and would be taken for what is left of that.
-    id: 'running balance',
-    doubts(rows, { unpaid: heading = '' }) {
-      const isAbove = (bill: readonly ListRow[]): boolean => {
-        const [due] = sumsIn(bill, 'unpaid');
-        if (!due || bill.every(isOfBill)) return false;
-        const { total, is } = readBill(bill);
-        return is !== 'wrong' && due.sum >= Math.max(total, 0) + 1;
-      };
-      const [above] = billsIn(rows).find(isAbove) ?? [];
-      const refused = `“${heading}” has more in row ${above?.number} than that bill comes to. If it is all that somebody owed by then, choose no column for it`;
-      return [clear(above ? rows.filter(({ cells }) => isFilled(cells.unpaid)) : [], () => ({ refused }))];
-    },
-  },
-  {
-    id: 'again',
-    doubts(rows, _mapping, list) {
-      const { same, others, lacking } = inBooks(list, rows);
-      const leftOut = 'it is in the books already. If it is another one, give it a number';
-      const correct = 'the books have it. Correct it there. If it is new, import it in a list of its own';
+    }),
+  ),
+  // Nothing is converted: what a column has for another unit than its row's stays out.
+  question({ id: 'units' }, (rows, { qty = '', price = '' }) => {
+    const isCount = (column: string): boolean =>
+      isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
+    const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
+    // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
+    const clearBills = (beside ? billsIn(rows) : []).filter(
+      (bill) => readBill(bill).is === 'right' && bill.every((row) => isOfBill(row) || isFilled(row.cells.price)),
+    );
+    const clearRows = new Set(clearBills.flat().map(({ number }) => number));
+    const unitFor = (heading: string): string | undefined =>
+      unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
+    const whyNot = (row: ListRow, column: string): string | undefined => {
+      const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
+      const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
+      if (other)
+        return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
+      const count = column === qty && figureIn(row.others?.[beside]);
+      return count && !clearRows.has(row.number)
+        ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
+        : undefined;
+    };
+    const items = rows.filter((row) => !isOfBill(row));
+    const read = (row: ListRow): Cells => {
+      // "2" for "Ctn" beside "0" for "Pcs" is all of it.
+      const count = figureIn(row.cells.qty) ? undefined : row.others?.[beside];
+      const cells = figureIn(count) ? { ...row.cells, qty: count, unit: unitFor(beside) } : row.cells;
+      return { ...cells, refused: whyNot({ ...row, cells }, cells === row.cells ? qty : beside) };
+    };
+    return [clear(items, read)];
+  }),
+  // What a party owes in all may be less than a later bill, and would be taken for what is left of that.
+  question({ id: 'running balance' }, (rows, { unpaid: heading = '' }) => {
+    const isAbove = (bill: readonly ListRow[]): boolean => {
+      const [due] = sumsIn(bill, 'unpaid');
+      if (!due || bill.every(isOfBill)) return false;
+      const { total, is } = readBill(bill);
+      return is !== 'wrong' && due.sum >= Math.max(total, 0) + 1;
+    };
+    const [above] = billsIn(rows).find(isAbove) ?? [];
+    const refused = `“${heading}” has more in row ${above?.number} than that bill comes to. If it is all that somebody owed by then, choose no column for it`;
+    return [clear(above ? rows.filter(({ cells }) => isFilled(cells.unpaid)) : [], () => ({ refused }))];
+  }),
+  question({ id: 'again' }, (rows, _mapping, list) => {
+    const { same, others, lacking } = inBooks(list, rows);
+    const leftOut = 'it is in the books already. If it is another one, give it a number';
+    const correct = 'the books have it. Correct it there. If it is new, import it in a list of its own';
+    const answers = [
+      { id: 'new', label: `new ${list}` },
+      { id: 'corrected', label: `${list} of the books, corrected`, leftOut: correct },
+    ];
+    const text = `The books have ${counted(lacking, list.slice(0, -1))} of these days that the list lacks. Rows that the books lack, such as row ${others[0]?.number}, are`;
+    return [
+      { rows: same, text: '', answers: [{ id: 'leave', label: '', leftOut }] },
+      { about: 'corrected', rows: lacking > 0 ? others : [], text, answers },
+    ];
+  }),
+  ...['shelf', 'money'].map((id) =>
+    question({ id }, (rows, { namesake }, list) => {
+      const text = id === 'shelf' ? "Today's stock" : "Today's cash and balances";
       const answers = [
-        { id: 'new', label: `new ${list}` },
-        { id: 'corrected', label: `${list} of the books, corrected`, leftOut: correct },
+        { id: 'change', label: 'change with these bills' },
+        { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
       ];
-      const text = `The books have ${counted(lacking, list.slice(0, -1))} of these days that the list lacks. Rows that the books lack, such as row ${others[0]?.number}, are`;
-      return [
-        { rows: same, text: '', answers: [{ id: 'leave', label: '', leftOut }] },
-        { about: 'corrected', rows: lacking > 0 ? others : [], text, answers },
-      ];
-    },
-  },
-  ...(['shelf', 'money'] as const).map((id): Question => ({
-    id,
-    doubts: (rows, { namesake }, list) => [
-      {
-        rows: newBills(list, rows),
-        text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
-        answers: [
-          { id: 'change', label: 'change with these bills' },
-          { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
-        ],
-        // The other lists of an export have them.
-        usual: namesake ? 'stay' : undefined,
-      },
-    ],
-  })),
-  {
-    // A bill is paid in one way.
-    id: 'by bank',
-    doubts: (rows) => [
-      clear(
-        rows.filter(({ cells }) => figureIn(cells.byBank)),
-        ({ cells: { paid, byBank, money } }) => {
-          const [inCash, inBank] = [figureIn(paid) ?? 0, figureIn(byBank) ?? 0];
-          const refused =
-            'it was paid in two ways, and a bill has one. Enter one of them under Payment-In or Payment-Out';
-          return {
-            paid: `${inCash + inBank}`,
-            paymentMethod: 'bank',
-            ...(inCash > 0 && money !== 'stay' && { refused }),
-          };
-        },
-      ),
-    ],
-  },
-  {
-    // What the bills say of their kind and payment, together.
-    id: 'payment',
-    doubts(rows, _mapping, list) {
-      const said = new Map<number, string>();
-      for (const bill of billsIn(newBills(list, rows))) {
-        const { item, party, paid = '', unpaid = '' } = billOf(bill);
-        const text = saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '');
-        // The heading of a group has no item, and is left out anyhow.
-        for (const { number } of bill) said.set(number, item ? text : '');
-      }
-      const texts = wordsIn(rows, ({ number }) => said.get(number) ?? '', Infinity);
-      // A column with more than a dozen says something else, and its bills are refused.
-      const asked = texts.filter(([about]) => texts.length <= 12 || about === NOTHING || isKnownMethod(about));
-      return asked.map(([about, unclear]) => ({
-        about,
-        rows: unclear,
-        text: `Bills with ${about === NOTHING ? 'no word on their payment' : `“${about}”`} are`,
-        answers: waysToPay(about, list, unclear),
-      }));
-    },
-  },
+      // The other lists of an export have them.
+      const usual = namesake ? 'stay' : undefined;
+      return [{ rows: newBills(list, rows).flat(), text, answers, usual }];
+    }),
+  ),
+  // A bill is paid in one way.
+  question({ id: 'by bank' }, (rows) => {
+    const refused = 'it was paid in two ways, and a bill has one. Enter one of them under Payment-In or Payment-Out';
+    const cells = ({ cells: { paid, byBank, money } }: ListRow): Cells => {
+      const [inCash, inBank] = [figureIn(paid) ?? 0, figureIn(byBank) ?? 0];
+      const isMixed = inCash > 0 && money !== 'stay';
+      return { paid: `${inCash + inBank}`, paymentMethod: 'bank', ...(isMixed && { refused }) };
+    };
+    const byBank = rows.filter((row) => figureIn(row.cells.byBank));
+    return [clear(byBank, cells)];
+  }),
+  // What the bills say of their kind and payment, together.
+  question({ id: 'payment' }, (rows, _mapping, list) => {
+    const textOf = (bill: readonly ListRow[]): string => {
+      const { item, party, paid = '', unpaid = '' } = billOf(bill);
+      // The heading of a group has no item, and is left out anyhow.
+      return item ? saidIn(bill, list) || (party && !isFilled(paid + unpaid) ? NOTHING : '') : '';
+    };
+    const texts = wordsIn(newBills(list, rows), textOf, Infinity);
+    // A column with more than a dozen says something else, and its bills are refused.
+    const asked = texts.filter(([about]) => texts.length <= 12 || about === NOTHING || isKnownMethod(about));
+    return asked.map(([about, bills]) => ({
+      about,
+      rows: bills.flat(),
+      text: `Bills with ${about === NOTHING ? 'no word on their payment' : `“${about}”`} are`,
+      answers: waysToPay(about, list, bills.flat()),
+    }));
+  }),
 ];
 
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
 const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined =>
   sizeIn(unit, itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } }), '');
-
-/** What each row says of something, or else the last one above it that does. */
-function saidAbove(rows: readonly ListRow[], textOf: (row: ListRow) => string): Map<number, string> {
-  let said = '';
-  return new Map(rows.map((row) => [row.number, (said = textOf(row) || said)]));
-}
-
-const TORN = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */
 const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Answer[] => {

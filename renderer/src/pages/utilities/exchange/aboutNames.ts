@@ -5,7 +5,7 @@ import { figureIn } from './cells';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
 import { balanceIn } from './parties';
 import { itemOf, ownUnitIn } from './products';
-import { byName, clear, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
+import { byName, clear, question, textBeside, textIn, wordsIn, type Answer, type Question } from './question';
 import { NEW_NAME, recordsOf, type Finder } from './records';
 import { sizeIn } from './units';
 
@@ -24,9 +24,8 @@ export const otherNames = <T extends { id: number; name: string }>(
   finder: Finder<T>,
   stored: () => readonly T[],
   key: 'name' | 'item' | 'party' = 'name',
-): Question => ({
-  id: key === 'party' ? 'other party' : 'other name',
-  doubts(rows, _mapping, list) {
+): Question =>
+  question({ id: key === 'party' ? 'other party' : 'other name' }, (rows, _mapping, list) => {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
     const unknown = rows.filter((row) => textIn([row], key) && recordsIn(row).length === 0);
     // Old bills may write the name of an item in several ways.
@@ -37,44 +36,37 @@ export const otherNames = <T extends { id: number; name: string }>(
     // A list of new ones alone has variants of many in the books.
     const hasMost = listed.size > others.length;
     const one = list === 'parties' || key === 'party' ? 'party' : 'product';
-    const asked = new Set<number>();
+    const names = new Map<number, string>();
     const claims = new Map<number, string>();
+    const beginnings = (row: ListRow): string[] => [
+      ...(hasMost ? beginningsOf(textIn([row], key)) : []),
+      withPlainSizes(textIn([row], FIRST_PART)),
+    ];
     // What a record of another name can have in common with a row, as it stands in both.
     const kinds = [
       [finder.toldBy, finder.marksOf, ({ cells }: ListRow) => finder.marksIn(cells)],
       ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn([row], key))],
-      [
-        'beginning',
-        ({ name }: T) => [withPlainSizes(name)],
-        (row: ListRow) => [
-          ...(hasMost ? beginningsOf(textIn([row], key)) : []),
-          withPlainSizes(textIn([row], FIRST_PART)),
-        ],
-      ],
+      ['beginning', ({ name }: T) => [withPlainSizes(name)], beginnings],
     ] as const;
     return kinds.flatMap(([about, marksOf, marksIn]) => {
       const holders = new Map<string, T | undefined>();
       // A family may share a phone.
       for (const record of others)
         for (const mark of new Set(marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
-      const names = new Map<number, string>();
-      for (const row of unknown) {
+      const renamed = unknown.filter((row) => {
         const [holder] = marksIn(row).flatMap((mark) => holders.get(mark) ?? []);
         const name = normLower(textIn([row], key));
-        if (!holder || asked.has(row.number)) continue;
+        if (!holder || names.has(row.number)) return false;
         // Of two new names, only one can be that of the stored record.
         if (!claims.has(holder.id)) claims.set(holder.id, name);
-        if (areBills || claims.get(holder.id) === name) names.set(row.number, holder.name);
-      }
-      for (const number of names.keys()) asked.add(number);
-      const renamed = rows.filter(({ number }) => names.has(number));
+        if (!areBills && claims.get(holder.id) !== name) return false;
+        names.set(row.number, holder.name);
+        return true;
+      });
       const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
+      const withNewName = (row: ListRow): Cells => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') });
       const answers = [
-        {
-          id: 'renamed',
-          label: `the same ${one}, with a new name`,
-          cells: (row: ListRow) => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') }),
-        },
+        { id: 'renamed', label: `the same ${one}, with a new name`, cells: withNewName },
         { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
         // The tins of a shade may share its code.
         { id: 'another', label: `another ${one}`, cells: () => (about === finder.toldBy ? { itemCode: '' } : {}) },
@@ -89,8 +81,7 @@ export const otherNames = <T extends { id: number; name: string }>(
         answers: areBills ? answers.slice(1) : answers,
       }));
     });
-  },
-});
+  });
 
 /** What two names have in common that differ by a blank, a sign, or one letter of a long word. */
 function spellingsOf(name: string): string[] {
@@ -112,9 +103,8 @@ function spellingsOf(name: string): string[] {
  * A list may have a name in several columns, such as "Silk", "White" and "4 Ltr", and the next one the grey tin alone. So it
  * is asked wherever more words stand beside a name, and the answer lasts for all lists with these headings.
  */
-export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
-  id: `${CALLED} ${place}`,
-  doubts(rows, mapping, list, given, headers) {
+export const WHOLE_NAMES = [1, 2, 3].map((place) =>
+  question({ id: `${CALLED} ${place}` }, (rows, mapping, list, given, headers) => {
     const key = nameKeyIn(list);
     const [said, ...chosen] = [place, ...[1, 2].slice(0, place - 1)].map((one) => given[`${CALLED} ${one}`]);
     const ofNames = wordsIn(rows, (row) => textIn([row], key), Infinity).map(([, ofName]) => ofName);
@@ -167,41 +157,33 @@ export const WHOLE_NAMES = [1, 2, 3].map((place): Question => ({
       return { id: column, label: `“${nameWith(row, column)}”`, cells };
     });
     const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
-    const text =
-      place > 1
-        ? `In full, “${textIn([example], key)}” is called`
-        : `${list === 'parties' ? 'Parties' : 'Products'} are called`;
+    const all = list === 'parties' ? 'Parties' : 'Products';
+    const text = place > 1 ? `In full, “${textIn([example], key)}” is called` : `${all} are called`;
     return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
-  },
-}));
+  }),
+);
 
 /** A product may be in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit 4L. */
-export const NAMES_AS_STORED: Question = {
-  id: 'as stored',
-  doubts(rows, _mapping, list) {
-    const key = nameKeyIn(list);
-    const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
-    const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
-    const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
-    const withUnit = (row: ListRow): string | undefined =>
-      textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
-    const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
-    const [first] = byUnit;
-    const answers = [
-      {
-        id: 'same',
-        label: `“${first && withUnit(first)}” in the books`,
-        cells: (row: ListRow) => ({ [key]: withUnit(row), unit: '' }),
-      },
-      // A box of pencils is no pencil box.
-      { id: 'another', label: 'another product' },
-    ];
-    return [
-      clear(others.filter(nameIn), (row) => ({ [key]: nameIn(row) })),
-      { about: 'unit', rows: byUnit, text: `“${textIn(byUnit, key)}”, by the ${textIn(byUnit, 'unit')}, is`, answers },
-    ];
-  },
-};
+export const NAMES_AS_STORED = question({ id: 'as stored' }, (rows, _mapping, list) => {
+  const key = nameKeyIn(list);
+  const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
+  const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
+  const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
+  const withUnit = (row: ListRow): string | undefined =>
+    textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
+  const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
+  const [first] = byUnit;
+  const same = (row: ListRow): Cells => ({ [key]: withUnit(row), unit: '' });
+  const answers = [
+    { id: 'same', label: `“${first && withUnit(first)}” in the books`, cells: same },
+    // A box of pencils is no pencil box.
+    { id: 'another', label: 'another product' },
+  ];
+  return [
+    clear(others.filter(nameIn), (row) => ({ [key]: nameIn(row) })),
+    { about: 'unit', rows: byUnit, text: `“${textIn(byUnit, key)}”, by the ${textIn(byUnit, 'unit')}, is`, answers },
+  ];
+});
 
 /** Columns that say nothing of a row alone. */
 const OF_GROUPS = ['category', OF_GROUP];

@@ -6,56 +6,50 @@ import { areSpellings, piecesIn } from '#shared/rules/unitNames';
 import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
-import { clear, textIn, type Question } from './question';
+import { clear, question, textIn } from './question';
 import { unitNamedBy } from './table';
 import { unitCalled } from './units';
 
-export const TOTALS: Question = {
-  id: 'totals',
-  doubts(rows, { namesake }, list) {
-    // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
-    if (namesake && list === 'parties') return [];
-    const named = rows.filter((row) => {
-      const subject = subjectOf(row);
-      const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
-      return TOTAL.test(comparable(subject)) && !isKnown;
-    });
-    const isOfRecords = list === 'products' || list === 'parties';
-    const ofGroups = isOfRecords && named.length > 0 ? groupsIn(rows, named) : [];
-    const totals = rows.filter((row) => named.includes(row) || ofGroups.includes(row));
-    const answers = [
-      { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-      { id: 'records', label: isOfRecords ? list : 'items' },
-    ];
-    return [false, true].map((isPriced) => {
-      // “Colgate Total” is a toothpaste.
-      const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
-      const names = [...new Set(alike.map((row) => `“${subjectOf(row)}”`))];
-      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
-      return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
-    });
-  },
-};
+export const TOTALS = question({ id: 'totals' }, (rows, { namesake }, list) => {
+  // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
+  if (namesake && list === 'parties') return [];
+  const named = rows.filter((row) => {
+    const subject = subjectOf(row);
+    const isKnown = getItemsByName(subject).length > 0 || getPartiesByName(subject).length > 0;
+    return TOTAL.test(comparable(subject)) && !isKnown;
+  });
+  const isOfRecords = list === 'products' || list === 'parties';
+  const ofGroups = isOfRecords && named.length > 0 ? groupsIn(rows, named) : [];
+  const totals = rows.filter((row) => named.includes(row) || ofGroups.includes(row));
+  const answers = [
+    { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+    { id: 'records', label: isOfRecords ? list : 'items' },
+  ];
+  return [false, true].map((isPriced) => {
+    // “Colgate Total” is a toothpaste.
+    const alike = totals.filter(({ cells }) => OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced);
+    const names = [...new Set(alike.map((row) => `“${subjectOf(row)}”`))];
+    const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+    return { about: isPriced ? 'priced' : undefined, rows: alike, text, answers, usual: isPriced ? '' : 'totals' };
+  });
+});
 
-export const BARE_NAMES: Question = {
-  id: 'headings',
-  doubts(rows, _mapping, list) {
-    const named = list === 'parties' ? getPartiesByName : getItemsByName;
-    const bare = rows.filter(
-      ({ cells: { name = '', ...others } }) =>
-        isFilled(name) && !Object.values(others).some(isFilled) && named(name).length === 0,
-    );
-    const why = 'it has nothing but a name, like the heading of a group';
-    const answers = [
-      { id: 'headings', label: 'headings', leftOut: why },
-      { id: 'records', label: list },
-    ];
-    const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
-    // Many a customer is known by the name alone, and no product is.
-    const usual = list === 'parties' ? undefined : 'headings';
-    return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual }];
-  },
-};
+export const BARE_NAMES = question({ id: 'headings' }, (rows, _mapping, list) => {
+  const named = list === 'parties' ? getPartiesByName : getItemsByName;
+  const bare = rows.filter(
+    ({ cells: { name = '', ...others } }) =>
+      isFilled(name) && !Object.values(others).some(isFilled) && named(name).length === 0,
+  );
+  const why = 'it has nothing but a name, like the heading of a group';
+  const answers = [
+    { id: 'headings', label: 'headings', leftOut: why },
+    { id: 'records', label: list },
+  ];
+  const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
+  // Many a customer is known by the name alone, and no product is.
+  const usual = list === 'parties' ? undefined : 'headings';
+  return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual }];
+});
 
 /** Which units figures are for: "500 Pcs" and "520/Dzn" say it in the cell, "Qty (Dozen)" and "Strips per Box" in the heading. */
 export const UNITS_OF_FIGURES = (
@@ -67,9 +61,8 @@ export const UNITS_OF_FIGURES = (
     ['boxBarcode', 'secondUnit'],
     ...IN_UNITS.map(({ key }) => [key, inUnitKey(key)] as const),
   ] as const
-).map(([key, unit]): Question => ({
-  id: `unit of ${key}`,
-  doubts(rows, { [key]: heading }) {
+).map(([key, unit]) =>
+  question({ id: `unit of ${key}` }, (rows, { [key]: heading }) => {
     if (heading === undefined) return [];
     const named = unitNamedBy(heading);
     const unitFor = (row: ListRow, isUnit = isKnownUnit): Cells => {
@@ -93,8 +86,8 @@ export const UNITS_OF_FIGURES = (
     ];
     const text = `Words behind the stock, as in “${textIn(unclear, key)}”, are`;
     return [clear(rows, (row) => unitFor(row)), { about: 'words', rows: unclear, text, answers }];
-  },
-}));
+  }),
+);
 
 const isKnownUnit = (word: string): boolean => areSpellings(word, word) || !!unitCalled(word);
 

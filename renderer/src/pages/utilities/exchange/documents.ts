@@ -52,11 +52,19 @@ import {
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
-import { isPackOf, secondUnitOf, sizeIn, unitCalled, unitIn, unitOf, type UnitOfItem } from './units';
+import { isPackOf, secondUnitOf, unitCalled, unitIn, type UnitOfItem } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
+
+/** A field that only some lists have. */
+const extra = (key: string, label: string, alsoCalled: string): ImportColumn => ({
+  key,
+  label,
+  alsoCalled,
+  isExtra: true,
+});
 
 export const SALES = makeLedgerDomain('sale-invoices', 'INV');
 export const PURCHASES = makeLedgerDomain('purchase-bills', 'BILL');
@@ -116,47 +124,21 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         alsoCalled: 'Type, Txn Type, Voucher Type, Vch Type, Document Type',
         words: /^\s*(sale|purchase)/i,
       },
-      { key: 'status', label: 'Status', isExtra: true, alsoCalled: 'Payment Status, Bill Status, Invoice Status' },
-      { key: 'remarks', label: 'Remarks', isExtra: true, alsoCalled: 'Remark, Note, Notes, Comment, Comments' },
-      {
-        key: 'total',
-        label: 'Total',
-        isExtra: true,
-        alsoCalled: 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
-      },
-      {
-        key: 'discount',
-        label: 'Discount',
-        isExtra: true,
-        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ',
-      },
-      {
-        key: 'tax',
-        label: 'Tax',
-        isExtra: true,
-        alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس',
-      },
-      {
-        key: 'paid',
-        label: 'Paid',
-        isExtra: true,
-        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
-      },
-      {
-        key: 'byBank',
-        label: 'Paid by Bank',
-        isExtra: true,
-        alsoCalled: 'Card, Card Amount, Bank Amount, Online Amount',
-      },
-      {
-        key: 'unpaid',
-        label: 'Unpaid',
-        isExtra: true,
-        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
-      },
+      extra('status', 'Status', 'Payment Status, Bill Status, Invoice Status'),
+      extra('remarks', 'Remarks', 'Remark, Note, Notes, Comment, Comments'),
+      extra('total', 'Total', 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم'),
+      extra('discount', 'Discount', 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ'),
+      extra('tax', 'Tax', 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس'),
+      extra(
+        'paid',
+        'Paid',
+        'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
+      ),
+      extra('byBank', 'Paid by Bank', 'Card, Card Amount, Bank Amount, Online Amount'),
+      extra('unpaid', 'Unpaid', 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار'),
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, ISBN, SKU, Code' },
+      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code'),
     ],
     gather: billsIn,
     plan(rows) {
@@ -179,17 +161,14 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       const refused = rows.map(({ leftOut, cells }) => leftOut ?? cells.refused).find(Boolean);
       if (refused) throw new Refusal(refused);
       const lines = rows.flatMap((row, place) => (isOfBill(row) ? [] : [lineIn(row, costs[place] ?? 0)]));
+      if (lines.length === 0 && !rows.some(hasAmounts)) throw new Refusal('item is required');
       if (lines.length === 0)
         throw new Refusal(
-          rows.some(hasAmounts)
-            ? 'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out'
-            : 'item is required',
+          'it has amounts and no item. Write the number of its bill in it, or enter money under Payment-In or Payment-Out',
         );
       const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
-      if (partyName && !party)
-        throw new Refusal(
-          `party '${[partyName, said.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
-        );
+      const whose = [partyName, said.phone].filter(Boolean).join(', ');
+      if (partyName && !party) throw new Refusal(`party '${whose}' not found — import Parties first`);
       if (!typedDate) throw new Refusal('date is required');
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
       refuseOdd(rows, bill);
@@ -244,14 +223,12 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
         ...(isMoneyCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
+      const isToCome = (parseDisplayDate(date) ?? 0) > new Date();
       return {
         action: 'create',
         name,
         text,
-        odd:
-          (parseDisplayDate(date) ?? 0) > new Date()
-            ? 'its day is still to come'
-            : lines.map(({ odd }) => odd).find(Boolean),
+        odd: isToCome ? 'its day is still to come' : lines.find(({ odd }) => odd)?.odd,
         write: { kind: 'postLedgerTxn', draft, isImported: true },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -356,16 +333,14 @@ function lineIn({ cells }: ListRow, cost: number) {
   const price = cost / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const unit = cells.unit?.trim() ?? '';
-  // An item without a unit is counted in whatever it is sold in.
-  const size = sizeIn(unit, item, unit);
-  if (!size)
+  const sold = unitIn(unit, item);
+  if (!sold)
     throw new Refusal(
       `nothing says what one ${unit} of “${item.name}” holds. Add it to the item's units in its form first`,
     );
   // "10x10" and "24" say what a pack holds, and not whether packs are counted.
-  if (size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
+  if (sold.size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
     throw new Refusal(`“${unit}” is no unit of the shop. Write the one that the quantity counts, such as Pcs`);
-  const sold = unitOf(item, unit, unit, {});
   const soldUnit = getUnitShort(sold.unitId) || unit;
   // A line in boxes is stored as what is in them, as the till stores it.
   const baseQty = withoutDust(qty * sold.size);
@@ -376,8 +351,6 @@ function lineIn({ cells }: ListRow, cost: number) {
   const odd = priceOfOther(item, sold, price);
   if (odd && !unit) throw new Refusal(`${odd}. Write the unit of the quantity in a column for it`);
   return {
-    qty,
-    price,
     line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : baseQty,
     text: `${[formatNum(qty), soldUnit, item.name].filter(Boolean).join(' ')} at ${formatRs(price)}`,
@@ -408,9 +381,9 @@ export const inWords = (date: string): string =>
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
   ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
-/** The rows of bills whose numbers the books don't have. */
-export const newBills = (list: string, rows: readonly ListRow[]): ListRow[] =>
-  billsIn(rows).flatMap((bill) => (bill.some(({ cells }) => storedBills(list, cells.ref).length > 0) ? [] : bill));
+/** The bills whose numbers the books don't have. */
+export const newBills = (list: string, rows: readonly ListRow[]): (readonly ListRow[])[] =>
+  billsIn(rows).filter((bill) => !bill.some(({ cells }) => storedBills(list, cells.ref).length > 0));
 
 /**
  * How a list and the books share the documents of its days: its rows of bills that the books have without their numbers, as
@@ -444,7 +417,7 @@ export function inBooks(list: string, rows: readonly ListRow[]) {
     return listed.has(txn.ref) ? [] : listed.get(markOf(txn.date, partyNameOf(txn), costs))?.shift();
   });
   const same = found.flatMap((bill = []) => bill);
-  const others = newBills(list, [...listed.values()].flat(2));
+  const others = newBills(list, [...listed.values()].flat(2)).flat();
   return { same, others, lacking: found.filter((bill) => !bill).length };
 }
 

@@ -136,7 +136,6 @@ const exact = new Intl.NumberFormat('en-US', { maximumFractionDigits: 12 });
 interface Exported<T> {
   columns: readonly ListColumn<T>[];
   records: () => readonly T[];
-  /** The domain of the records. */
   domain: ErpDomain;
   /** Other lists of the books that the columns read. */
   beside?: readonly Followed[];

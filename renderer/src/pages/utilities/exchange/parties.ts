@@ -131,7 +131,6 @@ export const PARTY_FINDER: Finder<PartyRow> = {
   placeOf: ({ address }) => normLower(address ?? ''),
 };
 
-/** The stored party that a row is about. */
 export const partyOf = (row: ListRow): PartyRow | undefined => clearRecordOf(row, PARTY_FINDER);
 
 /** Whether a list gives a party one of its numbers, or none if it has none. */
@@ -149,7 +148,6 @@ export function isOtherParty(party: PartyRow, cells: Cells): boolean {
 const textOf = (field: PartyText, text = ''): string =>
   codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
 
-/** What one row says about its party. */
 function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): PartyForm {
   const { name = '', openingBalance = '', side = '' } = cells;
   if (leftOut) throw new Refusal(leftOut);

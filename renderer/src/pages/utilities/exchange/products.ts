@@ -30,7 +30,7 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, nameFor, recordOf, renamed, saidBy, tell, type Facts, type Finder } from './records';
-import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled, unitOf } from './units';
+import { isPack, ownUnitOf, secondUnitOf, sizeIn, unitCalled } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -191,26 +191,22 @@ export const PRODUCTS: ImportExportDomain = {
     const needs = missingIn(taking, unit, second?.name);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
-      const before = second && secondUnitOf(item);
-      const facts = tell(
-        {
-          ...factsOf(
-            { ...after, boxPrice, itemCode: said.itemCode },
-            known?.short ?? unit,
-            category,
-            // It may have to be stored first.
-            getUnitShort(after.secondaryUnitId) || second?.name,
-          ),
-          ...(second && sizeFact(second, known?.short ?? unit)),
-        },
-        item && {
-          ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
-          ...(before && sizeFact({ name: getUnitShort(before.unitId), size: before.size }, unit)),
-        },
-      );
-      return renamed(said.name, item) + facts;
+      const [own, inBooks] = [known?.short ?? unit, second && secondUnitOf(item)];
+      // It may have to be stored first.
+      const pack = getUnitShort(after.secondaryUnitId) || second?.name;
+      const facts = {
+        ...factsOf({ ...after, boxPrice, itemCode: said.itemCode }, own, category, pack),
+        ...(second && sizeFact(second, own)),
+      };
+      const before = item && {
+        ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+        ...(inBooks && sizeFact({ name: getUnitShort(inBooks.unitId), size: inBooks.size }, unit)),
+      };
+      return renamed(said.name, item) + tell(facts, before);
     };
     const { name } = said;
+    const { salePrice = 0, purchasePrice = 0 } = after;
+    const rise = salePrice / (item?.salePrice || salePrice);
     if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: item ? 'update' : 'create',
@@ -223,16 +219,12 @@ export const PRODUCTS: ImportExportDomain = {
       odd: [
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         unused && `its code ${unused} isn't taken over`,
-        !after.salePrice && 'it has no sale price',
-        Math.min(after.salePrice ?? 0, (boxPrice ?? Infinity) / size) < (after.purchasePrice ?? 0) &&
-          'it sells for less than it costs',
-        (boxPrice ?? 0) > withoutDust((after.salePrice ?? 0) * size) && 'its pack costs more than what is in it',
-        (after.wholesalePrice ?? 0) > (after.salePrice ?? 0) && 'its wholesale price is above its sale price',
+        !salePrice && 'it has no sale price',
+        Math.min(salePrice, (boxPrice ?? Infinity) / size) < purchasePrice && 'it sells for less than it costs',
+        (boxPrice ?? 0) > withoutDust(salePrice * size) && 'its pack costs more than what is in it',
+        (after.wholesalePrice ?? 0) > salePrice && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
-        !!item?.salePrice &&
-          !!after.salePrice &&
-          Math.max(item.salePrice / after.salePrice, after.salePrice / item.salePrice) > 1.5 &&
-          'its price is far from the one before',
+        Math.max(rise, 1 / rise) > 1.5 && 'its price is far from the one before',
         (after.stock ?? 0) < 0 && 'its stock is below zero',
         odd,
       ].find(Boolean),
@@ -258,7 +250,6 @@ export const ITEM_FINDER: Finder<ItemRow> = {
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
 
-/** The stored item that a row is about, if there is one. */
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
@@ -298,7 +289,12 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     const figure = numberIn(label, text);
     // Lists have a 0 where there is no price.
     if (figure === 0 && key !== 'stock' && item?.[key]) continue;
-    const { size } = unitOf(item, unitOfFigure(row, key), unit, cells);
+    const listed = unitOfFigure(row, key);
+    const size = sizeIn(listed, item, unit, cells);
+    if (!size)
+      throw new Refusal(
+        `“${item?.name ?? name}” is counted in ${unit}, and nothing says how many ${unit} one ${listed.trim()} is. Write the row for ${unit}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
+      );
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
     else if (key in PACK_PRICE && size > 1 && size === packSize) said[PACK_PRICE[key as PriceKey]] = figure;
@@ -325,7 +321,6 @@ export const STOCK_CHANGE = 'stock change';
 /** The cell that says which unit a figure is for, where that is another one than the row's. */
 export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
-/** The unit that a figure of a row is for. */
 export const unitOfFigure = ({ cells }: ListRow, key: string): string => cells[inUnitKey(key)] || cells.unit || '';
 
 /** The units that the figures of a row are for; its own one where it has no figures. */
@@ -405,20 +400,17 @@ function codesOf(
   };
 }
 
-/** The barcodes of a row that its item doesn't have yet. */
 export const newBarcodesIn = ({ cells }: ListRow, item: ItemRow | undefined): string[] =>
   newCodesOf({ altBarcodes: codesIn(cells.barcode ?? '') }, item);
 
 /** The units and the category that rows name and the shop doesn't have yet. */
 function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
-  const firstIn = (key: string): string => rows.map(({ cells }) => cells[key]?.trim() ?? '').find(isFilled) ?? '';
+  const category = rows.map(({ cells }) => cells.category?.trim() ?? '').find(isFilled);
+  const isNew = category && getCategoriesByName(category).length === 0;
   const units = [unit, second].filter((name) => name && !unitCalled(name));
-  const category = firstIn('category');
   return [
     ...units.map((name) => ({ kind: 'createUnit' as const, full: name, short: name })),
-    ...(category && getCategoriesByName(category).length === 0
-      ? [{ kind: 'createCategory' as const, name: category }]
-      : []),
+    ...(isNew ? [{ kind: 'createCategory' as const, name: category }] : []),
   ];
 }
 

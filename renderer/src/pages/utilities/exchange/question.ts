@@ -44,6 +44,11 @@ export interface Question {
   find?: (rows: readonly ListRow[]) => readonly ListRow[];
 }
 
+export const question = (about: Omit<Question, 'doubts'>, doubts: Question['doubts']): Question => ({
+  ...about,
+  doubts,
+});
+
 /** The answers to questions, by their ids. */
 export type Answers = Readonly<Record<string, string>>;
 
@@ -67,8 +72,8 @@ export const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt =
 export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
-export function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
-  const words = new Map<string, [string, ListRow[]]>();
+export function wordsIn<T = ListRow>(rows: readonly T[], wordOf: (row: T) => string, most = 12): [string, T[]][] {
+  const words = new Map<string, [string, T[]]>();
   for (const row of rows) {
     const word = wordOf(row).trim();
     const known = words.get(word.toLowerCase());
@@ -85,6 +90,13 @@ export function byName(
 ): (readonly [name: string | undefined, readonly ListRow[]])[] {
   const names = wordsIn(rows, (row) => textIn([row], key));
   return names.length > 0 ? names : [[undefined, rows]];
+}
+
+/** What each row says of something, or else the last one above it that does. */
+export function saidAbove<T>(rows: readonly ListRow[], read: (row: ListRow) => T): (row?: ListRow) => T | undefined {
+  let said: T | undefined;
+  const known = new Map(rows.map((row) => [row.number, (said = read(row) || said)]));
+  return (row) => known.get(row?.number ?? 0);
 }
 
 /** Rows that are asked about together, and odd ones by their names. One answer for both would be wrong for some. */

@@ -8,7 +8,6 @@ import type { ListRow } from './domain';
 import type { Answer, Answers, Asked, Question } from './question';
 import type { Mapping } from './table';
 
-/** The questions about each list. */
 const QUESTIONS: Readonly<Record<string, readonly Question[]>> = {
   products: ABOUT_PRODUCTS,
   parties: ABOUT_PARTIES,
@@ -34,33 +33,34 @@ export function askAbout(
   for (const question of QUESTIONS[list] ?? []) {
     const isOpen = (kind = CALLED): boolean => questions.some(({ id, answer }) => !answer && id.startsWith(kind));
     if (isOpen() || isOpen(question.after)) continue;
-    const before = rows;
+    const said = new Map<number, Given[]>();
     const doubts = question.doubts(open, mapping, list, answers, headers);
     for (const { about, rows: unclear, text, answers: choices, typed, usual } of doubts) {
       if (unclear.length === 0) continue;
       const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
       const isAsked = !!typed || choices.length > 1;
       const { [id]: given = usual } = answers;
-      const answer: Omit<Answer, 'label'> | undefined = typed
+      const answer: Given | undefined = typed
         ? { id: given ?? '', cells: given ? typed(given) : undefined }
         : choices.find((one) => !isAsked || one.id === given);
       if (isAsked) questions.push({ id, about: unclear.map(subjectOf), text, answers: choices, answer: answer?.id });
-      if (!answer) continue;
-      const numbers = new Set(unclear.map(({ number }) => number));
-      const changed = rows.map((row) => {
-        if (!numbers.has(row.number)) return row;
-        const { leftOut = row.leftOut, about: record = row.about } = answer;
-        const cells = { ...row.cells, ...answer.cells?.(row) };
-        const isSame = Object.keys(cells).every((key) => cells[key] === row.cells[key]);
-        return isSame && leftOut === row.leftOut && record === row.about
-          ? row
-          : { ...row, leftOut, about: record, cells };
-      });
-      // Where nothing changed, the next question needn't put a long list into bills anew.
-      if (changed.some((row, place) => row !== rows[place])) rows = changed;
+      if (answer) for (const { number } of unclear) said.set(number, [...(said.get(number) ?? []), answer]);
     }
-    rows = question.find?.(rows) ?? rows;
-    if (rows !== before) open = rows.filter(({ leftOut }) => !leftOut);
+    const answered = rows.map((row) => (said.get(row.number) ?? []).reduce(withAnswer, row));
+    const found = question.find?.(answered) ?? answered;
+    // Where nothing changed, the next question needn't put a long list into bills anew.
+    if (found.every((row, place) => row === rows[place])) continue;
+    rows = found;
+    open = rows.filter(({ leftOut }) => !leftOut);
   }
   return { rows, questions };
+}
+
+type Given = Omit<Answer, 'label'>;
+
+function withAnswer(row: ListRow, answer: Given): ListRow {
+  const { leftOut = row.leftOut, about = row.about } = answer;
+  const cells = { ...row.cells, ...answer.cells?.(row) };
+  const isSame = Object.keys(cells).every((key) => cells[key] === row.cells[key]);
+  return isSame && leftOut === row.leftOut && about === row.about ? row : { ...row, leftOut, about, cells };
 }

@@ -14,7 +14,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import { figureIn, isFilled } from './cells';
-import { Refusal, type Cells } from './domain';
+import type { Cells } from './domain';
 import { areSpellings, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
@@ -42,7 +42,7 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const unit = unitCalled(name);
   if (!name.trim() || [unit, ...getUnitsByName(name)].some((one) => one?.id === item.unitId)) return own;
   // An item without a unit is counted in whatever it is sold in.
-  if (!ownUnitOf(item)) return unit && { unitId: unit.id, size: 1 };
+  if (!ownUnitOf(item)) return { unitId: unit?.id ?? 0, size: 1 };
   const size = unit && sizeOf(item, unit.id);
   if (size) return { unitId: unit.id, size };
   const ownName = getTellingUnitName(item.unitId);
@@ -67,17 +67,6 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
 const sizeForAll = (name: string, unit: string): number | undefined =>
   (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
   (isSameUnit(unit, 'piece') ? (areSpellings(name, 'dozen') ? 12 : piecesIn(name)) : undefined);
-
-/** The unit that a row names. A new item is counted in `own`. Without a size, the row is refused. */
-export function unitOf(item: ItemRow | undefined, unit: string, own: string, listed: Cells): UnitOfItem {
-  const known = item && ownUnitOf(item) && unitIn(unit, item);
-  const size = sizeIn(unit, item, own, listed);
-  if (size) return { unitId: (known ? known.unitId : unitCalled(unit)?.id) ?? 0, size };
-  const [one, other] = [ownUnitOf(item)?.short ?? own, unit.trim()];
-  throw new Refusal(
-    `“${item?.name ?? listed.name}” is counted in ${one}, and nothing says how many ${one} one ${other} is. Write the row for ${one}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
-  );
-}
 
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
 export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean => size > 1 && isBoxOf(item, unitId);
