@@ -216,7 +216,8 @@ export const ABOUT_BILLS: readonly Question[] = [
   }),
   question({ id: 'again' }, (rows, _mapping, list) => {
     const { same, others, lacking } = inBooks(list, rows);
-    const leftOut = 'it is in the books already. If it is another one, give it a number';
+    const leftOut =
+      'it is in the books already. If it is another one, give it a number. If more of it is paid by now, enter that as a payment';
     const correct = 'the books have it. Correct it there. If it is new, import it in a list of its own';
     const answers = [
       { id: 'new', label: `new ${list}` },

@@ -151,8 +151,14 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       if (stored) {
         const isSame = stored.date === date && normLower(partyNameOf(stored)) === normLower(partyName);
         // A bill of a deleted item is in the books as well.
-        if (isSame && formatRs(stored.total) === formatRs(total))
-          return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+        if (isSame && formatRs(stored.total) === formatRs(total)) {
+          const [open, left] = [stored.open ?? 0, unpaidIn(rows, bill)];
+          if (left === undefined || balanceOrNothing(open - left) <= 0)
+            return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
+          throw new Refusal(
+            `the books have it with ${formatRs(open)} unpaid, and the list with ${formatRs(left)}. Enter what was paid since under ${isSale ? 'Payment-In' : 'Payment-Out'}`,
+          );
+        }
         throw new Refusal(
           `the books have ${ref} of that day over ${formatRs(stored.total)}. If it is the same bill, correct it there. If not, give this one another number`,
         );

@@ -2239,3 +2239,21 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   expect(shown[2]).toContain(outcome);
   expect(shown[2]).toMatch(outcome.includes('·') || outcome.startsWith('after') ? /^create/ : /^Row 2: /);
 });
+
+it('tells what was paid since of a bill that the books have', async () => {
+  const paid = (amount: number) =>
+    csvOf('Date,Bill No,Customer,Item,Qty,Rate,Total,Received', `25/10/2026,1,Asif,Tea,2,200,400,${amount}`);
+  await importFile('sales', paid(100), { shelf: 'change', money: 'change' });
+  expect([100, 0, 400].map((amount) => shownOf('sales', paid(amount)).at(-1))).toEqual([
+    'keep Asif: Sale 1',
+    'keep Asif: Sale 1',
+    'Row 2: the books have it with Rs 300 unpaid, and the list with Rs 0. Enter what was paid since under Payment-In',
+  ]);
+});
+
+it('leaves out no loose pieces beside cartons, whatever they are called', () => {
+  const list = csvOf('Date,Customer,Item,Unit,Cartons,Pieces,Rate', '25/10/2026,Asif,Fanta,Ctn,5,18,1440');
+  expect(shownOf('sales', list, { shelf: 'change', money: 'change' }, { qty: 'Cartons' }).at(-1)).toContain(
+    'it has 18 for “Pieces”, too',
+  );
+});

@@ -196,7 +196,7 @@ export const isOfPieces = (heading: string): boolean => /(?<!\p{L})(pcs?|pieces?
 
 /** What a heading says beside the unit of its figures. */
 const withoutUnit = (heading: string): string =>
-  heading.replace(WORDS, (word) => (word === unitNamedBy(heading) ? ' ' : word));
+  heading.replace(WORDS, (word) => (word === unitNamedBy(heading) || isSameUnit(word, 'piece') ? ' ' : word));
 
 /** A figure is for one of the unit behind it: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
 const PER = /\/|(?<!\p{Letter})per(?!\p{Letter})/iu;
