@@ -14,7 +14,7 @@ import type { ItemWise } from './figures';
 import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
 import { unpaidOf } from './settlement';
-import { findOutOfStockItem, shortageOf } from './stock';
+import { shortageIn } from './stock';
 
 export const NO_BANK_ACCOUNT: BillFault = {
   field: 'bank',
@@ -65,10 +65,10 @@ export function unpaidByNobody(
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
-  const doubts = [
-    ...givenAwayBy(figures),
-    ...(kind.isInvoice ? [...soldBefore(figures, draft), ...soldWithoutStock(draft)] : []),
-  ];
+  const doubts = [...givenAwayBy(figures), ...(kind.isInvoice ? soldBefore(figures, draft) : [])];
+  // The office may enter what has left the shop already.
+  const shortage = kind.isInvoice && shortageIn(draft);
+  if (shortage) doubts.push({ ...shortage, message: `${shortage.message}.` });
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
   const unpaid = isAsked && unpaidOf({ kind, draft, figures });
@@ -157,10 +157,4 @@ export function findFaultyLine(
     if (row) return { field, rowKey: row.key, message: say(row, fault) };
   }
   return undefined;
-}
-
-function soldWithoutStock(draft: BillDraft): BillFault[] {
-  const short = findOutOfStockItem(draft);
-  const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
-  return row ? [{ field: 'qty', rowKey: row.key, message: shortageOf(short) }] : [];
 }

@@ -29,7 +29,7 @@ export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
 export { isBlank, isBoxRow, listPriceOf, newRow, paysBack } from './rows';
 export type { CartRow, RowTerms } from './rows';
-export { findOutOfStockItem, leftInStock } from './stock';
+export { findOutOfStockItem, leftInStock, shortageIn } from './stock';
 export { isTypedInto } from './typed';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
 export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

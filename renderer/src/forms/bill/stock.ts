@@ -4,6 +4,7 @@ import type { ItemRow } from '#shared/records/items';
 import { piecesOn, type Pieces } from '#shared/rules/billRows';
 import { isShort } from '#shared/rules/stock';
 import type { BillDraft } from './draft';
+import type { BillFault } from './faults';
 
 /**
  * The first product of which a sale takes more than there is. The stock lacks already what a corrected sale took `before`.
@@ -26,5 +27,11 @@ export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow 
 export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>
   stock !== null && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
 
-/** What the office is told of such a product. It may enter what has left the shop already, so it is only asked. */
-export const shortageOf = (item: ItemRow): string => `${item.name}: ${leftInStock(item) ?? 'none'} in stock.`;
+export const shortageOf = (item: ItemRow): string => `${item.name}: ${leftInStock(item) ?? 'none'} in stock`;
+
+/** The quantity by which a sale takes more than there is. */
+export function shortageIn(draft: BillDraft): BillFault | undefined {
+  const short = findOutOfStockItem(draft);
+  const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
+  return row && { field: 'qty', rowKey: row.key, message: shortageOf(short) };
+}

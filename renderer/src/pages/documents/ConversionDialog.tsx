@@ -42,7 +42,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
   }
 
   const short = shortItemOf(conversion);
-  if (short) notes.push(shortageOf(short));
+  if (short) notes.push(`${shortageOf(short)}.`);
 
   const idOf = (text: string | undefined) => (text ? Number(text) : undefined);
   const submit = ({ partyId, bankAccountId }: FieldValues) =>

@@ -148,18 +148,17 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
       [table, gone],
     );
     const packed: SharedRecord[] = [];
+    let length = 0;
     // Long documents fill a call before all of them are packed.
-    while (packed.length < due.length && packed.length === shortened(packed).length)
-      packed.push(...(await pack(exec, due.slice(packed.length, packed.length + AT_ONCE))));
-    if (packed.length > 0) return shortened(packed);
+    for (let start = 0; start < due.length; start += AT_ONCE)
+      for (const record of await pack(exec, due.slice(start, start + AT_ONCE))) {
+        length += JSON.stringify(record).length;
+        if (length > LONGEST_SENT && packed.length > 0) return packed;
+        packed.push(record);
+      }
+    if (packed.length > 0) return packed;
   }
   return [];
-}
-
-function shortened(records: SharedRecord[]): SharedRecord[] {
-  let length = 0;
-  const most = records.findIndex((record) => (length += JSON.stringify(record).length) > LONGEST_SENT);
-  return most < 0 ? records : records.slice(0, Math.max(1, most));
 }
 
 /** How many records the service hasn't heard of. */

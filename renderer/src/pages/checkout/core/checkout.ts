@@ -27,6 +27,7 @@ import {
   type SavedBillServices,
   findOutOfStockItem,
   leftInStock,
+  shortageIn,
 } from '#forms/bill';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { Payment } from '#shared/printing/dueReceipts';
@@ -184,13 +185,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       return short && leftInStock(short);
     },
     /** Closes the notice, and leads to the quantity that is too much. */
-    closeOutOfStock(): void {
-      const { draft } = getState();
-      const short = findOutOfStockItem(draft);
-      const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
-      const message = short && `${short.name}: ${leftInStock(short) ?? 'none'} in stock`;
-      set({ outOfStockItemName: null, fault: row && message ? { field: 'qty', rowKey: row.key, message } : null });
-    },
+    closeOutOfStock: (): void => set({ outOfStockItemName: null, fault: shortageIn(getState().draft) ?? null }),
     /**
      * Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. It prints what is
      * in the books now: the sale may have been corrected since.
