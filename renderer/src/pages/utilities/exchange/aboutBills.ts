@@ -123,6 +123,17 @@ export const ABOUT_BILLS: readonly Question[] = [
     const text = `Bills without a ${party}, such as in row ${first?.number} below “${nameOf(first)}”, are`;
     return [{ rows: unnamed.flat(), text, answers }];
   }),
+  // The name may stand above the list alone, or in the name of its file.
+  question({ id: 'whose' }, (rows, { party: column }, list) => {
+    if (column !== undefined || rows.some((row) => textIn([row], 'party'))) return [];
+    const answers = PARTIES.map(({ id, name, phone }) => ({
+      id: `${id}`,
+      label: [name, phone].filter(Boolean).join(', '),
+      cells: () => ({ party: name, phone }),
+    }));
+    const text = `No row names a ${list === 'sales' ? 'customer' : 'supplier'}. All bills are those of`;
+    return [{ rows, text, answers: [{ id: 'none', label: 'nobody in the books' }, ...answers], usual: 'none' }];
+  }),
   question({ id: 'dates' }, (rows, mapping) => [false, true].map((areDays) => datesIn(rows, areDays, mapping))),
   // Two bills can't have one number. So a bill gets its day behind one that another day's has.
   question({ id: 'taken' }, (rows, _mapping, list) => {

@@ -177,7 +177,7 @@ export function refuseOdd(rows: readonly ListRow[], { comesTo, total, is }: Bill
     ? 'Write its tax in a column, and what else it has, such as freight, in a row of its own'
     : 'Write what was taken off in a column for the discount';
   throw new Refusal(
-    `${parts} to ${formatRs(comesTo)}, and its total is ${formatRs(total)}. ${rest}. If the price or total means something else, choose no column for it`,
+    `${parts} to ${formatRs(comesTo)}, and its total is ${formatRs(total)}. ${rest}. If the total has older bills in it, or the price means something else, choose no column for it`,
   );
 }
 

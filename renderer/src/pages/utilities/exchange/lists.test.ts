@@ -1,6 +1,6 @@
 // Lists as shops have them: what the page asks about them, and what it says that will be stored.
 import { beforeEach, expect, it } from 'vitest';
-import { getItemsByName, write } from '#data/books';
+import { getItemsByName, getPartiesByName, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './question';
 import { lastingIn } from './questions';
@@ -56,8 +56,9 @@ const areSums = (amount: number, row: number, answer: 'totals' | 'bill'): string
   return [`Amounts without an item, such as ${amount} in row ${row}, are?`, ...shown].join(' / ');
 };
 
-/** Lists without a total ask what their prices are for. That has a test of its own. */
-const isNoPriceOfOne = (text: string): boolean => !text.includes(' is for? / [one] / all ');
+/** Lists without a total ask what their prices are for, and those without a party whose they are. That has tests of its own. */
+const isOfListAlone = (text: string): boolean =>
+  !/ is for\? \/ \[one\] \/ all | \/ \[nobody in the books\] \/ /.test(text);
 
 /** What is asked where only the first row of a bill names it. */
 const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'Rows'): string =>
@@ -958,7 +959,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       isOfBill('Sugar', 3),
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
-      'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it',
+      'Row 4: its items, discount and tax come to Rs 80, and its total is Rs 50. Write what was taken off in a column for the discount. If the total has older bills in it, or the price means something else, choose no column for it',
     ],
     'sales',
     csvOf(
@@ -1056,7 +1057,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       'Bills with “bank” are? / paid: Habib / [paid: Meezan]',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea at Rs 200, 2 Kg Sugar at Rs 150 · Rs 630 · after Rs 70 discount · Meezan',
-      'Row 4: its items come to Rs 200, and its total is Rs 250. Write its tax in a column, and what else it has, such as freight, in a row of its own. If the price or total means something else, choose no column for it',
+      'Row 4: its items come to Rs 200, and its total is Rs 250. Write its tax in a column, and what else it has, such as freight, in a row of its own. If the total has older bills in it, or the price means something else, choose no column for it',
     ],
     'sales',
     csvOf(
@@ -1703,7 +1704,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...WITH_THESE_BILLS,
       ...[2, 3].map(
         (row) =>
-          `Row ${row}: its items, discount and tax come to Rs 650, and its total is Rs 600. Write what was taken off in a column for the discount. If the price or total means something else, choose no column for it`,
+          `Row ${row}: its items, discount and tax come to Rs 650, and its total is Rs 600. Write what was taken off in a column for the discount. If the total has older bills in it, or the price means something else, choose no column for it`,
       ),
     ],
     'sales',
@@ -1768,7 +1769,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { stock: 'Closing Stock (Yard)' },
   ],
 ])('shows %s', (_name, shown, list, file, answers, chosen) =>
-  expect(shownOf(list, file, answers, chosen).filter(isNoPriceOfOne)).toEqual(shown),
+  expect(shownOf(list, file, answers, chosen).filter(isOfListAlone)).toEqual(shown),
 );
 
 it.each([
@@ -1777,9 +1778,22 @@ it.each([
 ])('asks whether a price is for %s where no total tells', (answer, answers, cost) => {
   const list = csvOf('Date,Item,Qty,Price', '25/10/2026,Tea,20,900', '26/10/2026,Tea,1,200');
   const shown = shownOf('sales', list, { 'price for': answer, shelf: 'change', money: 'change' });
-  expect(shown[0]).toBe(`900 for “Price” in row 2 is for? / ${answers}`);
-  expect(shown[3]).toContain(` · ${cost} · cash`);
-  expect(shown[4]).toContain('1 Pcs Tea at Rs 200 · Rs 200');
+  expect(shown[1]).toBe(`900 for “Price” in row 2 is for? / ${answers}`);
+  expect(shown[4]).toContain(` · ${cost} · cash`);
+  expect(shown[5]).toContain('1 Pcs Tea at Rs 200 · Rs 200');
+});
+
+it('asks whose bills they are where only a title says so', () => {
+  const list = csvOf('Ledger of Rana,,,', 'Date,Item,Qty,Price', '25/10/2026,Tea,1,200');
+  const [question = ''] = shownOf('sales', list);
+  expect(question).toMatch(
+    /^No row names a customer. All bills are those of\? \/ \[nobody in the books\] \/ .*Rana, 03212/,
+  );
+  const rana = getPartiesByName('Rana').find(({ phone }) => phone === '03212222222');
+  const answers = { whose: `${rana?.id}`, shelf: 'change', money: 'change', 'payment: nothing': 'credit' };
+  expect(shownOf('sales', list, answers).at(-1)).toBe(
+    'create Rana: Sale of 25 October 2026 · 1 Pcs Tea at Rs 200 · Rs 200 · on credit',
+  );
 });
 
 it('calls products by the columns that were chosen, in the next list too', async () => {
@@ -1801,7 +1815,7 @@ it('calls products by the columns that were chosen, in the next list too', async
   ]);
   const bill = csvOf('Date,Item,Flavour,Pack,Qty,Rate,Salesman', '25/10/2026,Slice,Mango,200 ml,5,45,Ali');
   const ofBill = { 'called 1': 'Flavour', 'called 2': 'Pack' };
-  expect(shownOf('purchases', bill, ofBill).filter(isNoPriceOfOne)).toEqual([
+  expect(shownOf('purchases', bill, ofBill).filter(isOfListAlone)).toEqual([
     'Products are called? / “Slice” / [“Slice Mango”]',
     'In full, “Slice Mango” is called? / “Slice Mango” / [“Slice Mango 200 ml”]',
     ...WITH_THESE_BILLS.map((text) => text.replace(/[[\]]/g, '')),
@@ -2235,7 +2249,7 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
 ])('takes a bill that adds up, and no other, without a question: %s %s', (columns, items, outcome, chosen) => {
   const rows = items.map((item) => `25/10/2026,1,Asif,credit,${item}`);
   const list = csvOf(`Date,Bill No,Customer,Payment,Item,Qty,${columns}`, ...rows);
-  const shown = shownOf('sales', list, { shelf: 'change', money: 'change' }, chosen).filter(isNoPriceOfOne);
+  const shown = shownOf('sales', list, { shelf: 'change', money: 'change' }, chosen).filter(isOfListAlone);
   expect(shown[2]).toContain(outcome);
   expect(shown[2]).toMatch(outcome.includes('·') || outcome.startsWith('after') ? /^create/ : /^Row 2: /);
 });
