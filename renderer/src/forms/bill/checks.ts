@@ -2,7 +2,9 @@ import { chargedRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { ItemRow, SerialLine } from '#shared/records/items';
+import { num } from '#shared/records/values';
 import { roundOff } from '#shared/rules/amounts';
+import { openBalance } from '#shared/rules/balances';
 import type { BillFigures } from '#shared/rules/bill';
 import { isYearsAhead } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -13,7 +15,8 @@ import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
 import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
-import { unpaidOf } from './settlement';
+import type { EnteredBill } from './savedBill';
+import { paidWith, unpaidOf } from './settlement';
 import { shortageIn } from './stock';
 
 export const NO_BANK_ACCOUNT: BillFault = {
@@ -65,13 +68,18 @@ export function unpaidByNobody(
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
-  const doubts = [...givenAwayBy(figures), ...(kind.isInvoice ? soldBefore(figures, draft) : [])];
+  const bill = { kind, draft, figures };
+  const doubts = [
+    ...givenAwayBy(figures),
+    ...(kind.isInvoice ? soldBefore(figures, draft) : []),
+    ...changeByBank(bill),
+  ];
   // The office may enter what has left the shop already.
   const shortage = kind.isInvoice && shortageIn(draft);
   if (shortage) doubts.push({ ...shortage, message: `${shortage.message}.` });
   if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
-  const unpaid = isAsked && unpaidOf({ kind, draft, figures });
+  const unpaid = isAsked && unpaidOf(bill);
   if (unpaid) doubts.push({ field: 'received', message: `${unpaid}, on the account of ${draft.party}.` });
   return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
@@ -84,6 +92,18 @@ function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<Car
   const goods = isAllFree ? 'this bill' : free.map(({ row }) => row.item).join(', ');
   const message = `The discount is in percent, so there is nothing to pay for ${goods}.`;
   return [{ field: 'discount', message, ...(free[0] && { rowKey: free[0].row.key }) }];
+}
+
+/** More went through a bank account than it will show. Only a drawer gives change by itself. */
+function changeByBank(bill: EnteredBill): BillFault[] {
+  const { kind, draft } = bill;
+  const paid = paidWith(bill);
+  const change = openBalance(num(draft.received), paid);
+  if (change === 0 || !goesThroughBank(draft.paymentMethod)) return [];
+  const [rest, inCash] =
+    kind.isSale === kind.isReturn ? ['Payment-Out', 'Bank to Cash'] : ['Payment-In', 'Cash to Bank'];
+  const message = `Only ${chargedRs(paid)} are entered in the bank account. If it moved ${chargedRs(num(draft.received))}, enter the other ${chargedRs(change)} as "${rest}", or as "${inCash}" if they were given back in cash.`;
+  return [{ field: 'received', message }];
 }
 
 /** Pieces that came back, though nobody may have said which one did, or that another till has just sold. */

@@ -60,7 +60,7 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
   const byAccount = account ? balanceOrNothing(unpaid - Math.min(unpaid, Math.max(0, owedThen - newer))) : 0;
   const open = balanceOrNothing(balance - byAccount);
 
-  const notes = paidAnotherWay(bill);
+  const notes = movedNow(bill);
   if (!isReturn && owed > 0 && balance < 0)
     notes.push(
       `${chargedRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
@@ -81,15 +81,19 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
 }
 
 /**
- * What was paid before with a stored bill stays where it is when more comes in another way. If no more comes, the other way
- * takes its place.
+ * What moves when a corrected bill is saved. What was paid before stays where it is when more comes, also in another way. If no
+ * more comes, the other way takes its place.
  */
-function paidAnotherWay(bill: EnteredBill): string[] {
-  const { paidBefore, paymentMethod, bankAccountId } = bill.draft;
+export function movedNow(bill: EnteredBill): string[] {
+  const { paidBefore, paymentMethod, bankAccountId, received } = bill.draft;
   if (!paidBefore?.amount) return [];
-  if (paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId) return [];
-  const paid = paidWith(bill);
-  const added = balanceOrNothing(paid - paidBefore.amount);
-  const then = added > 0 ? `Only ${chargedRs(added)} are new` : `Instead, ${chargedRs(paid)} are paid in this way`;
-  return [`${chargedRs(paidBefore.amount)} were paid before in another way. ${then}.`];
+  const isSameWay = paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId;
+  const added = balanceOrNothing(num(received) - paidBefore.amount);
+  if (isSameWay && added === 0) return [];
+  const less = isSameWay
+    ? `${chargedRs(-added)} go back in the same way`
+    : `${chargedRs(paidWith(bill))} are now paid in this way alone`;
+  // A toast may have room for no more than the beginning.
+  const now = added > 0 ? `Only ${chargedRs(added)} are new` : less;
+  return [`${now}. ${chargedRs(paidBefore.amount)} were paid before${isSameWay ? '' : ' in another way'}.`];
 }

@@ -5,6 +5,7 @@ import {
   ENTERING,
   billOperations,
   changeOf,
+  movedNow,
   createBillStore,
   isTypedInto,
   newPricesSince,
@@ -22,7 +23,7 @@ import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
-import { changeByBank, doublePayment, nothingPaid, settledOf, unpaidReturn, type Settled } from './settled';
+import { doublePayment, nothingPaid, settledOf, unpaidReturn, type Settled } from './settled';
 
 export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
@@ -213,8 +214,8 @@ export function createEditor(
         try {
           await storePrices(pricesToStore);
           if (!(await saveDocument(entered, savedServices))) return;
-          const body = [draft.party && `For ${draft.party}`, changeOf(entered)].filter(Boolean).join(' · ');
-          services.notify({ title: `${kind.txnTitle} saved`, body });
+          const body = [draft.party && `For ${draft.party}`, changeOf(entered), ...movedNow(entered)];
+          services.notify({ title: `${kind.txnTitle} saved`, body: body.filter(Boolean).join(' · ') });
           if (andNew) emptyTab(draft);
           else closeTab(draft.id);
         } finally {
@@ -226,7 +227,7 @@ export function createEditor(
         savedId = draft.id;
         await store.save(proceedSave);
       };
-      const question = nothingPaid(entered) ?? doublePayment(entered) ?? unpaidReturn(entered) ?? changeByBank(entered);
+      const question = nothingPaid(entered) ?? doublePayment(entered) ?? unpaidReturn(entered);
       if (question) services.ask(question, () => void save());
       else await save();
     },

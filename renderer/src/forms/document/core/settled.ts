@@ -1,10 +1,9 @@
 import { formatRs, getPartyById, getTxnBySource, settlersOf } from '#data/books';
 import { isLedgerDoc } from '#shared/records/documents';
-import { num } from '#shared/records/values';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
-import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { paidWith, type EnteredBill } from '../../bill';
+import { isOnCredit } from '#shared/rules/paymentMethods';
+import type { EnteredBill } from '../../bill';
 import type { DocumentDraft } from './draft';
 import { receivedWith } from './reopening';
 
@@ -50,20 +49,6 @@ export function doublePayment({ draft, figures }: EnteredBill<DocumentDraft>) {
   return {
     title: `Is ${opened.doc.ref} paid twice?`,
     message: `${formatRs(settled.amount)} of it is settled by ${settled.by}. With what you entered, ${formatRs(twice)} would be paid once more.`,
-    confirmLabel: 'Save anyway',
-  };
-}
-
-/** The question before a bill takes less into a bank account than was transferred. Only a drawer gives change by itself. */
-export function changeByBank(entered: EnteredBill<DocumentDraft>) {
-  const { kind, draft } = entered;
-  const [received, paid] = [num(draft.received), paidWith(entered)];
-  const change = openBalance(received, paid);
-  if (change === 0 || !goesThroughBank(draft.paymentMethod)) return undefined;
-  const rest = kind.isSale === kind.isReturn ? 'Payment-Out' : 'Payment-In';
-  return {
-    title: `Did ${formatRs(change)} go back as change?`,
-    message: `Only ${formatRs(paid)} are entered in the bank account. If it moved ${formatRs(received)}, go back, enter ${formatRs(paid)} here, and the rest as "${rest}".`,
     confirmLabel: 'Save anyway',
   };
 }

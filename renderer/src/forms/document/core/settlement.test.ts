@@ -185,7 +185,7 @@ it('keeps the cash of a part payment when the rest comes by bank, also when the 
       editor.typeReceived('5000');
       const { draft, figures } = editor.getState();
       expect(settlementOf({ kind: editor.kind, draft, figures }).notes).toEqual([
-        'Rs 3,000 were paid before in another way. Only Rs 2,000 are new.',
+        'Only Rs 2,000 are new. Rs 3,000 were paid before in another way.',
       ]);
     };
     expect(await edit(payTheRest)).toEqual([3000, 2000, 0]);
@@ -240,7 +240,7 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
     editor.typeReceived('400', true);
     const { draft, figures } = editor.getState();
     expect(settlementOf({ kind: editor.kind, draft, figures }).notes).toEqual([
-      'Rs 1,000 were paid before in another way. Instead, Rs 400 are paid in this way.',
+      'Rs 400 are now paid in this way alone. Rs 1,000 were paid before in another way.',
     ]);
     await editor.save(false);
     expect([books.shop.bank(), inOther()]).toEqual([5000, 400]);
@@ -262,8 +262,8 @@ it('asks before a bill goes on credit with which a part was paid, and gives that
 });
 
 it.each([
-  ['sale-invoices', CUSTOMER, 'Payment-In'],
-  ['purchase-bills', SUPPLIER, 'Payment-Out'],
+  ['sale-invoices', CUSTOMER, '"Payment-In", or as "Cash to Bank"'],
+  ['purchase-bills', SUPPLIER, '"Payment-Out", or as "Bank to Cash"'],
 ] as const)(
   'asks before more is transferred for %s than the bank account would show',
   async (docKey, partyId, rest) => {
@@ -273,9 +273,35 @@ it.each([
       editor.enter(SOAP, { qty: '1', price: '1000' });
       editor.choosePaymentMethod(method);
       editor.typeReceived('1500');
-      await editor.save(false);
-      const question = expect.stringMatching(`Only Rs 1,000 .* Rs 1,500, go back, enter Rs 1,000 here, .* "${rest}"`);
-      expect(editor.asked).toEqual(method === 'bank' ? [question] : []);
+      const saving = editor.save(false);
+      const { doubt } = editor.getState();
+      if (doubt) editor.answerDoubt(true);
+      await saving;
+      const question = `Only Rs 1,000 are entered in the bank account. If it moved Rs 1,500, enter the other Rs 500 as ${rest}`;
+      expect(doubt?.message).toEqual(method === 'bank' ? expect.stringContaining(question) : undefined);
+      expect(editor.calls.saved).toBe(1);
     }
+  },
+);
+
+it.each([
+  ['3', undefined, ['Balance 0', 'Rs 2,000 go back in the same way. Rs 5,000 were paid before.'], 3000],
+  ['6', undefined, ['Balance 0', 'Only Rs 1,000 are new. Rs 5,000 were paid before.'], 6000],
+  ['6', '10000', ['Change 4000', 'Only Rs 5,000 are new. Rs 5,000 were paid before.'], 6000],
+  ['5', undefined, ['Balance 0'], 5000],
+])(
+  'says what somebody without a name gets back or still pays for 5 buckets corrected to %s, when %s is typed',
+  async (qty, paid, [rest, ...notes], cash) => {
+    const items = [{ itemId: SOAP, qty: 5, unitId: 0, price: 1000 }];
+    await write(draftOf('sale-invoices', { partyId: null, ref: 'A', items, total: 5000 }));
+    const editor = open('sale-invoices', 'A');
+    editor.setRow(editor.keyOf(SOAP), { qty });
+    if (paid) editor.typeReceived(paid);
+    const { draft, figures } = editor.getState();
+    const shown = settlementOf({ kind: editor.kind, draft, figures });
+    expect([`${shown.rest.label} ${shown.rest.amount}`, ...shown.notes]).toEqual([rest, ...notes]);
+    await editor.save(false);
+    expect(editor.lastToast()).toContain(['Sale Invoice saved', ...notes].at(-1));
+    expect(books.shop.cash()).toBe(cash);
   },
 );

@@ -138,6 +138,13 @@ it.each([
       till.checkout.typeReceived('2');
     },
   ],
+  [
+    'Only Rs 30 are entered in the bank account. If it moved Rs 50,',
+    (till) => {
+      till.checkout.chooseBankAccount(BANK);
+      till.checkout.typeReceived('50');
+    },
+  ],
 ])('asks before it saves what is unlikely: %s', async (doubt, discount) => {
   const till = await openTill();
   for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
