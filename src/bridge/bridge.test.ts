@@ -334,27 +334,40 @@ test('a page gets no more answers until it confirms a large one, but still hears
   ask(3, 1);
   socket.close(1000);
   await expect.poll(() => bridge.callers().length).toBe(0);
-  await bridge.othersAreDone(undefined as never);
+  const { othersAreDone, release } = bridge.holdCalls('menu:get');
+  await othersAreDone;
+  release();
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('the books that come next wait for what others have asked for', async () => {
+test('the books that come next wait for what was asked for, and what is asked for meanwhile waits for them', async () => {
   let finish = (): void => undefined;
   const asked = vi.fn(() => new Promise<void>((done) => (finish = done)));
-  const isDone = vi.fn();
-  bridge.register('sharedUsers', { list: () => [], upsert: asked, remove: () => undefined });
-  bridge.register('account', { takeOver: (page) => bridge.othersAreDone(page).then(isDone) });
-  const upsert = openPage()
-    .api.sharedUsers.upsert({ localId: '1' } as never)
-    .catch(String);
+  const done: string[] = [];
+  bridge.register('sharedUsers', { list: () => [], upsert: asked, remove: () => void done.push('removed') });
+  bridge.register('account', {
+    async takeOver() {
+      const { othersAreDone, release } = bridge.holdCalls('account:takeOver');
+      await othersAreDone;
+      done.push('taken over');
+      release();
+    },
+  });
+  // Whoever takes over may have asked for something in the shop before.
+  const { api } = openPage();
+  const upsert = api.sharedUsers.upsert({ localId: '1' } as never);
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
-  bridge.openShift('Amna');
-  expect(await upsert).toContain('Load it anew');
-  const taken = openPage().api.account.takeOver();
-  await new Promise((done) => setTimeout(done, 50));
-  expect(isDone).not.toHaveBeenCalled();
+  const others = [api.account.takeOver(), openPage().api.sharedUsers.remove('1')];
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(done).toEqual([]);
   finish();
-  await taken;
+  await Promise.all([upsert, ...others]);
+  expect(done).toEqual(['taken over', 'removed']);
+
+  const late = expect(openPage().api.sharedUsers.upsert({ localId: '2' } as never)).rejects.toThrow('Load it anew');
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2));
+  bridge.openShift('Amna');
+  await late;
 });
 
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {

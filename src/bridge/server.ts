@@ -54,8 +54,10 @@ export class BridgeServer {
   private readonly handlers = new Map<string, Handler>();
   private readonly pages = new Map<string, Page>();
   private readonly watchers = new Set<(caller: Caller) => void>();
-  /** The calls that aren't answered yet, each with its page. */
-  private readonly underWay = new Map<Promise<void>, Page>();
+  /** The calls that have begun and aren't answered yet, each with its channel. */
+  private readonly underWay = new Map<Promise<void>, string>();
+  /** No call begins before it has resolved. */
+  private held: Promise<void> | undefined;
   private check: CallCheck | undefined;
   private books = '';
   /** The latest sign-in, with the page on which it was made, or sign-out. */
@@ -114,9 +116,15 @@ export class BridgeServer {
     return loadedFor !== this.loadedFor && loadedFor !== this.left;
   }
 
-  /** Resolves once all is done that other pages than `except` have asked for. */
-  async othersAreDone(except: Caller): Promise<void> {
-    await Promise.all([...this.underWay].flatMap(([done, page]) => (page === except ? [] : done)));
+  /**
+   * Keeps all calls waiting until `release`, and checks them only then. `othersAreDone` resolves once those have ended that
+   * had begun, but for calls of this `channel`.
+   */
+  holdCalls(channel: Channel): { othersAreDone: Promise<void>; release: () => void } {
+    let release = (): void => undefined;
+    this.held = new Promise<void>((resolve) => (release = resolve)).then(() => (this.held = undefined));
+    const others = [...this.underWay].flatMap(([done, of]) => (of === channel ? [] : done));
+    return { othersAreDone: Promise.all(others).then(() => undefined), release };
   }
 
   /** Each area is registered once, with a function for every channel that pages call. */
@@ -183,11 +191,15 @@ export class BridgeServer {
 
   /** Runs one-way calls, which a page doesn't wait for, in their order and before what it asks for afterwards. */
   private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
-    const done = page.told
-      .then(() => page.inTurn(() => this.answer(page, call)))
-      .finally(() => this.underWay.delete(done));
-    this.underWay.set(done, page);
+    const done = page.told.then(() => page.inTurn(() => this.begin(page, call)));
     if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
+  }
+
+  private async begin(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
+    while (this.held) await this.held;
+    const done = this.answer(page, call).finally(() => this.underWay.delete(done));
+    this.underWay.set(done, call.channel);
+    await done;
   }
 
   private async answer(page: Page, { number, channel, args }: NonNullable<PageMessage['call']>): Promise<void> {

@@ -14,7 +14,8 @@ test('nothing that somebody of the shop before has begun keeps the next one out 
     backups: { replaceShop: (replace: () => unknown) => replace() },
     relaunch,
   } as unknown as AccountOptions;
-  const bridge = { register, othersAreDone: () => new Promise(() => undefined) } as unknown as BridgeServer;
+  const holdCalls = () => ({ othersAreDone: new Promise(() => undefined), release: () => undefined });
+  const bridge = { register, holdCalls } as unknown as BridgeServer;
   registerAccountIpc(bridge, options);
   const [, { takeOver }] = register.mock.calls[0] as [string, { takeOver(page: object): Promise<void> }];
   const refused = expect(takeOver({})).rejects.toThrow('so TAVO starts again');

@@ -93,18 +93,23 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     engine.clearSession();
     await engine.finished();
     // What was asked for in the shop that goes must not be done in the one that comes.
-    if (!(await isDoneWithin(UNDER_WAY_MS, bridge.othersAreDone(page)))) {
-      // It may go on for days, and whoever began it may have meant to keep the other shop out.
-      options.relaunch();
-      throw new Error(STILL_UNDER_WAY);
+    const { othersAreDone, release } = bridge.holdCalls('account:takeOver');
+    try {
+      if (!(await isDoneWithin(UNDER_WAY_MS, othersAreDone))) {
+        // It may go on for days, and whoever began it may have meant to keep the other shop out.
+        options.relaunch();
+        throw new Error(STILL_UNDER_WAY);
+      }
+      const former = [...(await secrets.all()).keys()];
+      await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
+      await signedIn.followDevice();
+      await options.begin();
+      await tellSettingsSecrets(bridge, secrets, signedIn, former);
+      await engine.beginAnew();
+      await erp.broadcast();
+    } finally {
+      release();
     }
-    const former = [...(await secrets.all()).keys()];
-    await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
-    await signedIn.followDevice();
-    await options.begin();
-    await tellSettingsSecrets(bridge, secrets, signedIn, former);
-    await engine.beginAnew();
-    await erp.broadcast();
   };
 
   // No backup may be on its way meanwhile, and a second click finds the shop there.

@@ -76,6 +76,10 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();
+  // While nobody is in, pages hear of what changes as well.
+  const open = await seenBy(host);
+  expect(open).toEqual([]);
+  await host.signIn('owner');
   const all = await seenBy(host);
   expect(all).toEqual(expect.arrayContaining([...MONEY, ...COSTS]));
   await host.signIn(grid);
@@ -84,6 +88,7 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
 
 it('tells a page of no change that the role may not see, and shows all of it to the next who may', async () => {
   const host = await openHost();
+  await host.signIn('owner');
   const { revision } = await host.erp.hydrate(page);
   host.pushed.length = 0;
   await host.signIn(role('salesman'));

@@ -10,9 +10,8 @@ export async function followRole(
   let closed: ReadonlySet<string> = new Set();
   const follow = async (): Promise<void> => {
     const rights = await signedIn.rights();
-    // Nobody is served while nobody is in. Mostly the same person comes back.
-    if (rights.kind !== 'owner' && rights.kind !== 'limited') return;
-    const next = closedTo(rights.kind === 'owner' ? 'owner' : rights.grid);
+    // A page at the sign-in screen hears of what changes, too.
+    const next = closedTo(rights.kind === 'owner' ? 'owner' : rights.kind === 'limited' ? rights.grid : {});
     if ([...next].join() === [...closed].join()) return;
     closed = next;
     await erp.limitTo((table) => !next.has(table));
