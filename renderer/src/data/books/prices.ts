@@ -79,18 +79,18 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
 }
 
 /**
- * What was last paid for a unit that holds `size` base units, less its discounts, and the rate of the tax on that: by this
- * customer, or to this supplier. So much it is worth when it goes back.
+ * What was last paid for a unit that holds `size` base units, or for the piece with this serial number, less its discounts,
+ * and the rate of the tax on that: by this customer, or to this supplier. So much it is worth when it goes back.
  */
 export function getPaid(
   item: ItemRow,
   size: number,
-  { partyId, isSale, before }: { partyId: Id; isSale: boolean; before?: StoredDoc },
+  { partyId, isSale, before, serial }: { partyId: Id; isSale: boolean; before?: StoredDoc; serial?: string },
 ): { price: number; taxRate: number } | undefined {
   if (!partyId) return undefined;
   const isInUnit = (line: MovedLine): boolean => sizeSold(item, line) === withoutDust(size);
   const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
-  const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
+  const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit, serial);
   if (!last) return undefined;
   const { line, paid, taxRate } = last;
   return { price: priceThatMakes(paid, (soldOf(line).qty * sizeSold(item, line)) / size), taxRate };

@@ -65,7 +65,7 @@ export function unpaidByNobody(
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
-  const doubts = [...givenAwayBy(figures), ...(kind.isInvoice ? soldBefore(figures, draft) : [])];
+  const doubts = [...givenAwayBy(figures), ...piecesElsewhere(figures, draft, kind)];
   // The office may enter what has left the shop already.
   const shortage = kind.isInvoice && shortageIn(draft);
   if (shortage) doubts.push({ ...shortage, message: `${shortage.message}.` });
@@ -86,13 +86,24 @@ function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<Car
   return [{ field: 'discount', message, ...(free[0] && { rowKey: free[0].row.key }) }];
 }
 
-/** Pieces that came back, though nobody may have said which one did, or that another till has just sold. */
-const soldBefore = ({ rows }: BillFigures<CartRow>, draft: BillDraft): BillFault[] =>
-  rows.flatMap(({ row: { key: rowKey, serial }, item }) => {
+/**
+ * Pieces that are somewhere else by the books. One that is sold may have come back without a look at its number, or another
+ * till has just sold it. One that comes back may have been entered before.
+ */
+function piecesElsewhere(
+  { rows }: BillFigures<CartRow>,
+  draft: BillDraft,
+  { isInvoice, isReturn }: BillKind,
+): BillFault[] {
+  if (!isInvoice && !isReturn) return [];
+  return rows.flatMap(({ row: { key: rowKey, serial, storedLine }, item }) => {
     const piece = item?.serials.find(({ serialNo }) => serialNo === serial);
-    if (!item || !piece || !isSoldElsewhere(piece, item, draft)) return [];
-    return [{ field: 'item', rowKey, message: `${item.name} ${serial} was sold before.` }];
+    if (!item || !piece) return [];
+    const isElsewhere = isReturn ? !piece.isSold && storedLine === undefined : isSoldElsewhere(piece, item, draft);
+    const where = isReturn ? 'is in the shop already' : 'was sold before';
+    return isElsewhere ? [{ field: 'item', rowKey, message: `${item.name} ${serial} ${where}.` }] : [];
   });
+}
 
 /** Whether a customer has that piece by another bill than this one. */
 export const isSoldElsewhere = (
