@@ -100,8 +100,9 @@ function piecesElsewhere(
     const piece = item?.serials.find(({ serialNo }) => serialNo === serial);
     if (!item || !piece) return [];
     const isElsewhere = isReturn ? !piece.isSold && storedLine === undefined : isSoldElsewhere(piece, item, draft);
-    const where = isReturn ? 'is in the shop already' : 'was sold before';
-    return isElsewhere ? [{ field: 'item', rowKey, message: `${item.name} ${serial} ${where}.` }] : [];
+    const name = `${item.name} ${serial}`;
+    const message = isReturn ? `By the books, ${name} is in the shop already.` : `${name} was sold before.`;
+    return isElsewhere ? [{ field: 'item', rowKey, message }] : [];
   });
 }
 

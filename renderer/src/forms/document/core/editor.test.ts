@@ -121,7 +121,7 @@ it('sells a phone again that came back, by its serial number', async () => {
   expect([seen, asked]).toEqual([[true, false, true], []]);
   await enter('sale-return', '3567');
   await enter('sale-return', '3567', false);
-  expect(asked.splice(0)).toEqual(['Tea 3567 is in the shop already.']);
+  expect(asked.splice(0)).toEqual(['By the books, Tea 3567 is in the shop already.']);
   await enter('sale-invoices', '3567');
   // Somebody took it back without a look at its number.
   await enter('sale-return', 'tea');
