@@ -47,24 +47,20 @@ export function lastPricedLine(
 }
 
 /**
- * The line by which a party last got an item, what was paid for it after discounts, and the tax on that. A serial number says
- * which one it is. Else who bought in the unit that is asked for most likely brings that back, and what was paid for rather
- * than what came free with it.
+ * The line by which a party last got an item, what was paid for it after discounts, and the tax on that. Who bought in the
+ * unit that is asked for most likely brings that back, and what was paid for rather than what came free with it.
  */
 export function lastPaidLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
   docKey: LedgerDocKey,
   isInUnit: (line: MovedLine) => boolean,
-  serial?: string,
 ): { line: MovedLine; paid: number; taxRate: number } | undefined {
   const newestThat = (counts: (line: MovedLine) => boolean) =>
     newestLine(documents, (document) =>
       document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
     );
-  const newest =
-    (serial && newestThat(({ serialNo }) => serialNo === serial)) ||
-    (newestThat((line) => isPaid(line) && isInUnit(line)) ?? newestThat(isPaid) ?? newestThat(() => true));
+  const newest = newestThat((line) => isPaid(line) && isInUnit(line)) ?? newestThat(isPaid) ?? newestThat(() => true);
   if (!newest) return undefined;
   const { line, document } = newest;
   return { line, paid: paidFor(line, document), taxRate: taxOn(line, document) };

@@ -57,7 +57,7 @@ it.each<[bought: string, docKey: LedgerDocKey, items: LedgerLine[], discount: nu
   expect(editor.rows()).toEqual([row]);
 });
 
-it('gives back what was paid for the phone that comes back, not for a later one', async () => {
+it('gives back what was paid for the phone that comes back, whoever brings it', async () => {
   const serials = [{ serialNo: 'S1' }, { serialNo: 'S2' }];
   await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), { serials }) });
   for (const [date, serialNo, price, discount] of [
@@ -69,8 +69,10 @@ it('gives back what was paid for the phone that comes back, not for a later one'
   }
   editor = openEditor('sale-return');
   editor.applyBarcode('S1');
-  editor.pick(CUSTOMER);
-  expect(editor.rows()).toEqual(['1 Piece Soap 90']);
+  for (const party of [undefined, SUPPLIER, CUSTOMER]) {
+    if (party) editor.pick(party);
+    expect(editor.rows()).toEqual(['1 Piece Soap 90']);
+  }
   await editor.save(true);
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
