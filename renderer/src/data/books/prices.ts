@@ -15,7 +15,7 @@ import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units'
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
-import { UNIT_CONVERSIONS, getItemById } from './mirror';
+import { UNIT_CONVERSIONS, getItemById, txnsByKind } from './mirror';
 import { applyRoundOff } from './money';
 
 type Item = ItemRow | null | undefined;
@@ -80,17 +80,21 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
 
 /**
  * What was last paid for a unit that holds `size` base units, less its discounts, and the rate of the tax on that: by this
- * customer, or to this supplier. So much it is worth when it goes back.
+ * customer, or to this supplier. So much it is worth when it goes back. A piece with a serial number is worth what was paid
+ * for that one, whoever brings it.
  */
 export function getPaid(
   item: ItemRow,
   size: number,
-  { partyId, isSale, before }: { partyId: Id; isSale: boolean; before?: StoredDoc },
+  { partyId, isSale, before, serial }: { partyId: Id; isSale: boolean; before?: StoredDoc; serial?: string },
 ): { price: number; taxRate: number } | undefined {
-  if (!partyId) return undefined;
   const isInUnit = (line: MovedLine): boolean => sizeSold(item, line) === withoutDust(size);
+  const isPiece = ({ itemId, serialNo }: MovedLine): boolean => itemId === item.id && serialNo === serial;
   const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
-  const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
+  const withPiece = serial ? txnsByKind(docKey).filter(({ items }) => items.some(isPiece)) : [];
+  const last =
+    lastPaidLine(withPiece, item.id, docKey, isPiece) ??
+    (partyId ? lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit) : undefined);
   if (!last) return undefined;
   const { line, paid, taxRate } = last;
   return { price: priceThatMakes(paid, (soldOf(line).qty * sizeSold(item, line)) / size), taxRate };

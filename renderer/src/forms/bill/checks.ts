@@ -69,11 +69,7 @@ export function unpaidByNobody(
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
   const bill = { kind, draft, figures };
-  const doubts = [
-    ...givenAwayBy(figures),
-    ...(kind.isInvoice ? soldBefore(figures, draft) : []),
-    ...changeByBank(bill),
-  ];
+  const doubts = [...givenAwayBy(figures), ...piecesElsewhere(figures, draft, kind), ...changeByBank(bill)];
   // The office may enter what has left the shop already.
   const shortage = kind.isInvoice && shortageIn(draft);
   if (shortage) doubts.push({ ...shortage, message: `${shortage.message}.` });
@@ -106,13 +102,25 @@ function changeByBank(bill: EnteredBill): BillFault[] {
   return [{ field: 'received', message }];
 }
 
-/** Pieces that came back, though nobody may have said which one did, or that another till has just sold. */
-const soldBefore = ({ rows }: BillFigures<CartRow>, draft: BillDraft): BillFault[] =>
-  rows.flatMap(({ row: { key: rowKey, serial }, item }) => {
+/**
+ * Pieces that are somewhere else by the books. One that is sold may have come back without a look at its number, or another
+ * till has just sold it. One that comes back may have been entered before.
+ */
+function piecesElsewhere(
+  { rows }: BillFigures<CartRow>,
+  draft: BillDraft,
+  { isInvoice, isReturn, isSale }: BillKind,
+): BillFault[] {
+  if (!isInvoice && !(isReturn && isSale)) return [];
+  return rows.flatMap(({ row: { key: rowKey, serial, storedLine }, item }) => {
     const piece = item?.serials.find(({ serialNo }) => serialNo === serial);
-    if (!item || !piece || !isSoldElsewhere(piece, item, draft)) return [];
-    return [{ field: 'item', rowKey, message: `${item.name} ${serial} was sold before.` }];
+    if (!item || !piece) return [];
+    const isElsewhere = isReturn ? !piece.isSold && storedLine === undefined : isSoldElsewhere(piece, item, draft);
+    const name = `${item.name} ${serial}`;
+    const message = isReturn ? `By the books, ${name} is in the shop already.` : `${name} was sold before.`;
+    return isElsewhere ? [{ field: 'item', rowKey, message }] : [];
   });
+}
 
 /** Whether a customer has that piece by another bill than this one. */
 export const isSoldElsewhere = (

@@ -37,7 +37,6 @@ import {
   withItemInRow,
   withNothingFound,
   withRow,
-  withSerial,
   withSerialsUnshared,
   withWaitingQty,
   withoutCleared,
@@ -56,12 +55,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   });
 
   const add = (item: ItemRow, packing: Packing, serial = ''): void => {
-    const isThere = rowCountedUp(getState().draft, item, packing) !== undefined;
+    const isThere = !serial && rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
-    change((draft) => {
-      const added = withItem(draft, item, packing, termsFor(draft));
-      return serial && added.lastAddedKey ? withSerial(added, added.lastAddedKey, serial) : added;
-    });
+    change((draft) => withItem(draft, item, packing, { ...termsFor(draft), serial }));
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
     if (focusBarcodeAfterAdd) services.focusSearch(true);

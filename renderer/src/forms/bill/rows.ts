@@ -51,6 +51,8 @@ export interface RowTerms {
   partyPriceId: number | null;
   /** The rows go back, and are worth what was paid for them. */
   isReturn?: boolean;
+  /** The number of the one piece that is priced, if it was scanned. */
+  serial?: string;
   /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
   isStoredParty?: boolean;
   /** The party's prices are those that it had before this document. */
@@ -265,15 +267,20 @@ const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId ===
 export const rowCountedUp = (draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
   waitingRow(draft) ? undefined : rowHolding(draft, item, packing);
 
-/** Adds as many of an item as were typed for it, else one: to the row that has it, or in the first free row. */
+/**
+ * Adds as many of an item as were typed for it, else one: to the row that has it, or in the first free row. A piece with a
+ * serial number has a row of its own.
+ */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
-  const holding = rowCountedUp(draft, item, packing);
+  const holding = terms.serial ? undefined : rowCountedUp(draft, item, packing);
   if (holding) return withOneMore(draft, holding);
   const free = waitingRow(draft) ?? draft.rows.find(isFree);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   if (!target) return draft;
-  return withAdded(roomy, target.key, atAgreedPrice(draft, target.key, rowFieldsFor(item, packing, terms, target.qty)));
+  const fields = atAgreedPrice(draft, target.key, rowFieldsFor(item, packing, terms, target.qty));
+  const added = withAdded(roomy, target.key, fields);
+  return terms.serial ? withSerial(added, target.key, terms.serial) : added;
 }
 
 /**
@@ -425,11 +432,12 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
   if (partyPriceId === draft.pricedFor) return draft;
   const isForAnother = partyPriceId !== null && !isStoredParty;
   const rows = draft.rows.map((row) => {
+    const ofRow = { ...terms, serial: row.serial };
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
     const item = getItemById(row.itemId);
-    const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, terms)) : row.price;
-    const { taxRate } = { ...row, ...(item && !priceHeld && taxFields(item, baseUnitsInOne(row), terms)) };
+    const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, ofRow)) : row.price;
+    const { taxRate } = { ...row, ...(item && !priceHeld && taxFields(item, baseUnitsInOne(row), ofRow)) };
     const isSame = price === row.price && priceHeld === row.priceHeld && taxRate === row.taxRate;
     return isSame ? row : { ...row, price, priceHeld, taxRate };
   });
@@ -485,8 +493,8 @@ function priceOfUnit(item: ItemRow, size: number, terms: RowTerms): number {
 /** Whether a party is named that gets back what it paid, whatever the items cost today. */
 export const paysBack = ({ isReturn, partyPriceId }: RowTerms): boolean => isReturn === true && partyPriceId !== null;
 
-const paidBefore = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
-  isReturn ? getPaid(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+const paidBefore = (item: ItemRow, size: number, { isReturn, partyPriceId, ...terms }: RowTerms) =>
+  isReturn ? getPaid(item, size, { ...terms, partyId: partyPriceId }) : undefined;
 
 /** What goes back has the tax that was paid on it. In other documents a row's tax is chosen. */
 const taxFields = (item: ItemRow, size: number, terms: RowTerms): Pick<CartRow, 'taxRate'> =>

@@ -102,14 +102,14 @@ it('sells a phone again that came back, by its serial number', async () => {
     ...itemEditOf(getItemById(TEA)!, { serials: [{ serialNo: '3567' }] }),
   });
   const isSold = () => getItemById(TEA)?.serials[0]?.isSold;
-  const enter = async (docKey: DocKey, code: string): Promise<void> => {
+  const enter = async (docKey: DocKey, code: string, isMeant = true): Promise<void> => {
     const editor = open(docKey);
     editor.pick(CUSTOMER);
     editor.applyBarcode(code);
     const saved = editor.save(false);
     const { doubt } = editor.getState();
     if (doubt) asked.push(doubt.message);
-    editor.answerDoubt(true);
+    editor.answerDoubt(isMeant);
     await saved;
   };
   const asked: string[] = [];
@@ -119,18 +119,22 @@ it('sells a phone again that came back, by its serial number', async () => {
     seen.push(isSold());
   }
   expect([seen, asked]).toEqual([[true, false, true], []]);
+  await enter('sale-return', '3567');
+  await enter('sale-return', '3567', false);
+  expect(asked.splice(0)).toEqual(['By the books, Tea 3567 is in the shop already.']);
+  await enter('sale-invoices', '3567');
   // Somebody took it back without a look at its number.
   await enter('sale-return', 'tea');
   await enter('sale-invoices', '3567');
   expect(asked).toEqual(['Tea 3567 was sold before.']);
-  expect(getTxnByRef('INV-3')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
+  expect(getTxnByRef('INV-4')?.items).toMatchObject([{ itemId: TEA, qty: 1, serialNo: '3567' }]);
   // Bought back, it is sold as another item.
   await books.writeElsewhere({
     kind: 'updateItem',
     ...itemEditOf(getItemById(EGGS)!, { serials: [{ serialNo: '3567' }] }),
   });
   await enter('sale-invoices', '3567');
-  expect(getTxnByRef('INV-4')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
+  expect(getTxnByRef('INV-5')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
 });
 
 it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {

@@ -4,6 +4,7 @@ import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings } from '#data/settings/settingsStore';
 import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -54,6 +55,29 @@ it.each<[bought: string, docKey: LedgerDocKey, items: LedgerLine[], discount: nu
   editor.enter(SOAP, { qty });
   editor.pick(CUSTOMER);
   expect(editor.rows()).toEqual([row]);
+});
+
+it('gives back what was paid for the phone that comes back, whoever brings it', async () => {
+  const serials = [{ serialNo: 'S1' }, { serialNo: 'S2' }];
+  await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), { serials }) });
+  for (const [date, serialNo, price, discount] of [
+    ['01/03/2025', 'S1', 100, 10],
+    ['02/03/2025', 'S2', 120, 0],
+  ] as const) {
+    const draft = draftOf('sale-invoices', { date, items: [soap(1, price, { serialNo })], discount });
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: { ...draft, total: price - discount } });
+  }
+  editor = openEditor('sale-return');
+  editor.applyBarcode('S1');
+  for (const party of [undefined, SUPPLIER, CUSTOMER]) {
+    if (party) editor.pick(party);
+    expect(editor.rows()).toEqual(['1 Piece Soap 90']);
+  }
+  await editor.save(true);
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  editor.applyBarcode('S1');
+  expect(editor.rows()).toEqual(['1 Piece Soap 120', '1 Piece Soap 90']);
 });
 
 it.each<[taxed: string, items: LedgerLine[], Partial<LedgerDraft>, back: number[], total: number]>([
