@@ -3,6 +3,7 @@ import {
   formatNum,
   getCategoriesByName,
   getCategoryName,
+  getItemPack,
   getItemsByName,
   getUnitShort,
   priceRs,
@@ -428,13 +429,22 @@ function factsOf(
   item: Partial<ItemInput>,
   unit: string,
   category = getCategoryName(item.categoryId),
-  pack = getUnitShort(item.secondaryUnitId),
+  second = getUnitShort(item.secondaryUnitId),
 ): Facts {
-  const { salePrice = 0, boxPrice, purchasePrice } = item;
+  const {
+    salePrice = 0,
+    boxPrice,
+    purchasePrice,
+    packQty = null,
+    secondaryUnitId = null,
+    conversionRate = null,
+  } = item;
+  const isOther = getItemPack({ packQty, secondaryUnitId, conversionRate })?.kind === 'box';
+  const pack = (!isOther && second) || 'Box';
   const stock = item.kind === 'service' ? null : item.stock;
   return {
     'sells at {}': `${priceRs(salePrice)}${unit && ` a ${unit}`}`,
-    [`{} a ${pack || 'Box'}`]: boxPrice ? priceRs(boxPrice) : '',
+    [`{} a ${pack}`]: boxPrice ? priceRs(boxPrice) : '',
     'MRP {}': item.mrp ? priceRs(item.mrp) : '',
     [`{} from ${formatNum(item.minWholesaleQty)}`]:
       item.isWholesaleEnabled && item.wholesalePrice ? priceRs(item.wholesalePrice) : '',
@@ -443,7 +453,7 @@ function factsOf(
     '{} in stock': stock === null || stock === undefined ? '' : `${formatNum(stock)}${unit && ` ${unit}`}`,
     '{}': category,
     'code {}': item.itemCode ? [item.itemCode, ...(item.altBarcodes ?? [])].join(', ') : '',
-    [`${pack || 'Box'} code {}`]: item.boxBarcode ?? '',
-    '{} per scan of it': item.packQty ? formatNum(item.packQty) : '',
+    [`${pack} code {}`]: item.boxBarcode ?? '',
+    '{} per scan of it': packQty ? formatNum(packQty) : '',
   };
 }
