@@ -1,7 +1,7 @@
 import { Field, Link, makeStyles } from '@fluentui/react-components';
 import { flushSync } from 'react-dom';
 import { getUnitShort, useFromBooks } from '#data/books';
-import { DecimalBox } from '#kit';
+import { DecimalBox, focusOn } from '#kit';
 
 interface BoxSizeProps {
   /** The unit that the item is counted in. */
@@ -54,7 +54,7 @@ export function boxCodeHint(codes: EnteredCodes, onMove: (codes: EnteredCodes) =
   const move = (form: Element | null): void => {
     // At once, as the link goes, and the keyboard with it.
     flushSync(() => onMove({ barcode: before, boxBarcode: code }));
-    form?.querySelector<HTMLElement>(`[name=${SIZE}]`)?.focus();
+    focusOn(form?.querySelector<HTMLElement>(`[name=${SIZE}]`));
   };
   return (
     <Link as="button" type="button" onClick={({ currentTarget }) => move(currentTarget.closest('[role=dialog]'))}>
