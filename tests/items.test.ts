@@ -205,7 +205,7 @@ it('takes the code of a carton for an item that is there already', async () => {
   await edit('Butter');
   await scan(page, carton);
   await button('This code is on a box').click();
-  await box('Pcs per Scan').fill('24');
+  await pressIn('Pcs per Scan', '2', '4');
   await finish('Edit Item');
   const codes = `SELECT code, box_barcode, pack_quantity,
     (SELECT count(*) FROM product_barcodes WHERE product_code = box_barcode) FROM products WHERE name = 'Butter'`;

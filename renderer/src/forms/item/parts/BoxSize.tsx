@@ -1,6 +1,7 @@
 import { Field, Link, makeStyles } from '@fluentui/react-components';
+import { flushSync } from 'react-dom';
 import { getUnitShort, useFromBooks } from '#data/books';
-import { DecimalBox } from '#kit';
+import { DecimalBox, focusOn } from '#kit';
 
 interface BoxSizeProps {
   /** The unit that the item is counted in. */
@@ -13,6 +14,9 @@ interface BoxSizeProps {
   problem?: string;
   className?: string;
 }
+
+/** The name of the box, by which the focus finds it. */
+const SIZE = 'boxSize';
 
 const useStyles = makeStyles({ field: { minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' } });
 
@@ -28,7 +32,7 @@ export function BoxSize({ unitId, size, onType, required, problem, className }: 
         required={required}
         validationMessage={problem}
       >
-        <DecimalBox value={size} placeholder="e.g. 12" onType={onType} />
+        <DecimalBox name={SIZE} value={size} placeholder="e.g. 12" onType={onType} />
       </Field>
     </div>
   );
@@ -40,12 +44,20 @@ interface EnteredCodes {
   boxBarcode: string;
 }
 
-/** Beside a code that was just entered: takes it for that of a box. `before` is the one that stood there. */
+/**
+ * Beside a code that was just entered: takes it for that of a box, and asks for its size. `before` is the one that stood
+ * there.
+ */
 export function boxCodeHint(codes: EnteredCodes, onMove: (codes: EnteredCodes) => void, before = '') {
   const code = codes.barcode.trim();
   if (!code || code === before || codes.boxBarcode.trim()) return undefined;
+  const move = (form: Element | null): void => {
+    // At once, as the link goes, and the keyboard with it.
+    flushSync(() => onMove({ barcode: before, boxBarcode: code }));
+    focusOn(form?.querySelector<HTMLElement>(`[name=${SIZE}]`));
+  };
   return (
-    <Link as="button" type="button" onClick={() => onMove({ barcode: before, boxBarcode: code })}>
+    <Link as="button" type="button" onClick={({ currentTarget }) => move(currentTarget.closest('[role=dialog]'))}>
       This code is on a box
     </Link>
   );

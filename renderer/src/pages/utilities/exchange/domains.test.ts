@@ -23,6 +23,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     boxPrice: '280',
     packCost: '190',
     boxBarcode: '8964000123457',
+    packQty: '30',
     altBarcodes: '8964000123458 | 77',
     mrp: '35',
     wholesalePrice: '28',

@@ -61,6 +61,7 @@ it('gives no case the barcode of a bottle in it', async () => {
   });
 });
 
+const BOX_OF_NAILS = { packQty: 100, boxPrice: 180, boxBarcode: '9003' };
 const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
 
 describe('products', () => {
@@ -407,6 +408,7 @@ describe('an export', () => {
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
       { name: 'Loose', salePrice: 5 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
+      { name: 'Nail', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 1 / 12, salePrice: 2, ...BOX_OF_NAILS },
     ])
       await write({ kind: 'createItem', form });
     for (const form of [
@@ -510,6 +512,7 @@ describe('an export', () => {
     for (const { key, rows } of all)
       expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
     expect(item('rice')).toMatchObject({ altBarcodes: ['1', 'A,b'] });
+    expect(item('nail'), 'a scan of the box sells no dozen').toMatchObject(BOX_OF_NAILS);
     expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
   });
 });

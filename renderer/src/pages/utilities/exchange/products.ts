@@ -3,6 +3,7 @@ import {
   formatNum,
   getCategoriesByName,
   getCategoryName,
+  getItemPack,
   getItemsByName,
   getUnitShort,
   priceRs,
@@ -62,6 +63,7 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   exactColumn('boxPrice', 'Second Unit Price', ({ boxPrice }) => boxPrice ?? undefined),
   exactColumn('packCost', 'Second Unit Cost', ({ packCost }) => packCost ?? undefined),
   { key: 'boxBarcode', label: 'Second Unit Barcode', sortType: 'text', value: ({ boxBarcode }) => boxBarcode },
+  { key: 'packQty', label: 'Units per Scan', sortType: 'num', value: ({ packQty }) => packQty ?? undefined },
   {
     key: 'altBarcodes',
     label: 'Other Barcodes',
@@ -127,6 +129,8 @@ const BARCODE = { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, 
 export const IN_UNITS = [...FIGURES, ...OTHER_PRICES, BARCODE];
 
 const OF_PACKS = [
+  // The box with a price and a code of its own needn't be the second unit.
+  { key: 'packQty', label: 'Units per Scan' },
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
   { key: 'minWholesaleQty', label: 'Wholesale From' },
@@ -178,7 +182,7 @@ export const PRODUCTS: ImportExportDomain = {
     const known = ownUnitOf(item) ?? unitCalled(unit);
     const taking = byUnit.filter(({ number }) => !leftOut.some(({ row }) => row === number));
     const [second] = taking.flatMap(({ cells }) => secondUnitIn(cells, unit, item) ?? []);
-    const size = second?.size ?? sizeOfPack(item);
+    const size = figures.packQty ?? second?.size ?? sizeOfPack(item);
     const said = { ...figures, ...codesOf(taking, item, unit, size) };
     const taken = takenCode(said, item);
     if (taken) throw new Refusal(taken.message);
@@ -303,7 +307,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   if (cells[STOCK_CHANGE]) said.stock = withoutDust((item?.stock ?? 0) + Number(cells[STOCK_CHANGE]));
   for (const { key, label } of OF_PACKS)
     if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
-  if ((said.boxPrice || said.packCost) && !second && !secondUnitOf(item)) throw new Refusal(NO_SECOND_UNIT);
+  if ((said.boxPrice || said.packCost) && !said.packQty && !second && !secondUnitOf(item))
+    throw new Refusal(NO_SECOND_UNIT);
   if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const before = secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
@@ -424,13 +429,22 @@ function factsOf(
   item: Partial<ItemInput>,
   unit: string,
   category = getCategoryName(item.categoryId),
-  pack = getUnitShort(item.secondaryUnitId),
+  second = getUnitShort(item.secondaryUnitId),
 ): Facts {
-  const { salePrice = 0, boxPrice, purchasePrice } = item;
+  const {
+    salePrice = 0,
+    boxPrice,
+    purchasePrice,
+    packQty = null,
+    secondaryUnitId = null,
+    conversionRate = null,
+  } = item;
+  const isOther = getItemPack({ packQty, secondaryUnitId, conversionRate })?.kind === 'box';
+  const pack = (!isOther && second) || 'Box';
   const stock = item.kind === 'service' ? null : item.stock;
   return {
     'sells at {}': `${priceRs(salePrice)}${unit && ` a ${unit}`}`,
-    [`{} a ${pack || 'Box'}`]: boxPrice ? priceRs(boxPrice) : '',
+    [`{} a ${pack}`]: boxPrice ? priceRs(boxPrice) : '',
     'MRP {}': item.mrp ? priceRs(item.mrp) : '',
     [`{} from ${formatNum(item.minWholesaleQty)}`]:
       item.isWholesaleEnabled && item.wholesalePrice ? priceRs(item.wholesalePrice) : '',
@@ -439,6 +453,7 @@ function factsOf(
     '{} in stock': stock === null || stock === undefined ? '' : `${formatNum(stock)}${unit && ` ${unit}`}`,
     '{}': category,
     'code {}': item.itemCode ? [item.itemCode, ...(item.altBarcodes ?? [])].join(', ') : '',
-    [`${pack || 'Box'} code {}`]: item.boxBarcode ?? '',
+    [`${pack} code {}`]: item.boxBarcode ?? '',
+    '{} per scan of it': packQty ? formatNum(packQty) : '',
   };
 }
