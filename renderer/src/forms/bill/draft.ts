@@ -9,7 +9,7 @@ import type { BillKind } from './billKinds';
 import { newRow, type CartRow, type Rows } from './rows';
 
 /** A bill being entered, at the checkout or in the editor. It is never changed in place. */
-export interface BillDraft extends Bill<CartRow>, Rows {
+export interface BillDraft extends Omit<Bill<CartRow>, 'roundOff'>, Rows {
   /** Tells the drafts of one screen apart. */
   id: string;
   /** The number that is shown while the bill is entered. Once it is stored, it has a reference instead. */
@@ -36,6 +36,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   taxRate?: number;
   /** As typed; empty means today. */
   date: string;
+  /** Whether the total is in whole rupees, once somebody has said so. Until then it follows the shop's setting. */
+  roundOff?: boolean;
   terms: string;
   description: string;
   imageName: string;
@@ -63,12 +65,13 @@ export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
   received: '',
   receivedTouched: false,
   date: '',
-  roundOff: isAutoRoundOffOn(),
   terms: '',
   description: '',
   imageName: '',
   docName: '',
 });
+
+export const isRoundedOff = ({ roundOff }: BillDraft): boolean => roundOff ?? isAutoRoundOffOn();
 
 /** Chooses how the bill is paid. On credit no money is received, and only a payment by bank has an account. */
 export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: PaymentMethod): Draft => ({

@@ -5,14 +5,15 @@ import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import { billFigures, type BillFigures, type BillRules } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
-import { TAX_AS_PAID, type BillDraft } from './draft';
+import { TAX_AS_PAID, isRoundedOff, type BillDraft } from './draft';
 import type { CartRow } from './rows';
 
 /** The figures of a draft by these rules. `previous` saves work after a change of the draft alone. */
 export function figuresBy(rules: BillRules, draft: BillDraft, previous?: BillFigures<CartRow>): BillFigures<CartRow> {
   // Figures are kept as long as their rules are the same object.
   const isAsBefore = previous && RULES.every((key) => rules[key] === previous.rules[key]);
-  return billFigures(draft, isAsBefore ? previous.rules : rules, getItemById, previous);
+  const bill = { ...draft, roundOff: isRoundedOff(draft) };
+  return billFigures(bill, isAsBefore ? previous.rules : rules, getItemById, previous);
 }
 
 const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate', 'hasNoWholesale'] as const;

@@ -67,7 +67,7 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   receivedTouched: z.boolean(),
   isRestOwed: z.boolean().optional(),
   date: text,
-  roundOff: z.boolean(),
+  roundOff: z.boolean().optional(),
   terms: text,
   description: text,
   imageName: text,

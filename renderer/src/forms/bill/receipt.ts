@@ -8,7 +8,7 @@ import { openBalance } from '#shared/rules/balances';
 import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { typedDateOf } from './draft';
+import { isRoundedOff, typedDateOf } from './draft';
 import { printedOfItem } from './itemLabels';
 import { findExactPartyMatch } from './lookups';
 import { noteOf } from './posting';
@@ -49,7 +49,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     isReturn: kind.isReturn,
     isPurchase: !kind.isSale,
     grandTotal: figures.grandTotal,
-    roundOff: draft.roundOff,
+    roundOff: isRoundedOff(draft),
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: paymentLabel(draft.paymentMethod),
     authorityInvoiceNumber,

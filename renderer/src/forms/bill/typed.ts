@@ -1,4 +1,4 @@
-import type { BillDraft } from './draft';
+import { isRoundedOff, type BillDraft } from './draft';
 import { isBlank, type CartRow } from './rows';
 
 /** Whether the user has typed or chosen anything in a bill since it stood as in `start`. */
@@ -8,7 +8,7 @@ export const isTypedInto = (draft: BillDraft, start: BillDraft): boolean =>
 /** Leaves out what the bill works out or looks up by itself, such as names, pictures and its number. */
 const typedIn = (draft: BillDraft) => [
   draft.partyId || draft.party.trim(),
-  [draft.phone, draft.paymentMethod, draft.bankAccountId, draft.received, draft.date, draft.roundOff],
+  [draft.phone, draft.paymentMethod, draft.bankAccountId, draft.received, draft.date, isRoundedOff(draft)],
   [draft.discountPct, draft.taxId, draft.terms, draft.description, draft.imageName, draft.docName],
   draft.rows.filter((row) => !isBlank(row)).map(typedInRow),
 ];

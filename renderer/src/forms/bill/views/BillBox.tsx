@@ -8,7 +8,7 @@ import { srbTaxActive } from '#services/tax/integration';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
-import { TAX_AS_PAID, type BillDraft } from '../draft';
+import { TAX_AS_PAID, isRoundedOff, type BillDraft } from '../draft';
 import { hasTaxInRows } from '../figures';
 import { accountOf, settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
@@ -165,7 +165,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           label="Round Off"
           labelPosition="before"
           className={styles.switch}
-          checked={draft.roundOff}
+          checked={isRoundedOff(draft)}
           onChange={(_, { checked }) => entry.update({ roundOff: checked })}
         />
       </div>

@@ -55,13 +55,25 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   expect(getTxnByRef('INV-2')?.total).toBe(20);
 });
 
-it('tells what a sale charges, also when the shop begins to round off while it is open', async () => {
+it('rounds off as the shop does now, unless the cashier has said otherwise, and tells what it charges', async () => {
   const till = await openTill();
-  till.checkout.applyBarcode('soap');
-  till.checkout.setRow(till.keyOf(SOAP), { price: '398.8' });
+  const sell = async (change = {}) => {
+    till.checkout.applyBarcode('soap');
+    till.checkout.setRow(till.keyOf(SOAP), { price: '398.8' });
+    till.checkout.update(change);
+    await till.checkout.completeSale();
+    return till.titles().at(-1);
+  };
+  // The empty sale was there before each change.
   setSettings({ toggles: { txn_auto_round: true } });
-  await till.checkout.completeSale();
-  expect([till.titles().at(-1), till.shop.cash()]).toEqual(['Sale completed: INV-1 · Rs 398.8', 398.8]);
+  expect(till.checkout.hasUnsaved()).toBe(false);
+  expect([await sell(), await sell({ roundOff: false }), till.shop.cash()]).toEqual([
+    'Sale completed: INV-1 · Rs 399',
+    'Sale completed: INV-2 · Rs 398.8',
+    797.8,
+  ]);
+  setSettings({ toggles: { txn_auto_round: false } });
+  expect(await sell()).toBe('Sale completed: INV-3 · Rs 398.8');
 });
 
 it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, number[]]>([
