@@ -34,17 +34,25 @@ export async function makeRoom(
   if (table === 'products') return freeCodes(exec, key, body);
   const column = UNIQUE[table];
   if (!column) return [];
-  // As the column's index has it, or each document would be compared with all others.
-  const inAnyCase = column === 'reference_no' ? '' : 'COLLATE NOCASE';
   const holders = await exec.query<{ id: number }>(
-    `SELECT id FROM ${table} WHERE ${column} = ? ${inAnyCase} AND id <> ?`,
+    `SELECT id FROM ${table} WHERE ${column} = ? ${inAnyCase(column)} AND id <> ?`,
     [str(body[column]), key],
   );
   return holders.flatMap(({ id }) => [
-    { sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`, params: [id] },
+    { sql: `${tellApart(table, column)} WHERE id = ?`, params: [id] },
     noteRoom(table, id),
   ]);
 }
+
+/** Documents are compared as their index has them, or each would be compared with all others. */
+const inAnyCase = (column: string): string => (column === 'reference_no' ? '' : 'COLLATE NOCASE');
+
+/** Adds `-R` and a number. The first one tried may be taken: each till begins with row 1, and several may have made room. */
+const tellApart = (table: RecordTable, column: string): string => `UPDATE ${table} SET ${column} = (
+  WITH RECURSIVE tried (number) AS (SELECT ${table}.id UNION ALL SELECT number + 1 FROM tried)
+  SELECT ${table}.${column} || '-R' || number FROM tried WHERE NOT EXISTS (
+    SELECT 1 FROM ${table} AS other
+    WHERE other.${column} ${inAnyCase(column)} = ${table}.${column} || '-R' || number) LIMIT 1)`;
 
 const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
   sql: 'UPDATE records SET told = ? WHERE record_table = ? AND key = ?',
@@ -85,7 +93,7 @@ async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<Sq
 }
 
 const FREE_CODE = [
-  "UPDATE products SET code = code || '-R' || id WHERE id = ? AND code = ?",
+  `${tellApart('products', 'code')} WHERE id = ? AND code = ?`,
   'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ?',
   'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ?',
 ];
