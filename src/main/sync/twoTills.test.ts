@@ -855,6 +855,16 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('give an item that leaves its code none that comes with the other item', async () => {
+    await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101-R1', altBarcodes: ['101'] } });
+    await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '101' } });
+    await first.sync();
+    expect((await second.sync()).lastError).toBeNull();
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).items).toMatchObject([{ itemCode: '101-R2' }, { itemCode: '101-R1', name: 'Sugar' }]);
+  });
+
   it('and a third one leave the first its code and number, also when it has corrected both since', async () => {
     const third = new TestTill(first.session);
     const tills = { Sugar: first, Honey: second, Dates: third };
