@@ -83,6 +83,18 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
     'keep',
   ],
   ['it moves to a computer that has never synced', async () => other, 'keep'],
+  [
+    'this till has joined the others since',
+    async () => {
+      await untilQuiet(own);
+      own = new TestTill(own.session);
+      await own.write({ kind: 'createParty', form: { name: 'Alone' } });
+      backup = own.backUp();
+      await untilQuiet(own);
+      return own;
+    },
+    'keep',
+  ],
 ])('when %s, a restore suggests the right answer', async (_when, replaced, suggested) => {
   const till = await replaced();
   const archived = { ...NAMED_ALIKE, isFromHere: till === own };

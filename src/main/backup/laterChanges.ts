@@ -21,7 +21,7 @@ import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
-import { STAFF_AS_NEW, linkedCloudBooks } from '#shared/sync/cloudBooks';
+import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
@@ -75,8 +75,10 @@ export const askAboutLaterChanges = ({
     const isInformed = await isShared(replaced);
     if (!isInformed && backupIsShared) return { suggested: 'keep', ...found, isMoreToCome: true };
     const isAnyLater = isInformed && (await isAny(exec, laterIn('replaced')));
-    // Whoever wants back what a restore has undone doesn't mean to lose what was sold since.
-    const goesBack = archived.isFromHere && !(await isAny(exec, UNDONE_BY_RESTORE));
+    // Whoever wants back what a restore has undone doesn't mean to lose what was sold since. Nor does a backup from before
+    // this till shared its books say what the others had by then.
+    const goesBack =
+      archived.isFromHere && (await haveSameCloudBooks(exec, replaced)) && !(await isAny(exec, UNDONE_BY_RESTORE));
     return isAnyLater ? { suggested: goesBack ? 'undo' : 'keep', ...found } : null;
   });
 
@@ -115,7 +117,7 @@ export async function settleLaterChanges({
 }: Exchange & { answer: LaterChanges }): Promise<{ wereWhole: boolean }> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
-    const isSameService = replaced && (await linkedCloudBooks(replaced)) === (await linkedCloudBooks(exec));
+    const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
     if (answer === 'keep' && replaced) await exec.writeTx([BRING_BACK_UNDONE]);
     if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main'))))

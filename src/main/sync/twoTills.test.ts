@@ -855,6 +855,39 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('give an item that leaves its code none that comes with the other item', async () => {
+    await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101-R1', altBarcodes: ['101'] } });
+    await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '101' } });
+    await first.sync();
+    expect((await second.sync()).lastError).toBeNull();
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).items).toMatchObject([{ itemCode: '101-R2' }, { itemCode: '101-R1', name: 'Sugar' }]);
+  });
+
+  it('and a third one leave the first its code and number, also when it has corrected both since', async () => {
+    const third = new TestTill(first.session);
+    const tills = { Sugar: first, Honey: second, Dates: third };
+    for (const [name, till] of Object.entries(tills)) {
+      await setUp(till, { name });
+      await sellBoxes(till, 'INV-1', 1);
+    }
+    await untilQuiet(first, second);
+    const [item] = (await first.books()).items.filter(({ name }) => name === 'Sugar');
+    if (item) await first.write({ kind: 'updateItem', ...itemEditOf(item, { salePrice: 120 }) });
+    const lines = [{ itemId: item?.id ?? 0, qty: 3, unitId: 0, price: 100 }];
+    await post(first, 'sale-invoices', { total: 300, items: lines }, await documentOf(first, 100));
+    await first.sync();
+    expect((await third.sync()).lastError).toBeNull();
+    await untilQuiet(first, second, third);
+    for (const till of Object.values(tills)) {
+      const { items, ledger } = await shown(till);
+      expect(items.find(({ itemCode }) => itemCode === '101')?.name).toBe('Sugar');
+      expect(ledger.find(({ ref }) => ref === 'INV-1')?.total).toBe(300);
+      expect([items.length, ledger.length]).toEqual([3, 3]);
+    }
+  });
+
   it.each<[string, object, object, number, string[]]>([
     ['the same', {}, { name: ' TEA' }, 52, []],
     ['no stock on the first till', { stock: 0 }, { stock: 70 }, 22, []],

@@ -27,6 +27,10 @@ export async function linkToCloudBooks(
 
 export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);
 
+/** Whether two copies of the books sync with the same ones. */
+export const haveSameCloudBooks = async (one: ErpExecutor, other: ErpExecutor): Promise<boolean> =>
+  (await linkedCloudBooks(one)) === (await linkedCloudBooks(other));
+
 function forgetIdsOf(table: SyncedTable): string[] {
   return [
     ...(SYNCED[table].keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),

@@ -3,7 +3,7 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
-import { linkedCloudBooks } from '../cloudBooks';
+import { haveSameCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
 import { tellDifferences } from './differences';
@@ -98,8 +98,10 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
 export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promise<void> {
   // On a new computer, what was sold before the restore had to be entered there, too. It becomes one with what the backup has,
   // as between tills that were used alone.
-  const isSameService = (await linkedCloudBooks(exec)) === (await linkedCloudBooks(replaced));
-  if (!isSameService && !(await isAny(exec, 'main.records JOIN replaced.records USING (uid)')))
+  if (
+    !(await haveSameCloudBooks(exec, replaced)) &&
+    !(await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))
+  )
     await exec.writeTx([{ sql: 'UPDATE main.records SET told = 0' }]);
   const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
   const AT_ONCE = 500;

@@ -34,16 +34,46 @@ export async function makeRoom(
   if (table === 'products') return freeCodes(exec, key, body);
   const column = UNIQUE[table];
   if (!column) return [];
-  // As the column's index has it, or each document would be compared with all others.
-  const inAnyCase = column === 'reference_no' ? '' : 'COLLATE NOCASE';
-  const holders = await exec.query<{ id: number }>(
-    `SELECT id FROM ${table} WHERE ${column} = ? ${inAnyCase} AND id <> ?`,
-    [str(body[column]), key],
+  const wanted = str(body[column]);
+  const holders = await exec.query<Holder>(
+    `SELECT id, ${column} AS code FROM ${table} WHERE ${column} = ? ${inAnyCase(column)} AND id <> ?`,
+    [wanted, key],
   );
-  return holders.flatMap(({ id }) => [
-    { sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`, params: [id] },
-    noteRoom(table, id),
-  ]);
+  const room: SqlStatement[] = [];
+  for (const holder of holders)
+    room.push(await tellApart(exec, table, column, holder, [wanted]), noteRoom(table, holder.id));
+  return room;
+}
+
+/** Documents are compared as their index has them, or each would be compared with all others. */
+const inAnyCase = (column: string): string => (column === 'reference_no' ? '' : 'COLLATE NOCASE');
+
+/** A row, and the number, code or name that it leaves to another one. */
+interface Holder {
+  id: number;
+  code: string;
+}
+
+/**
+ * Adds `-R` and a number. The first one may be taken: each till begins with row 1, and several may have made room. `coming`
+ * are the codes that the other row is about to get.
+ */
+async function tellApart(
+  exec: ErpExecutor,
+  table: RecordTable,
+  column: string,
+  { id, code }: Holder,
+  coming: readonly string[],
+): Promise<SqlStatement> {
+  const isTaken = async (name: string): Promise<boolean> =>
+    coming.some((one) => isSameName(one, name)) ||
+    (await isAny(exec, `${table} WHERE ${column} = ? ${inAnyCase(column)}`, [name]));
+  let number = id;
+  while (await isTaken(`${code}-R${number}`)) number++;
+  return {
+    sql: `UPDATE ${table} SET ${column} = ? WHERE id = ? AND ${column} = ?`,
+    params: [`${code}-R${number}`, id, code],
+  };
 }
 
 const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
@@ -75,17 +105,20 @@ async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Prom
 
 /** A scan finds one item. The others lose the codes that this one has. */
 async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
-  const holders = await holdersOfCodes(exec, codesOfItem(codesInBody(body)));
+  const codes = codesOfItem(codesInBody(body));
+  const holders = await holdersOfCodes(exec, codes);
   const others = holders.filter(({ id }) => id !== key);
+  const apart: SqlStatement[] = [];
+  for (const holder of others) apart.push(await tellApart(exec, 'products', 'code', holder, codes));
   return [
     ...others.map(({ id }) => noteBefore(id)),
-    ...others.flatMap(({ id, code }) => FREE_CODE.map((sql) => ({ sql, params: [id, code] }))),
+    ...apart,
+    ...others.flatMap(({ id, code }) => FREE_BARCODE.map((sql) => ({ sql, params: [id, code] }))),
     ...others.map(({ id }) => noteRoom('products', id)),
   ];
 }
 
-const FREE_CODE = [
-  "UPDATE products SET code = code || '-R' || id WHERE id = ? AND code = ?",
+const FREE_BARCODE = [
   'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ?',
   'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ?',
 ];
