@@ -127,6 +127,11 @@ export class BridgeServer {
     return { othersAreDone: Promise.all(others).then(() => undefined), release };
   }
 
+  /** Resolves at once unless calls are held. */
+  async untilFree(): Promise<void> {
+    while (this.held) await this.held;
+  }
+
   /** Each area is registered once, with a function for every channel that pages call. */
   register<A extends Area>(area: A, handlers: HandlersByArea[A]): void {
     for (const [verb, handler] of Object.entries(handlers)) {
@@ -196,7 +201,7 @@ export class BridgeServer {
   }
 
   private async begin(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
-    while (this.held) await this.held;
+    await this.untilFree();
     const done = this.answer(page, call).finally(() => this.underWay.delete(done));
     this.underWay.set(done, call.channel);
     await done;

@@ -148,6 +148,8 @@ export async function startHost(
         // Without the protected storage, the tries here count among all others.
         readTillKey({ secrets, newOwnKey: cloud?.newTillKey }, await signedIn.cloudBooks()).catch(() => undefined),
       async takeAnswer(answer, page) {
+        // While shops are exchanged, nobody can tell whose data is here.
+        await bridge.untilFree();
         await signedIn.takeAnswer(answer, page);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),

@@ -137,6 +137,15 @@ test("one of the staff of an unknown owner begins no shop beside that owner's da
   expect(existsSync(keptFolder(folder))).toBe(false);
 });
 
+test('a shop with staff lets no new one in beside it, whose owner they could be', async () => {
+  await letIn(BILAL);
+  await letIn(AMNA);
+  getDb().exec("INSERT INTO shared_users (local_id, name) VALUES ('u_7', 'Chand')");
+  await expect(letIn({ username: 'chand', account: '3' })).rejects.toThrow('have the owner remove the staff first');
+  await letIn(BILAL);
+  await expectBilal();
+});
+
 test('a file that cannot be moved leaves the shop as it was', async () => {
   for (let moves = 0; moves < 10; moves++) {
     files.movesLeft = Infinity;

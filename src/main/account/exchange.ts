@@ -26,12 +26,17 @@ export class HalfMoved extends Error {}
 const OWNER_FIRST =
   "It can't be told whose shop you work for, and its data may be on this computer already. Let the shop's owner sign in here first.";
 
+/** Its staff could put it away whenever the owner isn't there, and be the owner here of a shop of their own. */
+const HAS_STAFF =
+  'This shop has staff, so no other one is let in here. Use TAVO with another user account of this computer, or have the owner remove the staff first.';
+
 /** Makes a folder with what the newcomer's shop had here, or an empty one. `db` is the present shop's. */
 export async function prepareFor(newcomer: WaitingShop, dataFolder: string, db: () => Database): Promise<string> {
   const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
+  if (db().prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get()) throw new Error(HAS_STAFF);
   const name = folderNameOf(newcomer);
   const folder = join(keptFolder(dataFolder), name);
   try {

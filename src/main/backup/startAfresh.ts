@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { newSeries } from '#shared/sync/books/series';
-import { bringUpToDate } from '../db/database';
+import { bringUpToDate, refuseWrites } from '../db/database';
 import type { Settings } from '../settings/settings';
 import type { Backups } from './backups';
 import { carryCountersOver, changePrepared, commitPrepared, preparationFolder } from './replaceShop';
@@ -27,6 +27,8 @@ export function startAfresh({ dataFolder, backups, settings }: Options): Promise
       // The next sync brings back what the cloud has. The last numbers are unknown, so the next get other letters.
       await settings.setSettings({ syncCursors: undefined, sync: { series: newSeries() } });
       await commitPrepared(dataFolder);
+      // Nor may another shop come in, as the empty books would take the place of its own.
+      refuseWrites('TAVO starts again with empty books. Nothing can be saved until then.');
     } finally {
       await rm(folder, { recursive: true, force: true });
     }

@@ -167,6 +167,18 @@ it('gives someone with an account of their own nothing of the shop until its dat
   expect([await sell(), await addUser(), await signedIn.waitingShop()]).toEqual(['done', 'done', undefined]);
 });
 
+it('goes by the shop that is here once a sign-in is taken over, though another one was when it began', async () => {
+  note = { username: 'bilals.own', account: '2' };
+  start();
+  await signIn({ id: 8, username: 'chand', tavo_owner_id: 2 });
+  values.delete(SESSION_SECRET);
+  const late = signedIn.takeAnswer(JSON.stringify({ success: true, token: 'mine', user: STRANGER }));
+  note = { username: 'amna', account: '1' };
+  await signedIn.followDevice();
+  await late;
+  expect(await addUser()).toContain("another shop's data");
+});
+
 describe('at another service, which numbers its accounts from 1 too', () => {
   const amna = { ...OWNER, email: 'amna@shop.pk' };
   const comeWith = async (user: object, books_id: string | undefined): Promise<boolean> => {

@@ -25,7 +25,9 @@ interface StaffOptions {
 
 export type Staff = ReturnType<typeof openStaff>;
 
-const [text, filled] = [z.string(), z.string().min(1)];
+/** In letters. Each sign-in reads the passwords of all. */
+const text = z.string().max(4000);
+const filled = text.min(1);
 const USER = z.object({
   ...{ localId: filled, name: filled, phone: text, role: text, username: text, password: text },
   permissions: text.nullable(),
