@@ -187,25 +187,36 @@ export const ABOUT_BILLS: readonly Question[] = [
     const isCount = (column: string): boolean =>
       isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
     const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
-    // "Ctn" beside "Pcs" may count what is in the quantity already. Then price and total say so.
-    const clearBills = (beside ? billsIn(rows) : []).filter(
-      (bill) => readBill(bill).is === 'right' && bill.every((row) => isOfBill(row) || isFilled(row.cells.price)),
-    );
-    const clearRows = new Set(clearBills.flat().map(({ number }) => number));
     const unitFor = (heading: string): string | undefined =>
       unitNamedBy(heading) ?? (isOfPieces(heading) ? '' : undefined);
+    const withLoose =
+      (isInUnit: boolean) =>
+      (row: ListRow): ListRow => {
+        if (isOfBill(row)) return row;
+        const [own = NaN, other = NaN] = [sizeOf(row), sizeOf(row, unitFor(beside))];
+        const pieces = (figureIn(row.cells.qty) ?? 0) * own + (figureIn(row.others?.[beside]) ?? 0) * other;
+        const counted = isInUnit ? { qty: `${pieces / own}` } : { qty: `${pieces}`, unit: '' };
+        return { ...row, cells: { ...row.cells, ...counted } };
+      };
+    // "1" for "Ctn" beside "12" for "Pcs" are counted in them already, or come on top. The price and the total say which.
+    const isProven = (bill: readonly ListRow[]): boolean =>
+      readBill(bill).is === 'right' && bill.every((row) => isOfBill(row) || isFilled(row.cells.price));
+    const proven = (beside ? billsIn(rows) : []).flatMap(
+      (bill) => [bill, ...[true, false].map((isInUnit) => bill.map(withLoose(isInUnit)))].find(isProven) ?? [],
+    );
+    const counted = new Map(proven.map(({ number, cells }) => [number, cells]));
     const whyNot = (row: ListRow, column: string): string | undefined => {
       const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
       const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
       if (other)
         return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
       const count = column === qty && figureIn(row.others?.[beside]);
-      return count && !clearRows.has(row.number)
-        ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”`
-        : undefined;
+      return count ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”` : undefined;
     };
     const items = rows.filter((row) => !isOfBill(row));
     const read = (row: ListRow): Cells => {
+      const all = counted.get(row.number);
+      if (all) return all;
       // "2" for "Ctn" beside "0" for "Pcs" is all of it.
       const count = figureIn(row.cells.qty) ? undefined : row.others?.[beside];
       const cells = figureIn(count) ? { ...row.cells, qty: count, unit: unitFor(beside) } : row.cells;

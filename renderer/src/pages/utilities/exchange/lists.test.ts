@@ -2237,7 +2237,8 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
     { qty: 'Sold (Pcs)' },
   ],
   ['Rate,Ctn', ['Fanta,4,60,2'], 'it has 2 for “Ctn”, too'],
-  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], 'it has 2 for “Ctn”, too'],
+  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3120'], '52 Pcs Fanta at Rs 60 · Rs 3,120'],
+  ['Rate,Ctn,Amount', ['Fanta,4,60,2,3000'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
   ['Rate,Ctn', ['Fanta,0,1300,2'], '2 Ctn Fanta at Rs 1,300 · Rs 2,600'],
   ['Rate/Pc,Ctn', ['Fanta,0,60,2'], '“Rate/Pc” is for another unit than its row'],
@@ -2265,9 +2266,12 @@ it('tells what was paid since of a bill that the books have', async () => {
   ]);
 });
 
-it('leaves out no loose pieces beside cartons, whatever they are called', () => {
-  const list = csvOf('Date,Customer,Item,Unit,Cartons,Pieces,Rate', '25/10/2026,Asif,Fanta,Ctn,5,18,1440');
-  expect(shownOf('sales', list, { shelf: 'change', money: 'change' }, { qty: 'Cartons' }).at(-1)).toContain(
-    'it has 18 for “Pieces”, too',
-  );
+it.each([
+  ['', '1440', 'it has 18 for “Pieces”, too'],
+  ['8280', '1440', '5.75 Ctn Fanta at Rs 1,440 · Rs 8,280'],
+  ['8280', '60', '138 Pcs Fanta at Rs 60 · Rs 8,280'],
+])('leaves out no loose pieces beside cartons: in all %s at %s', (total, rate, outcome) => {
+  const head = 'Date,Customer,Item,Unit,Cartons,Pieces,Rate,Total';
+  const list = csvOf(head, `25/10/2026,Asif,Fanta,Ctn,5,18,${rate},${total}`);
+  expect(shownOf('sales', list, { shelf: 'change', money: 'change' }, { qty: 'Cartons' }).at(-1)).toContain(outcome);
 });
