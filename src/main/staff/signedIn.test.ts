@@ -90,6 +90,13 @@ it('goes by what the service said, whatever the page stores as its session', asy
   }
 });
 
+it('lets nobody stay in over a start with a session that is not theirs', async () => {
+  await signIn(SALESMAN);
+  values.set(SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 'made up' }));
+  start();
+  expect(await sell()).toContain('You are signed out');
+});
+
 it('takes no sign-in from an answer that refuses one', async () => {
   await signIn(SALESMAN);
   await signedIn.takeAnswer(JSON.stringify({ success: false, message: 'Wrong password', user: OWNER }));

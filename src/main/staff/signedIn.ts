@@ -130,13 +130,15 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     const token = success ? digestOf(known.token) : null;
     const stored = STORED.safeParse(parseJson(all.get(RECORD)));
     if (stored.success) {
-      const { isIn, newcomer } = stored.data;
+      const { isIn, newcomer, token: own } = stored.data;
+      // With another one, the service would never be asked whether this person may still come in.
+      const isTheirs = session !== null && (!own || own === token);
       state = {
         ...stored.data,
         // Earlier versions kept these two in the session alone.
         user: { email: known?.user.email, cloudBooks: known?.cloudBooks, ...stored.data.user },
-        token: stored.data.token ?? token,
-        isIn: isIn && session !== null,
+        token: own ?? token,
+        isIn: isIn && isTheirs,
         newcomer: session === null ? undefined : newcomer,
       };
       return;
