@@ -40,13 +40,15 @@ export function openCallCheck(
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
-  let [hour, entered] = [0, 0];
+  // Whoever starts TAVO again has no new hour.
+  let [left, since] = [MOST_IN_AN_HOUR / 10, clock.now()];
   const countEntered = (op: unknown): void => {
-    const now = Math.floor(clock.now() / HOUR_MS);
-    if (now !== hour) [hour, entered] = [now, 0];
-    entered += JSON.stringify(op).length;
-    if (entered > MOST_IN_AN_HOUR)
+    const now = clock.now();
+    const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
+    const { length } = JSON.stringify(op);
+    if (length > most)
       throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
+    [left, since] = [most - length, now];
   };
   return async (_page, channel, args) => {
     const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;

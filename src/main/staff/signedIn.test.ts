@@ -299,9 +299,13 @@ it('lets a shop without an account write, but not add users who would get one la
 
 it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {
   const add = () => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(6_000_000) } });
+  const refused = expect.stringContaining('more than anybody enters');
   await signIn(SALESMAN);
-  expect([await add(), await add()]).toEqual(['done', expect.stringContaining('more than anybody enters')]);
-  await clock.advance(3_600_000);
+  for (const time of ['right after a start', 'in the next hour']) {
+    expect([time, await add()]).toEqual([time, time === 'in the next hour' ? 'done' : refused]);
+    expect([await add(), await sell()]).toEqual([refused, 'done']);
+    await clock.advance(3_600_000);
+  }
   expect(await add()).toBe('done');
   await signIn(OWNER);
   expect([await add(), await add()]).toEqual(['done', 'done']);
