@@ -98,7 +98,7 @@ export const CHANNELS = {
   ),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>('signedIn'),
   /** Comes before any work on the receipt. If the page goes before it has printed, other pages tell that it is missing. */
-  'printing:noteDue': request<[receipt: DueReceipt], void>('signedIn'),
+  'printing:noteDue': judgedRequest<[receipt: DueReceipt], void>(),
   /** The page doesn't print these after all. Answers whether all of them are listed as missing. */
   'printing:giveUp': request<[labels: string[], reason?: string], boolean>('signedIn'),
   'printing:listMissing': request<[], MissingReceipt[]>('signedIn'),

@@ -1,7 +1,7 @@
 import { isNameIn } from '#basics/isNameIn';
 import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
-import { needsOfWrite } from '#shared/erp/writeNeeds';
+import { needOfReceipt, needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
@@ -103,6 +103,7 @@ const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOpti
     if (isPersonsSecret(name)) return ['anybody'];
     return [name.startsWith('taxIntegration.') ? SET_UP : 'owner'];
   },
+  'printing:noteDue': ({ docKey }) => [needOfReceipt(docKey)],
   'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],
   'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],
 });

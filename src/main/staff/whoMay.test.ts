@@ -122,6 +122,10 @@ const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
     tax: ['taxIntegration.fbr.key', 'x'],
     other: ['drive.token', 'x'],
   },
+  'printing:noteDue': {
+    sale: [{ label: 'Sale INV-1', docKey: 'sale-invoices', ref: 'INV-1' }],
+    purchase: [{ label: 'Purchase Bill BILL-1', docKey: 'purchase-bills', ref: 'BILL-1' }],
+  },
   'printing:printReceipt': { receipt: [{} as never, new Uint8Array(1)], drawer: [{} as never, OPEN_DRAWER] },
   'printing:printRawToOsPrinter': { label: ['Till', new Uint8Array(1)], drawer: ['Till', OPEN_DRAWER] },
 };
@@ -302,7 +306,7 @@ const BRIDGE: Outcome = {
     erp: reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
     notifications: show
-    printing: addPrinter, removePrinter, sendReceiptsTo, testConnection
+    printing: addPrinter, noteDue purchase, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
     secrets: set other, set tax
     settings: reset, set staff, set taxes
@@ -319,7 +323,7 @@ const BRIDGE: Outcome = {
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: start, status, wipeIfSynced
   `,

@@ -5,7 +5,7 @@ import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
-type Action = 'add' | 'edit' | 'delete';
+type Action = 'view' | 'add' | 'edit' | 'delete';
 /** Answers which kind of document is stored there. None when it is gone. */
 type KindOfStored = (source: LedgerSource) => Promise<DocKey | undefined>;
 type NeedsOfOp<Kind extends ErpWriteKind> = (
@@ -104,6 +104,10 @@ export const isImport = (op: ErpWriteOp): boolean => 'isImported' in op && op.is
 /** What a role must allow to enter a new document there, and so to go on with one that somebody has left open. */
 export const needOfDraft = (place: DraftPlace): Need =>
   toDocuments('add', place === 'checkout' || DOC_KINDS[place].isSale);
+
+/** To print one of them. Others may put it on paper later, where anybody can read it. */
+export const needOfReceipt = (docKey: DocKey): Need =>
+  (['view', 'add', 'edit'] as const).flatMap((action) => toDocuments(action, DOC_KINDS[docKey].isSale));
 
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 
