@@ -1426,6 +1426,25 @@ it('has a till wait for unknown items only while the first sync after a sign-in 
   expect(waits).toEqual([true, false]);
 });
 
+it('counts a batch in a form that was open while another till edited the item', async () => {
+  const batches = ['B1', 'B2'].map((batchNo) => ({ batchNo, qty: 60 }));
+  await front.write({ kind: 'createItem', form: { name: 'Aspirin', itemCode: 'a', batches } });
+  await untilQuiet(front, back);
+  const aspirinOn = async (till: TestTill) =>
+    (await till.books()).items.find(({ name }) => name === 'Aspirin') ?? expect.unreachable();
+  const opened = await aspirinOn(back);
+  const onFront = await aspirinOn(front);
+  const added = { batches: [...onFront.batches.slice(0, 1), { batchNo: 'B3', qty: 20 }] };
+  await front.write({ kind: 'updateItem', ...itemEditOf(onFront, added) });
+  await untilQuiet(front, back);
+  const counted = { batches: opened.batches.map((line) => (line.batchNo === 'B1' ? { ...line, qty: 55 } : line)) };
+  await back.write({ kind: 'updateItem', ...itemEditOf(opened, counted) });
+  expect((await aspirinOn(back)).batches.map(({ batchNo, qty }) => [batchNo, qty])).toEqual([
+    ['B1', 55],
+    ['B3', 20],
+  ]);
+});
+
 it('numbers the first sale after a sign-in in the series of its till, while the old ones are on their way', async () => {
   await post(front, 'sale-invoices', { ref: 'INV-0051' });
   await untilQuiet(front, back);
