@@ -1002,6 +1002,21 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('keep the stock that the shop had first, also where another till than the one that counted has edited the item', async () => {
+    await setUp(first, {});
+    const editor = new TestTill(first.session);
+    await untilQuiet(first, editor);
+    await editor.write({ kind: 'setItemPrice', itemId: (await editor.books()).items[0]?.id ?? 0, price: 120 });
+    await editor.sync();
+    await setUp(second, { stock: 30 });
+    expect((await second.sync()).differences).toEqual([
+      'Tea: its sale price is now 120, and was 100 on this till; its stock is now 100, and was 30 on this till',
+    ]);
+    await untilQuiet(second, editor, first);
+    for (const till of [first, second, editor])
+      expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([100]);
+  });
+
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
     await setUp(first, { itemCode: '4711', altBarcodes: ['8964'] });
     await setUp(second, { itemCode: '1234', altBarcodes: ['8964', '77'] });
