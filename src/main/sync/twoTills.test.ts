@@ -1017,6 +1017,39 @@ describe('two tills that were each used alone before they met', () => {
       expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([100]);
   });
 
+  it('have a bank account once, with the entries of both, and keep accounts apart that share only their name', async () => {
+    for (const [till, opening, paid] of [
+      [first, 10_000, 500],
+      [second, 9000, 300],
+    ] as const) {
+      const accountNo = till === first ? '0042-7' : '00427';
+      await till.write({ kind: 'createBankAccount', name: 'Meezan', accountNo, opening });
+      for (const name of ['Habib', 'Askari'])
+        await till.write({
+          kind: 'createBankAccount',
+          name,
+          accountNo: name === 'Habib' ? '' : `${opening}`,
+          opening: 1,
+        });
+      const bankAccountId = (await till.books()).bankAccounts.find(({ name }) => name === 'Meezan')?.id ?? 0;
+      await till.write({ kind: 'postBankTxn', accountId: bankAccountId, amount: paid, direction: 'in', ref: '' });
+      const sale = { ref: `INV-${opening}`, partyId: null, items: [], total: 100 };
+      await post(till, 'sale-invoices', { ...sale, paymentMethod: 'bank', bankAccountId });
+    }
+    await first.sync();
+    expect((await second.sync()).differences).toEqual([
+      'Meezan: its opening balance is now 10000, and was 9000 on this till',
+    ]);
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await till.books()).bankAccounts.map(({ name, balance }) => [name, balance]).sort()).toEqual([
+        ...[1, 2].map(() => ['Askari', 1]),
+        ...[1, 2].map(() => ['Habib', 1]),
+        ['Meezan', 11_000],
+      ]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
     await setUp(first, { itemCode: '4711', altBarcodes: ['8964'] });
     await setUp(second, { itemCode: '1234', altBarcodes: ['8964', '77'] });
