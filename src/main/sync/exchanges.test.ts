@@ -1,6 +1,7 @@
 // The days on which a part of the shop is replaced: the service, a computer, the books. Whatever it is, each record stands once
 // on every till afterwards. The figures are worked out by hand.
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ApiError } from '#shared/apiError';
 import { post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
@@ -148,6 +149,16 @@ const NUMBERED: Record<string, Exchange> = {
     await next.sync();
     for (const till of tills) till.session = session;
     return [...tills, next];
+  },
+
+  async 'new computers on which a cashier works before the owner has signed in'() {
+    const refused = () => Promise.reject(new ApiError('The owner has to sign in here once.', 403));
+    const anew = [new TestTill(tills[0].session), new TestTill(tills[0].session)];
+    for (const till of anew) {
+      await till.sync(refused);
+      await till.write({ kind: 'createParty', form: { name: 'Sana' } });
+    }
+    return [...tills, ...anew];
   },
 
   async 'more tills than there are letters'() {

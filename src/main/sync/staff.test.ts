@@ -1,5 +1,5 @@
 // Staff and roles on their way from the owner's till through the service to a sign-in, and to another till.
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { ApiError } from '#shared/apiError';
 import { isPlainObject } from '#shared/settings/merge';
 import { apiFetch } from '#shared/sync/client';
@@ -121,12 +121,7 @@ it('lets nobody take over the login of somebody who was given the same username 
   await till.sync();
   const namesake = { localId: 'u_2', phone: '+923004445556' };
   await saveUser({ ...namesake, password: 'another one' }, second);
-  // A salesman, who isn't told the phone numbers, is in at first.
-  const untold = at(ROSTER, async (deliver) => {
-    const { users } = (await deliver()) as { users: object[] };
-    return { users: users.map((user) => ({ ...user, phone: undefined })) };
-  });
-  await second.sync((call, deliver) => (call.path === USERS ? fail() : untold(call, deliver)));
+  await second.sync((call, deliver) => (call.path === USERS ? fail() : untold()(call, deliver)));
   for (let cycle = 0; cycle < 2; cycle++)
     expect(await second.sync()).toMatchObject({ lastError: expect.stringContaining('already taken') });
   expect([await signIn(), await signIn('another one')]).toEqual([expect.anything(), null]);
@@ -296,14 +291,35 @@ it('hears what the owner changes about somebody whom an older copy of the servic
   ]);
 });
 
+/** While a salesman is in, who isn't told the phone numbers. */
+const untold = (changes: object = {}): Line =>
+  at(ROSTER, async (deliver) => {
+    const { users } = (await deliver()) as { users: object[] };
+    return { users: users.map((user) => ({ ...user, ...changes, phone: undefined })) };
+  });
+
 it("keeps the phone numbers while somebody is in who isn't told them", async () => {
   const { till, saveUser } = await openShop();
   await saveUser();
   await till.sync();
-  const untold: Line = at(ROSTER, async (deliver) => {
-    const { users } = (await deliver()) as { users: object[] };
-    return { users: users.map((user) => ({ ...user, name: 'Bilal Ahmed', phone: undefined })) };
-  });
-  await till.sync(untold);
+  await till.sync(untold({ name: 'Bilal Ahmed' }));
   expect(await till.roster()).toMatchObject([{ name: 'Bilal Ahmed', phone: '+923001112223' }]);
 });
+
+it.each(['the office', 'the counter'])(
+  'has each of the staff once at a new service, though the counter was never told their phones, if %s comes first',
+  async (first) => {
+    const { till: office, saveUser, names, other } = await openShop();
+    await saveUser();
+    const counter = other();
+    await office.sync();
+    await counter.sync(untold());
+
+    const anew = await startTestService();
+    onTestFinished(() => anew.close());
+    for (const till of [office, counter]) till.session = await anew.signIn('owner@shop.pk');
+    await untilQuiet(...(first === 'the office' ? [office, counter] : [counter, office]));
+    expect(await names(counter)).toEqual(['Bilal']);
+    expect(await office.roster()).toMatchObject([{ name: 'Bilal', phone: '+923001112223' }]);
+  },
+);

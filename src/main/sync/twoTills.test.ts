@@ -1002,6 +1002,54 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('keep the stock that the shop had first, also where another till than the one that counted has edited the item', async () => {
+    await setUp(first, {});
+    const editor = new TestTill(first.session);
+    await untilQuiet(first, editor);
+    await editor.write({ kind: 'setItemPrice', itemId: (await editor.books()).items[0]?.id ?? 0, price: 120 });
+    await editor.sync();
+    await setUp(second, { stock: 30 });
+    expect((await second.sync()).differences).toEqual([
+      'Tea: its sale price is now 120, and was 100 on this till; its stock is now 100, and was 30 on this till',
+    ]);
+    await untilQuiet(second, editor, first);
+    for (const till of [first, second, editor])
+      expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([100]);
+  });
+
+  it('have a bank account once, with the entries of both, and keep accounts apart that share only their name', async () => {
+    for (const [till, opening, paid] of [
+      [first, 10_000, 500],
+      [second, 9000, 300],
+    ] as const) {
+      const accountNo = till === first ? '0042-7' : '00427';
+      await till.write({ kind: 'createBankAccount', name: 'Meezan', accountNo, opening });
+      for (const name of ['Habib', 'Askari'])
+        await till.write({
+          kind: 'createBankAccount',
+          name,
+          accountNo: name === 'Habib' ? '' : `${opening}`,
+          opening: 1,
+        });
+      const bankAccountId = (await till.books()).bankAccounts.find(({ name }) => name === 'Meezan')?.id ?? 0;
+      await till.write({ kind: 'postBankTxn', accountId: bankAccountId, amount: paid, direction: 'in', ref: '' });
+      const sale = { ref: `INV-${opening}`, partyId: null, items: [], total: 100 };
+      await post(till, 'sale-invoices', { ...sale, paymentMethod: 'bank', bankAccountId });
+    }
+    await first.sync();
+    expect((await second.sync()).differences).toEqual([
+      'Meezan: its opening balance is now 10000, and was 9000 on this till',
+    ]);
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await till.books()).bankAccounts.map(({ name, balance }) => [name, balance]).sort()).toEqual([
+        ...[1, 2].map(() => ['Askari', 1]),
+        ...[1, 2].map(() => ['Habib', 1]),
+        ['Meezan', 11_000],
+      ]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
     await setUp(first, { itemCode: '4711', altBarcodes: ['8964'] });
     await setUp(second, { itemCode: '1234', altBarcodes: ['8964', '77'] });
@@ -1424,6 +1472,25 @@ it('has a till wait for unknown items only while the first sync after a sign-in 
       return deliver();
     });
   expect(waits).toEqual([true, false]);
+});
+
+it('counts a batch in a form that was open while another till edited the item', async () => {
+  const batches = ['B1', 'B2'].map((batchNo) => ({ batchNo, qty: 60 }));
+  await front.write({ kind: 'createItem', form: { name: 'Aspirin', itemCode: 'a', batches } });
+  await untilQuiet(front, back);
+  const aspirinOn = async (till: TestTill) =>
+    (await till.books()).items.find(({ name }) => name === 'Aspirin') ?? expect.unreachable();
+  const opened = await aspirinOn(back);
+  const onFront = await aspirinOn(front);
+  const added = { batches: [...onFront.batches.slice(0, 1), { batchNo: 'B3', qty: 20 }] };
+  await front.write({ kind: 'updateItem', ...itemEditOf(onFront, added) });
+  await untilQuiet(front, back);
+  const counted = { batches: opened.batches.map((line) => (line.batchNo === 'B1' ? { ...line, qty: 55 } : line)) };
+  await back.write({ kind: 'updateItem', ...itemEditOf(opened, counted) });
+  expect((await aspirinOn(back)).batches.map(({ batchNo, qty }) => [batchNo, qty])).toEqual([
+    ['B1', 55],
+    ['B3', 20],
+  ]);
 });
 
 it('numbers the first sale after a sign-in in the series of its till, while the old ones are on their way', async () => {

@@ -6,8 +6,15 @@ import { num } from '../records/values';
 export type Batches = NonNullable<ItemInput['batches']>;
 
 /** The batches that an edit leaves. What another window has changed since stays, unless the edit changes it too. */
-export function batchesAfter(entered: Batches, opened: Batches, stored: readonly BatchLine[]): Batches {
-  const addedByOthers = new Set(stored.filter(({ id }) => !opened.some((line) => line.id === id)));
+export function batchesAfter(entered: Batches, opened: Batches, now: readonly BatchLine[]): Batches {
+  const stored = now.map((line) => ({ ...line }));
+  // What a sync has brought stands in new rows, so a batch is known by its number there.
+  for (const { id, batchNo } of opened) {
+    const isHere = stored.some((line) => line.id === id);
+    const same = isHere ? undefined : stored.find((line) => line.batchNo === batchNo && !isIn(opened, line));
+    if (same && id) same.id = id;
+  }
+  const addedByOthers = new Set(stored.filter((line) => !isIn(opened, line)));
   const kept = entered.flatMap(({ id, batchNo, qty }): Batches => {
     const was = id ? opened.find((line) => line.id === id) : undefined;
     if (!was) {
@@ -23,3 +30,5 @@ export function batchesAfter(entered: Batches, opened: Batches, stored: readonly
   });
   return [...kept, ...addedByOthers];
 }
+
+const isIn = (batches: Batches, { id }: BatchLine): boolean => batches.some((line) => line.id === id);

@@ -69,6 +69,16 @@ const tell = (line: string): SqlStatement => ({
   params: [NOTED, line, line],
 });
 
+/** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
+export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
+  num(own.beginning) === num(theirs.beginning)
+    ? []
+    : [
+        tell(
+          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on this till`,
+        ),
+      ];
+
 /** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */
 export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {
   if (!body?.made_from) return;

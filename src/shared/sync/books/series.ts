@@ -20,16 +20,18 @@ export const isSeries = (text: string): boolean => /^[A-Z]*$/.test(text);
 
 /** Asks for the series of this till. It runs first of all, as the next sale may be waiting for its number. */
 export async function askForSeries(run: SyncRun): Promise<void> {
-  const known = run.getSeries();
+  const keep = async (series: string): Promise<void> => {
+    if (series !== run.getSeries()) await run.setSeries(series);
+    await run.inTurn((exec) => noteSeries(exec, series));
+  };
   // An empty till can't know which numbers are on the shop's papers already.
   const isUsedAlone = run.isAlone || (await run.inTurn((exec) => isAny(exec, 'records')));
-  const had = known || (isUsedAlone ? '' : undefined);
+  // It may sell before the service answers, as that waits for the shop's owner to sign in here.
+  if (!isUsedAlone && run.getSeries() === undefined) await keep(newSeries());
+  const had = run.getSeries() || (isUsedAlone ? '' : undefined);
   const query = new URLSearchParams({ till: run.deviceId, ...(had !== undefined && { had }) });
   const answer = await run.request(`${SERIES_PATH}?${query.toString()}`);
-  if (!isPlainObject(answer) || typeof answer.series !== 'string') return;
-  const { series } = answer;
-  if (series !== known) await run.setSeries(series);
-  await run.inTurn((exec) => noteSeries(exec, series));
+  if (isPlainObject(answer) && typeof answer.series === 'string') await keep(answer.series);
 }
 
 /** Payments get their numbers in the books. */

@@ -114,6 +114,8 @@ async function store(
   const room = await makeRoom(exec, table, was, body);
   const key = isStored && (table === 'sales' || table === 'purchases') ? await names.newKey(table, uid, 0) : was;
   const row = await rowOf(names, table, FORM[table], body);
+  // By that each till can say, once it has edited the item, that its stock was counted. See `IS_COUNTED`.
+  if (body.counted) row.quantity = num(body.beginning);
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, was, -1), ...clearParts(table, was)] : [];
   await exec.writeTx(

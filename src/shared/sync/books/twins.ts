@@ -5,7 +5,8 @@ import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
-import { noteBefore } from './differences';
+import { noteBefore, tellOpening } from './differences';
+import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
@@ -45,14 +46,25 @@ const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON
 /** The keys of rows that may stand for the same. */
 async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
   if (table === 'products') return (await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ id }) => id);
-  if (!NAMED.includes(table)) return [];
+  const column = NAMED[table];
+  if (!column) return [];
   // There are few rows in these tables, and few parties that were never sent.
   const unsent = table === 'companies' ? `JOIN records ON key = id WHERE ${IS_DUE} AND record_table = 'companies'` : '';
-  const rows = await exec.query<{ id: number; name: string }>(`SELECT id, name FROM ${table} ${unsent}`);
-  return rows.filter(({ name }) => isSameName(name, body.name)).map(({ id }) => id);
+  const rows = await exec.query<{ id: number; name: string }>(
+    `SELECT ${keyOf(table)} AS id, ${column} AS name FROM ${table} ${unsent}`,
+  );
+  return rows.filter(({ name }) => isSameName(name, body[column])).map(({ id }) => id);
 }
 
-const NAMED: readonly RecordTable[] = ['units', 'categories', 'expense_categories', 'brands', 'companies'];
+/** The column by whose text two records may be the same. */
+const NAMED: Partial<Record<RecordTable, string>> = {
+  units: 'name',
+  categories: 'name',
+  expense_categories: 'name',
+  brands: 'name',
+  companies: 'name',
+  accounts: 'a_title',
+};
 
 const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
   keys.length === 0
@@ -66,6 +78,7 @@ function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
   if (!isSameName(own.name, theirs.name)) return false;
   if (table === 'units') return contradiction(own, theirs) === undefined;
   if (table === 'companies') return isSamePerson(own, theirs);
+  if (table === 'accounts') return isSameAccount(own, theirs);
   if (table !== 'products') return (own.parent_id ?? 0) === (theirs.parent_id ?? 0);
   const isAsMany = own.secondary_unit_id === theirs.secondary_unit_id && own.conversion_rate === theirs.conversion_rate;
   return (
@@ -80,6 +93,12 @@ function isSamePerson(own: Body, theirs: Body): boolean {
   const [phone, other] = [own, theirs].map((one) => str(one.phone).replace(/\D/g, '').slice(-9));
   const [owes, owesThere] = [own.opening_balance, theirs.opening_balance];
   return phone !== '' && phone === other && (!owes || !owesThere || owes === owesThere);
+}
+
+/** A bank has one account of a number. */
+function isSameAccount(own: Body, theirs: Body): boolean {
+  const [number, other] = [own, theirs].map((one) => str(one.a_account).replace(/\W/g, ''));
+  return number !== '' && number === other && own.a_type === theirs.a_type;
 }
 
 /** How many of other units one makes, for the first of them of which both tills say another number. */
@@ -102,6 +121,7 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
   // What only makes sense together comes from one of the two.
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
+  if (table === 'accounts') return { known, body, along: tellOpening(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
   body = withFittingBox(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });

@@ -1,5 +1,5 @@
 // The shop's staff and its own roles.
-import { isAny, type ErpExecutor } from '../../db/executor';
+import type { ErpExecutor } from '../../db/executor';
 import { str } from '../../records/values';
 import { REMOVE_DISMISSED, forget } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
@@ -80,7 +80,8 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
   if (stored?.unsent && stored.values.last_updated !== '') return false;
   const pulled = valuesOf('shared_users', row);
   if (!stored && (await isOwnCreate(exec, id, pulled))) return false;
-  const { name = '', phone = stored?.values.phone ?? null, role = null, username = null } = pulled;
+  const { name = '', role = null, username = null } = pulled;
+  const phone = pulled.phone ?? stored?.values.phone ?? null;
   const values = {
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
     ...{ name, phone, role, username },
@@ -101,9 +102,12 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
  */
 async function isOwnCreate(exec: ErpExecutor, id: number, pulled: Values): Promise<boolean> {
   const { username = null, phone } = pulled;
-  if (phone === undefined)
-    return isAny(exec, 'shared_users WHERE username = ? COLLATE NOCASE AND remote_id IS NULL', [username]);
-  return linkUnanswered(exec, { table: 'shared_users', knownBy: ['username', 'phone'] }, id, pulled);
+  const [own] = await storedRows(exec, 'shared_users', 'username = ? COLLATE NOCASE AND remote_id IS NULL', username);
+  if (!own || phone === undefined) return own !== undefined;
+  // Each new user has a phone. A till that comes from another service was perhaps never told it, as only staff were in there.
+  const isUntold = own.values.phone === null || phone === null;
+  const knownBy = isUntold ? ['username'] : ['username', 'phone'];
+  return linkUnanswered(exec, { table: 'shared_users', knownBy }, id, pulled);
 }
 
 /** Books that were synced with another service may have a user with this id. */
