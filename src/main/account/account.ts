@@ -90,16 +90,21 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     if (!newcomer) return;
     assertWritable();
     if (isSaleOpen()) throw new Error(SALE_OPEN_ELSEWHERE);
-    engine.clearSession();
-    await engine.finished();
+    const endSync = (): Promise<void> => {
+      engine.clearSession();
+      return engine.finished();
+    };
     // What was asked for in the shop that goes must not be done in the one that comes.
     const { othersAreDone, release } = bridge.holdCalls('account:takeOver');
     try {
+      await endSync();
       if (!(await isDoneWithin(UNDER_WAY_MS, othersAreDone))) {
         // It may go on for days, and whoever began it may have meant to keep the other shop out.
         options.relaunch();
         throw new Error(STILL_UNDER_WAY);
       }
+      // One of these calls may have begun another one.
+      await endSync();
       const former = [...(await secrets.all()).keys()];
       await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
       await signedIn.followDevice();
