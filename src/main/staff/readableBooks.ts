@@ -10,7 +10,7 @@ export async function followRole(
   let closed: ReadonlySet<string> = new Set();
   const follow = async (): Promise<void> => {
     const rights = await signedIn.rights();
-    // A page at the sign-in screen hears of what changes, too.
+    // While nobody is in, pages still hear that something changed, and must not be told what.
     const next = closedTo(rights.kind === 'owner' ? 'owner' : rights.kind === 'limited' ? rights.grid : {});
     if ([...next].join() === [...closed].join()) return;
     closed = next;

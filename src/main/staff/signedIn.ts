@@ -176,12 +176,12 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const accepted = acceptedIn(answer);
       if (!accepted) return;
       const { user, token } = accepted;
-      const isLeftIn = !(await hasSession());
+      const isStored = await hasSession();
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
       const isSame = isHome(user) && String(user.id) === String(state?.user.id);
-      if (state?.isIn && isHome(state.user) && !isSame && !isLeftIn) throw new Error(SOMEBODY_IS_IN);
+      if (state?.isIn && isHome(state.user) && !isSame && isStored) throw new Error(SOMEBODY_IS_IN);
       const shift = randomUUID();
       if (state && !isHome(user)) {
         newcomersDetails = detailsIn(answer);
