@@ -86,6 +86,7 @@ const PUBLISHED = {
   '0070_mrp_of_the_day.sqm': 'acf9cc44c9b7429f23ec92c0f4e6493c5b48a2e507f400413a2c18aaf4f8aa2f',
   '0071_former_lines.sqm': '1c82877b4e55d7f6dfb65c7d08e51ab1c2bcdded85f59136e95144c33fdb8cfd',
   '0072_latest_costs.sqm': 'a50eba44ff080f12765c4d7771dc7105013461b97dbe7f9177d1a8df37ccf5e0',
+  '0073_counted_items.sqm': '4144ecbbc41a8af2154dd664b922bc5223d85fa33151f7ef12251de647c0a835',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -152,3 +153,30 @@ it.each([
     for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(45);
   },
 );
+
+it.each(['corrected', 'deleted'])('has in a count each line of a long bill that another till %s later', async (how) => {
+  const [front, back] = await openTwoTills(service);
+  const [soap] = (await back.books()).items;
+  const line = { itemId: soap?.id ?? 0, qty: 1, unitId: 0, price: 100 };
+  const bill: Partial<LedgerDraft> = {
+    ref: 'B-1',
+    total: 300,
+    items: [line, line, line],
+    paymentMethod: 'credit',
+    balance: 300,
+  };
+  await post(back, 'sale-invoices', bill);
+  // It took some milliseconds to store.
+  back.db.exec(
+    `UPDATE sale_items SET createdAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, (id / 100.0) || ' seconds')`,
+  );
+  await new Promise((done) => setTimeout(done, 50));
+  await untilQuiet(back, front);
+  const stored = await documentOf(back, 300);
+  if (how === 'deleted') await back.write({ kind: 'removeLedgerTxn', source: stored.__src });
+  else await post(back, 'sale-invoices', { ...bill, total: 200, balance: 200, items: [line, line] }, stored);
+  await new Promise((done) => setTimeout(done, 2));
+  await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -7, isCount: true });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
+});

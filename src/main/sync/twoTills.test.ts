@@ -1017,6 +1017,57 @@ describe('two tills that were each used alone before they met', () => {
       expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([100]);
   });
 
+  it('have an item once whose code belongs to another one in the shop', async () => {
+    await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101' } });
+    await first.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '4711', altBarcodes: ['8964'] } });
+    await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '101', altBarcodes: ['8964'] } });
+    await first.sync();
+    expect((await second.sync()).differences).toEqual([
+      'Honey: the code 101 stands for another item, which had it first',
+    ]);
+    await untilQuiet(first, second);
+    for (const till of [first, second]) {
+      const codes = (await shown(till)).items.map(({ name, itemCode, altBarcodes }) => [
+        name,
+        itemCode,
+        ...altBarcodes,
+      ]);
+      expect(codes).toEqual([
+        ['Honey', '4711', '8964'],
+        ['Sugar', '101'],
+      ]);
+    }
+  });
+
+  it.each(['an adjustment', 'a bill'])('keep the stock that came by %s after the item was synced', async (how) => {
+    await setUp(first, { stock: 0, purchasePrice: 100 });
+    await first.sync();
+    const itemId = (await first.books()).items[0]?.id ?? 0;
+    if (how === 'a bill') await post(first, 'purchase-bills', { total: 6000 });
+    else await first.write({ kind: 'adjustStock', itemId, delta: 60, isCount: true });
+    await first.sync();
+    await setUp(second, { stock: 50, purchasePrice: 100 });
+    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on this till']);
+    await untilQuiet(first, second);
+    for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([60]);
+  });
+
+  it('have in a count what the joining till had sold before it, also under a number of the shop', async () => {
+    for (const till of [first, second]) await setUp(till, { stock: 50 });
+    await post(first, 'sale-invoices', { total: 100 });
+    await post(second, 'sale-invoices', { total: 500 });
+    await new Promise((done) => setTimeout(done, 2));
+    await first.write({
+      kind: 'adjustStock',
+      itemId: (await first.books()).items[0]?.id ?? 0,
+      delta: -5,
+      isCount: true,
+    });
+    await first.sync();
+    await untilQuiet(second, first);
+    for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([44]);
+  });
+
   it('have a bank account once, with the entries of both, and keep accounts apart that share only their name', async () => {
     for (const [till, opening, paid] of [
       [first, 10_000, 500],

@@ -222,6 +222,14 @@ FROM latest WHERE product_id = products.id AND place = 1 AND lower(type) <> 'ser
   AND (coalesce(cost, 0) = 0 OR cost = billed_cost);
 DELETE FROM taking_in;`,
   },
+  {
+    name: '0073_counted_items.sqm',
+    after: `
+-- The service may have an item from before its first bill or adjustment. A till that joins reads in it whether it was counted.
+UPDATE records SET version = version + 1
+WHERE record_table = 'products' AND gone = 0 AND version = told AND base ->> '$.told.counted' IS NULL
+  AND key IN (SELECT product_id FROM purchase_items UNION SELECT product_id FROM adjustment_items);`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -96,7 +96,9 @@ export async function undoStockMoves(
   if (lines.length === 0) return [];
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
   const added = lines.map(({ sign }, i) => sign * (baseQtys[i] ?? 0));
-  const moves = JSON.stringify(lines.map(({ name, createdAt }, i) => [name, added[i], Date.parse(createdAt) * 1000]));
+  // Storing a long bill takes some milliseconds, and a count is before or after all of it.
+  const at = Math.max(...lines.map(({ createdAt }) => Date.parse(createdAt) * 1000));
+  const moves = JSON.stringify(lines.map(({ name }, i) => [name, added[i], at]));
   return [
     ...lines.map(({ itemId }, i) => ({
       sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,

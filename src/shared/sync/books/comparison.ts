@@ -4,7 +4,7 @@ import { linkedCloudBooks } from '../cloudBooks';
 import { num } from '../../records/values';
 import { noted } from '../../db/noted';
 import { baseOf } from './merge';
-import type { SharedRecord } from './pack';
+import { MOST_UNASKED, type SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';
 import { keepTaxReport } from './taxReports';
 
@@ -30,7 +30,7 @@ export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Prom
   if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);
   const isBehind = known?.version && known.version < version;
-  const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);
+  const own = isBehind ? laterThan(version) : known?.version || (body ? version + MOST_UNASKED + 1 : version);
   await exec.writeTx([
     ...keepTaxReport(record),
     {

@@ -1,5 +1,5 @@
 // How items differ from what this till had of them before its books and another's became one, until it is read.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { num, str } from '../../records/values';
@@ -33,6 +33,15 @@ export const noteBefore = (item: number, { isRecounted = false } = {}): SqlState
   params: [item],
 });
 const STOCK = Object.keys(FIGURES).indexOf('stock');
+
+/** Whether an item has left its code to another one since then, and got one that nobody has given it. */
+export const hasMadeUpCode = (exec: ErpExecutor, item: number): Promise<boolean> =>
+  isAny(
+    exec,
+    `products JOIN app_kv ON key = '${BEFORE}' || id
+      WHERE id = ? AND lower(code) NOT IN (SELECT had.value FROM json_each(app_kv.value, '$[1]') AS had)`,
+    [item],
+  );
 
 /** Runs when all has been taken in. */
 export async function tellDifferences(exec: ErpExecutor): Promise<void> {

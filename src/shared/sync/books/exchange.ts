@@ -11,10 +11,9 @@ import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
-import { IN_TURN, isRecordTable } from './forms';
+import { IN_TURN, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
-import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
-import { settleRoom } from './room';
+import { IS_DUE, UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 import { noteTold, take } from './take';
 
 /** The calls of the service. */
@@ -73,7 +72,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
       if (heard.length > 0) await keepCounts(exec, heard);
-      if (!later.more && hasCome) await settle(exec);
+      if (!later.more && hasCome) await tellDifferences(exec);
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
         ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
@@ -98,12 +97,6 @@ async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
   const known = 'records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?))';
   const haveMet = theirs.length === 0 || (await isAny(exec, known, [uids]));
   await exec.writeTx([{ sql: `UPDATE records SET told = ${haveMet ? '-abs(told)' : '0'} WHERE told <> 0` }]);
-}
-
-/** Runs when all has been taken in. */
-async function settle(exec: ErpExecutor): Promise<void> {
-  await settleRoom(exec);
-  await tellDifferences(exec);
 }
 
 /** One that can't be stored doesn't hold up the others. */
@@ -147,6 +140,7 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
       [table, gone],
     );
+    if (await haveToldCounted(exec, table, due)) return dueRecords(exec);
     const packed: SharedRecord[] = [];
     let length = 0;
     // Long documents fill a call before all of them are packed.
@@ -160,6 +154,26 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
   }
   return [];
 }
+
+/**
+ * The first bill or adjustment of an item counts it. A till that joins with a count of its own has to read that in the item's
+ * record, which goes first. Answers whether there are such items.
+ */
+async function haveToldCounted(exec: ErpExecutor, table: RecordTable, due: readonly Known[]): Promise<boolean> {
+  const [lines, of] = COUNTING[table] ?? [];
+  if (!lines || due.length === 0) return false;
+  const keys = JSON.stringify(due.map(({ key }) => key));
+  const uncounted = `record_table = 'products' AND version = told AND base ->> '$.told.counted' IS NULL
+    AND key IN (SELECT product_id FROM ${lines} WHERE ${of} IN (SELECT value FROM json_each(?)))`;
+  if (!(await isAny(exec, `records WHERE ${uncounted}`, [keys]))) return false;
+  await exec.writeTx([{ sql: `UPDATE records SET version = ${UNASKED} WHERE ${uncounted}`, params: [keys] }]);
+  return true;
+}
+
+const COUNTING: Partial<Record<RecordTable, readonly [lines: string, of: string]>> = {
+  purchases: ['purchase_items', 'purchase_id'],
+  adjustments: ['adjustment_items', 'adjustment_id'],
+};
 
 /** How many records the service hasn't heard of. */
 export async function countDue(exec: ErpExecutor): Promise<number> {

@@ -9,8 +9,7 @@ import { COMPARES, WENT_BACK } from './comparison';
 import { tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
-import { pack, type Known } from './pack';
-import { settleRoom } from './room';
+import { MOST_UNASKED, pack, type Known } from './pack';
 import { laterThan, take } from './take';
 
 /** Whether the backup was made in the replaced books, before these had their records named. It has just been brought up to date. */
@@ -66,7 +65,7 @@ export const laterIn = (books: 'main' | 'replaced'): string => {
 /** Has all tills follow the restored books, except in what the replaced ones had never heard of. */
 export async function goBack(exec: ErpExecutor): Promise<void> {
   const [last] = await exec.query<{ told: number }>('SELECT max(abs(told)) AS told FROM replaced.records');
-  const heard = num(last?.told);
+  const heard = num(last?.told) + MOST_UNASKED;
   const now = laterThan(heard);
   const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM main.records');
   await exec.writeTx([
@@ -112,7 +111,6 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
         // Whoever enters an item once more says of its stock what suits the sale. The backup knows it.
         await take(exec, { ...record, body: body && { ...body, counted: 0 } });
   }
-  await settleRoom(exec);
   await tellDifferences(exec);
   await exec.writeTx(TAKE_OVER_TOLD);
 }

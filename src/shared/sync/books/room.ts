@@ -8,7 +8,7 @@ import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
 import type { RecordTable } from './forms';
-import { pack, type Body, type Known } from './pack';
+import { UNASKED, pack, type Body, type Known } from './pack';
 import { contradiction } from './twins';
 
 const UNIQUE: Partial<Record<RecordTable, string>> = {
@@ -17,12 +17,6 @@ const UNIQUE: Partial<Record<RecordTable, string>> = {
   quotes: 'reference_no',
   brands: 'name',
 };
-
-/**
- * In `told` of a record that had to make room. Its own new version may be about to come: two items can have swapped their
- * codes. If none does, `settleRoom` has the others hear of it.
- */
-const MADE_ROOM = -1;
 
 export async function makeRoom(
   exec: ErpExecutor,
@@ -76,9 +70,10 @@ async function tellApart(
   };
 }
 
+/** The others hear of it, unless a later version is about to come: two items can have swapped their codes. */
 const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
-  sql: 'UPDATE records SET told = ? WHERE record_table = ? AND key = ?',
-  params: [MADE_ROOM, table, key],
+  sql: `UPDATE records SET version = ${UNASKED} WHERE record_table = ? AND key = ?`,
+  params: [table, key],
 });
 
 /** Two tills may each have a box, and not the same number of pieces in it. The one of this till is then told by its number. */
@@ -122,11 +117,3 @@ const FREE_BARCODE = [
   'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ?',
   'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ?',
 ];
-
-/** Runs when all has been taken in. What still stands without its number or code is changed for good. */
-export async function settleRoom(exec: ErpExecutor): Promise<void> {
-  const left = `(version <> told) = 1 AND told = ${MADE_ROOM}`;
-  // A write that changes nothing would wake the screens.
-  if (await isAny(exec, `records WHERE ${left}`))
-    await exec.writeTx([{ sql: `UPDATE records SET version = version + 1, told = 0 WHERE ${left}` }]);
-}

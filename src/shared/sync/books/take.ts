@@ -16,7 +16,7 @@ import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
-import type { Body, Known, SharedRecord } from './pack';
+import { MOST_UNASKED, type Body, type Known, type SharedRecord } from './pack';
 import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
@@ -74,9 +74,6 @@ const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
 export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
   (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
 
-/** What came out of such a backup has version 1, and perhaps had to make room for another one's number since. */
-const YIELDED = 9;
-
 /**
  * A record of the time before the names that was sent from another copy of these books, or whose answer was lost. Of others an
  * earlier name tells nothing: a copied data folder gives it to two records.
@@ -85,7 +82,8 @@ async function recognise(exec: ErpExecutor, earlier: string, { uid, table, versi
   const own = await knownAs(exec, earlier);
   if (!own || !isAlive(own)) return;
   const lost = 'unanswered_creates WHERE record_table = ? AND local_id = ?';
-  if (own.version > YIELDED && !(await isAny(exec, lost, [table, own.key]))) return;
+  // What came out of such a backup has version 1, and perhaps had to make room for another one's number since.
+  if (own.version > MOST_UNASKED && !(await isAny(exec, lost, [table, own.key]))) return;
   const known = await knownAs(exec, uid);
   if (!known) return exec.writeTx([{ sql: 'UPDATE records SET uid = ? WHERE uid = ?', params: [uid, earlier] }]);
   // Books that hold it already have taken the backup in.

@@ -5,7 +5,7 @@ import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
-import { noteBefore, tellOpening } from './differences';
+import { hasMadeUpCode, noteBefore, tellOpening } from './differences';
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
@@ -35,6 +35,8 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   const candidates = await neverTold(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
+    // A code that was made up to leave another item its own means nothing.
+    if (own && table === 'products' && (await hasMadeUpCode(exec, num(known.key)))) delete own.code;
     if (own && isSame(table, own, body)) return joined(table, known, own, body);
   }
   return undefined;
