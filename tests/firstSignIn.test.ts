@@ -7,6 +7,7 @@ import { resolveRole } from '#shared/permissions/roles';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { passWelcome, startProgram, type Program } from './program';
 
+const env: Record<string, string> = {};
 let service: TestService;
 let program: Program;
 let page: Page;
@@ -21,7 +22,10 @@ beforeAll(async () => {
     headers: { authorization: `Bearer ${token}` },
     body: JSON.stringify({ users: [sana] }),
   });
-  program = await startProgram({ env: { API_BASE_URL: service.cloud.origin } });
+  env.API_BASE_URL = service.cloud.origin;
+  program = await startProgram({ env });
+  // From then on the till knows its service, and none of these people could sign in at another one.
+  delete env.API_BASE_URL;
   page = await program.openPage();
 });
 afterAll(async () => {
