@@ -105,3 +105,14 @@ it('lets somebody else in where what is stored of the last one stops every windo
   await signIn('shop1', 'long enough');
   await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
 }, 180_000);
+
+it("lets no new shop in beside one with staff, also once a sign-out has emptied that one's books", async () => {
+  await expect.poll(sync, { timeout: 30_000 }).toBeNull();
+  await signOut();
+  await service.openShop();
+  await signInForm().fill('shop2');
+  await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Put it away and sign in' }).click();
+  await page.getByText('This shop has staff').waitFor();
+}, 180_000);
