@@ -15,6 +15,7 @@ import { BridgeServer } from '#bridge/server';
 import { CLOUD_PATH, PAGE_CALLS, type PageCall } from '#bridge/services';
 import { Caller, startTestService, type TestService } from '#cloud/books/testShops';
 import { ENDPOINTS } from '#cloud/server';
+import { STAFF_ENDPOINTS } from '#cloud/staff/endpoints';
 import { draftOf } from '#shared/erp/write/testShop';
 import { resolveRole } from '#shared/permissions/roles';
 import { ONLY_OWNER, ROLE_FORBIDS, type DeviceOwner } from '#shared/permissions/signedIn';
@@ -362,6 +363,30 @@ it('forwards the calls of pages as their user may, and none for another user of 
   }
   expect(grouped(outcomes)).toEqual(listed(PROXY));
 }, 60_000);
+
+/** The service reads nothing of what these send. */
+const IGNORED = ['/api/forgot-password', '/api/desktop/version'];
+
+it('has the service store nothing of another type than a text, whoever is in', async () => {
+  const stored = () =>
+    ['accounts', 'waiting_accounts', 'billers', 'tickets', 'ticket_replies', 'roster', 'staff_logins'].map((table) =>
+      service.cloud.store.prepare(`SELECT * FROM ${table}`).all(),
+    );
+  const before = stored();
+  const client = String(people.owner.welcome.client_id);
+  const texts = ['name', 'company', 'phone', 'email', 'username', 'address', 'subject', 'message', 'id_token'];
+  const fields = Object.fromEntries([...texts, 'otp_code', 'registration_key'].map((name) => [name, ['x']]));
+  const staff = [{ ...fields, id: staffId, password: 'x' }];
+  const body = { ...fields, data: { ...fields, password: 'long enough' }, users: staff, roles: staff };
+  const staffPaths = STAFF_ENDPOINTS.filter(({ path }) => path.endsWith('-bulk'));
+  for (const { method, path } of [...PAGE_CALLS, ...staffPaths]) {
+    if (method === 'GET' || IGNORED.includes(String(path))) continue;
+    const own = String(path).replace(':business', client).replace(':ticket', '1');
+    const answer = JSON.stringify(await people.owner.call(method, own, body));
+    expect([path, answer]).toEqual([path, expect.stringContaining('makes no sense')]);
+  }
+  expect(stored()).toEqual(before);
+});
 
 it('answers each call of the service as its caller may, and nobody else gets or changes anything of the shop', async () => {
   const callers = {
