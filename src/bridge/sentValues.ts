@@ -23,7 +23,7 @@ export const MAKES_NO_SENSE =
 /** In letters. The host keeps some of these texts, and no name, number, path or id is as long. */
 const LONGEST = 10_000;
 const text = z.string().max(LONGEST);
-const filled = text.min(1);
+const filled = text.min(1, "This isn't complete. Open it again, and fill in its fields.");
 /** The books keep thousands of these. */
 const writeId = text.max(100);
 /** A file, a page, a message or an address. Whoever keeps one looks at its size. */

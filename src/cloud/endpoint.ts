@@ -77,11 +77,10 @@ export class Download {
 /** A text that was sent, empty for none. Anything else is refused: taken for none, it would empty what is stored. */
 export function text(value: unknown): string {
   if (value === undefined || value === null) return '';
-  if (typeof value !== 'string') throw new Refusal(422, MAKES_NO_SENSE);
+  if (typeof value !== 'string')
+    throw new Refusal(422, 'The request makes no sense to the service, so nothing was done.');
   return value.trim();
 }
-export const MAKES_NO_SENSE = 'The request makes no sense to the service, so nothing was done.';
-
 export const record = (value: unknown): Record<string, unknown> => (isPlainObject(value) ? value : {});
 
 /** A till sends a hundred at most. More would keep the till that shares this thread waiting. */

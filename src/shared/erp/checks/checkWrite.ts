@@ -26,6 +26,8 @@ export function checkValues<Kind extends ErpWriteKind>(sent: ErpWriteOp<Kind>): 
   if (!isNameIn(CHECKS, sent.kind)) throw new Error(UNKNOWN_KIND);
   const { fields, rule } = CHECKS[sent.kind];
   const op = { ...sent };
+  // By a field of another kind, some would take it for that.
+  for (const field in sent) if (field !== 'kind' && !Object.hasOwn(fields, field)) Reflect.deleteProperty(op, field);
   for (const field in fields) Object.assign(op, { [field]: read(fields[field], sent[field]) });
   if (rule && !rule.holds(op)) throw new Error(rule.otherwise);
   return op;
