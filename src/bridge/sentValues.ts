@@ -249,7 +249,7 @@ const FORMS = {
   'fileDialog:answer': [text, z.array(text)],
   'sitePreviews:canShow': [content, text],
   'secrets:load': [],
-  'secrets:set': [text, orNull(content)],
+  'secrets:set': [content, orNull(content)],
 } satisfies { [C in CallChannel]: FormsOf<ArgsOf<C>> };
 
 type FormsOf<Args extends unknown[]> = { [Index in keyof Required<Args>]: z.ZodType<Args[Index]> };
