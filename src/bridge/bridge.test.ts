@@ -355,7 +355,16 @@ test('the books that come next wait for what was asked for, and what is asked fo
   });
   // Whoever takes over may have asked for something in the shop before.
   const { api } = openPage();
-  const upsert = api.sharedUsers.upsert({ localId: '1' } as never);
+  const bilal = {
+    localId: '1',
+    name: 'Bilal',
+    phone: '',
+    role: 'salesman',
+    username: '',
+    password: '',
+    permissions: null,
+  };
+  const upsert = api.sharedUsers.upsert(bilal);
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   const others = [api.account.takeOver(), openPage().api.sharedUsers.remove('1')];
   await new Promise((resolve) => setTimeout(resolve, 50));
@@ -364,7 +373,7 @@ test('the books that come next wait for what was asked for, and what is asked fo
   await Promise.all([upsert, ...others]);
   expect(done).toEqual(['taken over', 'removed']);
 
-  const late = expect(openPage().api.sharedUsers.upsert({ localId: '2' } as never)).rejects.toThrow('Load it anew');
+  const late = expect(openPage().api.sharedUsers.upsert(bilal)).rejects.toThrow('Load it anew');
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2));
   bridge.openShift('Amna');
   await late;

@@ -78,10 +78,13 @@ export const CHANNELS = {
   'printing:removePrinter': request<[id: string], { removed: boolean }>(SET_UP),
   'printing:sendReceiptsTo': request<[id: string], void>(SET_UP),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>('signedIn'),
-  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(SET_UP),
+  'printing:testConnection': request<
+    [printer: Pick<RegistryPrinter, 'id' | 'connectionType' | 'address'>],
+    'online' | 'offline'
+  >(SET_UP),
   /** If the receipt that is due under this label fails, all pages tell that it is missing. */
   'printing:printReceipt': judgedRequest<
-    [printer: RegistryPrinter, bytes: Uint8Array, label?: string],
+    [printer: Pick<RegistryPrinter, 'id'>, bytes: Uint8Array, label?: string],
     { printed: true }
   >(),
   'printing:printRawToOsPrinter': judgedRequest<[deviceName: string, bytes: Uint8Array], void>(),

@@ -8,6 +8,7 @@ import {
   type ValueOf,
 } from './channels';
 import { LOAD_ANEW, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { readSent, type CallChannel } from './sentValues';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
 export interface Caller {
@@ -211,11 +212,11 @@ export class BridgeServer {
     try {
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
-      const unpacked = unpackArgs(args);
-      if (this.check) await this.check(page, channel, unpacked);
+      const sent = readSent(channel as CallChannel, unpackArgs(args));
+      if (this.check) await this.check(page, channel, sent);
       // Asked last, because somebody may have signed in during the check.
       if (this.isOver(page)) throw new Error(LOAD_ANEW);
-      const result = await handler(page, ...unpacked);
+      const result = await handler(page, ...sent);
       // What waited until somebody else was in has been read with their rights.
       if (!this.isOver(page)) page.send({ answer: number, result });
     } catch (error) {

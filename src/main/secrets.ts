@@ -57,7 +57,7 @@ export function registerSecretsIpc(
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
       if (name.length + (value?.length ?? 0) > (isPersonsSecret(name) ? LONGEST_SESSION : LONGEST))
         throw new Error('That is too long for a secret. Shorten it, then save.');
-      let stored = value ?? null;
+      let stored = value;
       if (name === DEVICE_OWNER_SECRET) {
         // Whose data is here follows from who is signed in, whatever a page says.
         if (value) await signedIn.takeDevice();

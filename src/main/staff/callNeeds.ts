@@ -53,7 +53,6 @@ export function openCallCheck(
   return async (_page, channel, args) => {
     const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;
     if (!declared || declared.kind === 'push') throw new Error(`Nobody may call ${channel}.`);
-    // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
     const needs =
       declared.needs === 'judged'
         ? ((await judges.get(channel)?.(...(args as never[]))) ?? ['owner'])
@@ -81,9 +80,8 @@ export const isAllowed = (signedIn: Pick<SignedIn, 'rights'>, needs: Needs): Pro
   );
 
 const SET_UP: Need = ['settings.edit'];
-/** The cash drawer opens through the receipt printer, for those who sell. A list of texts becomes bytes only on its way there. */
-const needOfJob = (bytes: unknown): Need =>
-  bytes instanceof Uint8Array && !opensDrawer(bytes) ? 'signedIn' : ['sale.add'];
+/** The cash drawer opens through the receipt printer, for those who sell. */
+const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
 
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
 const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({

@@ -51,8 +51,6 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
     const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
     const slice = await ask().catch(() => undefined);
     expect([table, offered[table] !== undefined]).toEqual([table, slice !== undefined]);
-    // A list with one name in it finds the same entry of an object, but is equal to no name.
-    await expect(erp.historySlice(page, [table] as never, { from: 1, to: 9999 })).rejects.toThrow('no such history');
     const [records, lines] = slice?.rows ?? [];
     if (records?.rows.length) seen.push(table);
     if (table === 'quotes' && lines?.rows.length === 2) seen.push('orders to suppliers');

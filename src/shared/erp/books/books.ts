@@ -1,4 +1,3 @@
-import { isNameIn } from '#basics/isNameIn';
 import { SerialQueue } from '#basics/serialQueue';
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
@@ -268,7 +267,6 @@ export class Books<Page = never> {
   }
 
   private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
-    if (!isNameIn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
     if (!this.mayRead(table)) throw new Error(ROLE_FORBIDS);
     // Changes go out first, so that no page gets rows that are newer than its revision.
     await this.publish();
