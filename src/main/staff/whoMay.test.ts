@@ -303,7 +303,7 @@ const BRIDGE: Outcome = {
     backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, restore, revealFolder, setSettings, startAfresh, takeNotice
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
-    erp: reset, write price, write tax number
+    erp: countNaming, reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
     notifications: show
     printing: addPrinter, noteDue purchase, removePrinter, sendReceiptsTo, testConnection
