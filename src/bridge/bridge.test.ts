@@ -297,6 +297,29 @@ test('what is nested deeper than anything of the program reaches no handler', as
   expect(set).not.toHaveBeenCalled();
 });
 
+test('a page sends texts as long as a file, but no list that the host would read for seconds', async () => {
+  const set = vi.fn();
+  bridge.register('secrets', { load: () => ({}), set });
+  bridge.openShift('one');
+  const { api } = openPage();
+  const texts = ['"line"\n'.repeat(20_000), 'ü\n'.repeat(3_000_000)] as const;
+  await api.secrets.set(...texts);
+  expect(set.mock.calls.map(([, ...args]) => texts.every((text, place) => text === args[place]))).toEqual([true]);
+  const list = Array<object>(2_000_000).fill({});
+  await expect(api.secrets.set('list', list as never)).rejects.toThrow('too much at once');
+  const sendByScript = async (value: unknown): Promise<void> => {
+    const script = new WebSocket(`ws://127.0.0.1:${port}/?session=script&seen=0&loadedFor=${bridge.loadedFor}`);
+    const call = { number: 1, channel: 'secrets:set', args: ['x', value] };
+    script.on('open', () => script.send(JSON.stringify({ call, seen: 0 })));
+    await once(script, 'close');
+  };
+  await sendByScript(list);
+  // At the sign-in screen nobody has a file to send.
+  bridge.endShift('nobody');
+  await sendByScript('a'.repeat(2_000_000));
+  expect(set).toHaveBeenCalledTimes(1);
+});
+
 test('of thousands of calls that a page sends, those that have not begun when it closes are dropped', async () => {
   const ends: (() => void)[] = [];
   const load = vi.fn(() => new Promise<Record<string, string>>((done) => ends.push(() => done({}))));

@@ -13,6 +13,7 @@ import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
+import type { Deletable } from '#shared/erp/read/naming';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
@@ -154,6 +155,8 @@ export const CHANNELS = {
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>('signedIn'),
   'erp:largestSaleNumber': request<[prefix: string], number>('signedIn'),
   'erp:itemNames': request<[document: LedgerSource], string[]>('signedIn'),
+  /** For whoever deletes it, and may not see the documents themselves. */
+  'erp:countNaming': request<[named: Deletable, id: number], number>(['items.delete', 'parties.delete']),
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),

@@ -172,6 +172,7 @@ const FORMS = {
   'erp:itemNames': [storedDocument],
   'erp:write': [write, optional(number), optional(writeId)],
   'erp:isStored': [writeId],
+  'erp:countNaming': [z.enum(['item', 'party']), number],
   'erp:reportSale': [text],
   'erp:reset': [],
 

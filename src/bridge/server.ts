@@ -47,6 +47,8 @@ const LINGER_MS = 60_000;
 const MOST_AT_ONCE = 50;
 /** No call begins while a page has more characters to confirm: unconfirmed answers fill the host's memory. */
 const MOST_UNCONFIRMED = 50_000_000;
+/** In letters. The sign-in screen has no more to say. */
+const MOST_OF_STRANGERS = 1_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -186,7 +188,9 @@ export class BridgeServer {
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
-      const message = readPageMessage(data.toString());
+      const text = data.toString();
+      const isTooLong = !this.shift.isSomebodyIn && text.length > MOST_OF_STRANGERS;
+      const message = isTooLong ? undefined : readPageMessage(text);
       // This loses nothing: a page of the program connects again and repeats the calls that didn't arrive.
       if (!message) return socket.close();
       page.forget(message.seen);

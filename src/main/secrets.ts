@@ -27,9 +27,10 @@ export function registerSecretsIpc(
   };
   /** By the stored session the host asks the service what its person may still do. So no page takes it away from there. */
   const setSession = async (value: string | null): Promise<void> => {
+    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
+    // Asked last, because somebody may have signed in meanwhile.
     const { kind } = await signedIn.rights();
     const isIn = kind === 'owner' || kind === 'limited';
-    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
     if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
     if (session) await secrets.set(SESSION_SECRET, session);
     else await secrets.delete(SESSION_SECRET);

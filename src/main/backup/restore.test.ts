@@ -106,6 +106,17 @@ test("the backup of a shop that is put away on this computer is only for that sh
   expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
 });
 
+test("what somebody has put in a backup's place isn't restored for it", async () => {
+  const shared = join(root, 'shared');
+  await shop.settings.setSettings({ backup: { folder: shared } });
+  const { id, path } = await shop.backups.createBackup('manual');
+  shop.db().exec('DELETE FROM companies');
+  renameSync(await packArchive(shop.db(), root, {}), path);
+  await expect(shop.restore({ id })).rejects.toThrow('Choose another one');
+  // Whoever names the file means it.
+  expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
+});
+
 test('the present shop comes back as it was, and takes no change until the restart', async () => {
   const before = whole();
   // The backup of the present shop must not push out the one that is restored.

@@ -52,6 +52,7 @@ export class ErpService extends Books<Caller> {
     historySlice: (_caller, table, keys) => this.historySlice(table, keys),
     largestSaleNumber: (_caller, prefix) => this.largestSaleNumber(prefix),
     itemNames: (_caller, document) => this.itemNames(document),
+    countNaming: (_caller, named, id) => this.countNaming(named, id),
     write: (page, op, createdBy, writeId) => this.write(op, { page, createdBy, writeId }),
     isStored: (_caller, writeId) => this.isStored(writeId),
     reset: (caller) => this.reset(caller),

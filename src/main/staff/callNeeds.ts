@@ -32,6 +32,8 @@ const HOUR_MS = 3_600_000;
  * open the books any more.
  */
 const MOST_IN_AN_HOUR = 10_000_000;
+/** Starting TAVO again takes about as long, and brings nobody more than what they could have entered meanwhile. */
+const START_MS = 45_000;
 const IMPORTS: Need = ['utilities.edit'];
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
@@ -40,8 +42,7 @@ export function openCallCheck(
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
-  // Whoever starts TAVO again has no new hour.
-  let [left, since] = [MOST_IN_AN_HOUR / 10, clock.now()];
+  let [left, since] = [0, clock.now() - START_MS];
   const countEntered = (op: unknown): void => {
     const now = clock.now();
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);

@@ -71,6 +71,12 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a cashier', role('cashier'), COSTS],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
   // What a supplier is owed follows from the bills, but not from what stands on them.
+  // They are told how many documents name what they delete, and no more.
+  [
+    'who clears the lists out',
+    makeGrid({ items: { delete: true }, parties: { delete: true } }),
+    [...MONEY, ...COSTS, 'bankAccounts', 'quotes', "sales' lines"],
+  ],
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();

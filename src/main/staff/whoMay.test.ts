@@ -185,6 +185,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'erp:largestSaleNumber': ['INV-'],
   'erp:itemNames': [{ table: 'sales', pk: 1 }],
   'erp:isStored': ['w'],
+  'erp:countNaming': ['item', 1],
   'erp:reportSale': ['INV-1'],
   'drafts:keep': [{ id: '1', place: 'checkout', author: { id: '1', name: '' }, changedAt: 1, content: null }],
   'drafts:drop': ['1'],
@@ -455,7 +456,7 @@ const BRIDGE: Outcome = {
     backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, restore, revealFolder, setSettings, startAfresh, takeNotice
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
-    erp: reset, write price, write tax number
+    erp: countNaming, reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
     notifications: show
     printing: addPrinter, noteDue purchase, removePrinter, sendReceiptsTo, testConnection

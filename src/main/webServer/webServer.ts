@@ -217,7 +217,8 @@ export async function startWebServer({
       webSocket.on('error', (error) => log.warn({ err: error }, 'A page sent something that is no message'));
       bridge.connect(webSocket, {
         session,
-        windowId: query.get('window') ?? undefined,
+        // In any other browser, somebody has typed it into the address.
+        windowId: (request.headers.host === ownHost && query.get('window')) || undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
       });

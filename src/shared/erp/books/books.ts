@@ -17,6 +17,7 @@ import {
   type HistorySlice,
 } from '../read/history';
 import { LINES_OF, itemNamesOf } from '../read/itemNames';
+import { countNaming, type Deletable } from '../read/naming';
 import { readMasterChanges } from '../read/masterData';
 import { READS_ALL, statementsOf, type Keys, type MayRead, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
@@ -122,6 +123,10 @@ export class Books<Page = never> {
       if (!isOpen || (lines && !this.mayRead(lines))) throw new Error(ROLE_FORBIDS);
       return itemNamesOf(this.executor, document);
     });
+  }
+
+  countNaming(named: Deletable, id: number): Promise<number> {
+    return this.inTurn(() => countNaming(this.executor, named, id));
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */
