@@ -306,7 +306,8 @@ test('a page sends texts as long as a file, but no list that the host would read
   await api.secrets.set(...texts);
   expect(set.mock.calls.map(([, ...args]) => texts.every((text, place) => text === args[place]))).toEqual([true]);
   const list = Array<object>(2_000_000).fill({});
-  await expect(api.secrets.set('list', list as never)).rejects.toThrow('too much at once');
+  for (const value of [list as never, 'a'.repeat(130_000_000)])
+    await expect(api.secrets.set('list', value)).rejects.toThrow('too much at once');
   const sendByScript = async (value: unknown): Promise<void> => {
     const script = new WebSocket(`ws://127.0.0.1:${port}/?session=script&seen=0&loadedFor=${bridge.loadedFor}`);
     const call = { number: 1, channel: 'secrets:set', args: ['x', value] };

@@ -29,6 +29,8 @@ export interface Greeting {
 export const LOAD_ANEW =
   'Somebody has signed in, or other books are here, since this window was opened. Load it anew, then try again.';
 
+/** In bytes. A list of 50,000 rows has 15 million when it is printed. */
+export const MOST_IN_ALL = 128_000_000;
 /** In letters, without the long texts. No page sends as much, and to read more would keep the host from all others. */
 const MOST = 2_000_000;
 /** Longer texts, such as a file to save, travel behind the message, where nobody has to read them letter by letter. */
@@ -44,7 +46,8 @@ export function writePageMessage({ call, seen }: PageMessage): string | undefine
     return { [TEXT]: arg.length };
   });
   const message = JSON.stringify({ call: call && { ...call, args }, seen });
-  return message.length > MOST ? undefined : [message, ...texts].join('\n');
+  const length = texts.reduce((sum, text) => sum + text.length + 1, message.length);
+  return message.length > MOST || length > MOST_IN_ALL ? undefined : [message, ...texts].join('\n');
 }
 
 /** Reads a message from a page. Undefined when the text isn't one. */

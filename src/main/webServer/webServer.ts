@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { MOST_IN_ALL } from '#bridge/protocol';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
@@ -198,7 +199,7 @@ export async function startWebServer({
   };
   server.on('request', toPatientCallers(answer));
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_IN_ALL });
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
