@@ -31,8 +31,8 @@ export const LOAD_ANEW =
 
 /** In bytes. A list of 50,000 rows has 15 million when it is printed. */
 export const MOST_IN_ALL = 128_000_000;
-/** In letters, without the long texts. No page sends as much, and to read more would keep the host from all others. */
-const MOST = 2_000_000;
+/** In letters, without the long texts. New prices for 80,000 items are as long, and to read more keeps the host from all others. */
+const MOST = 5_000_000;
 /** Longer texts, such as a file to save, travel behind the message, where nobody has to read them letter by letter. */
 const LONG = 100_000;
 const TEXT = '$text';
