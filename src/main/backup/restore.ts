@@ -13,6 +13,7 @@ import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { hasStaff } from '../staff/staffRows';
 import { runInWorker } from './workerThread';
 import type { ArchiveSource, Backups } from './backups';
 import { fitToComputer, numberAnew, readArchivedSettings } from './fitToComputer';
@@ -31,7 +32,7 @@ interface Options {
   dataFolder: string;
   backups: Backups;
   settings: Settings;
-  erp: Pick<ErpService, 'inTurn'>;
+  erp: Pick<ErpService, 'inTurn' | 'executor'>;
   log: Log;
   /** Whether a sale or another document is being entered in any window. */
   isSaleOpen(): boolean;
@@ -141,6 +142,8 @@ export function openRestore(options: Options): Restore {
       refuseDuringSale();
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
+        // Damaged books may not say it.
+        hasStaff: await hasStaff(erp.executor).catch(() => false),
         staysAsSet: answer === 'keep' && hasLaterSettings,
       });
       changePrepared(dataFolder, (db) => {
