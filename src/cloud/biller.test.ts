@@ -43,6 +43,9 @@ test('only the shop changes it, and of its staff only who may open the profile',
   expect((await save(await staff('sara', { sale: { view: true } }), PROFILE)).status).toBe(403);
   expect(await pulled()).toMatchObject([{ name: "amna's shop" }]);
 
-  await save(await staff('zara', { grow: { view: true } }), PROFILE);
+  const zara = await staff('zara', { grow: { view: true } });
+  // Each session has these details, and no page could store one as long.
+  expect((await save(zara, { address: 'a'.repeat(100_000) })).status).toBe(422);
+  await save(zara, PROFILE);
   expect(await pulled()).toMatchObject([PROFILE]);
 });

@@ -32,18 +32,23 @@ function listBillers({ store, account, query }: CloudCall): unknown {
   );
 }
 
+/** In letters. They are part of each session, which every page stores. */
+const LONGEST_DETAILS = 10_000;
+
 function updateBiller(call: CloudCall): unknown {
   const { store, account, params, body, now } = call;
   if (!account || params.id !== String(account.id)) throw new Refusal(404, 'There is no such business.');
   const before = storedBiller(store, account);
   const next = (field: Exclude<keyof StoredBiller, 'clock'>) => (field in body ? text(body[field]) : before[field]);
+  const details = [next('name'), next('address'), next('phone'), next('email')];
+  if (details.join('').length > LONGEST_DETAILS) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   // Later than the change before, even if the clock was put back. Otherwise no till would fetch this one.
   const clock = Math.max(before.clock + 1, Math.floor(now) * 1000);
   store
     .prepare(
       'INSERT OR REPLACE INTO billers (account_id, name, address, phone, email, clock) VALUES (?, ?, ?, ?, ?, ?)',
     )
-    .run(account.id, next('name'), next('address'), next('phone'), next('email'), clock);
+    .run(account.id, ...details, clock);
   return { success: true, message: 'Saved.' };
 }
 

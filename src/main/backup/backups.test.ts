@@ -31,7 +31,7 @@ import { createLog } from '../log';
 import { explain } from '../failures';
 import { noteShop } from '../shopHere';
 import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
-import { unfinishedArchive } from './pack';
+import { unfinishedArchives } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 import { unpackShop } from './unpack';
@@ -354,7 +354,8 @@ test.skipIf(!findProgram('mkfifo'))(
     const shared = outside('shared');
     mkdirSync(shared);
     writeFileSync(inFolder('diary'), 'private');
-    symlinkSync(inFolder('diary'), unfinishedArchive(shared, folder));
+    symlinkSync(inFolder('diary'), join(shared, `${unfinishedArchives(folder)}partial`));
+    mkdirSync(join(shared, `${unfinishedArchives(folder)}1.partial`, 'full'), { recursive: true });
     // Whoever opens a pipe waits until somebody writes to it.
     execFileSync('mkfifo', [join(shared, 'tavo-backup-1.tavobackup')]);
     await shop.backups.saveBackupSettings({ folder: shared });

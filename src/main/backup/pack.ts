@@ -1,4 +1,4 @@
-import { createHash, type Hash } from 'node:crypto';
+import { createHash, randomUUID, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
@@ -87,9 +87,11 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     shop: shop?.id,
     ...books,
   });
-  const partial = unfinishedArchive(backupFolder, dataFolder);
-  // In a shared folder another user could read what goes into a file of theirs, or have it written over the shop's own.
-  await rm(partial, { force: true });
+  const unfinished = unfinishedArchives(dataFolder);
+  for (const left of (await readdir(backupFolder)).filter((name) => name.startsWith(unfinished)))
+    await rm(join(backupFolder, left), { force: true }).catch(() => undefined);
+  // In a shared folder another user could take a name that is known before, and read what goes into a file of theirs.
+  const partial = join(backupFolder, `${unfinished}${randomUUID()}.partial`);
   try {
     const archive = new ZipFile();
     const written = writeOut(archive, partial);
@@ -123,10 +125,8 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
 /** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;
 
-/** This shop's unfinished archive, as other tills may use the folder. A new one replaces what a killed one left. */
-export function unfinishedArchive(backupFolder: string, dataFolder: string): string {
-  return join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
-}
+/** How the names of this shop's unfinished archives begin, as other tills may use the folder. A killed run leaves one. */
+export const unfinishedArchives = (dataFolder: string): string => `tavo-backup-${markOf(dataFolder)}.`;
 
 /** Tells apart in a shared folder what belongs to which computer. */
 export const markOf = (owner: string): string =>

@@ -336,7 +336,20 @@ it.each([
   expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
+it('edits no document into another day or under a number that is no next one, and keeps what it has of both', async () => {
+  const source = { table: 'sales', pk: 70 };
+  const edit = (draft: object) =>
+    sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...OLD_SALE, ...draft }, source } as never, {});
+  expect(await edit({})).toMatchObject(OLD_SALE);
+  await expect(edit({ date: '01/02/2019' })).rejects.toThrow('are of today');
+  await expect(edit({ ref: 'INV-9007199254740990' })).rejects.toThrow('far above');
+  expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
+});
+
+const OLD_SALE = { ref: 'old 7', date: '10/03/2024' };
 const SOAP_IN_PACKETS = `
+  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
+    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 'cash');
   INSERT INTO units (id, code, name) VALUES (501, 'Pkt', 'Packet'), (502, 'Dzn', 'Dozen');
   INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (502, 501, 12);
   INSERT INTO products (id, code, name, price, unit, pack_quantity) VALUES (900, 'soap', 'Soap', 10, 501, 24);`;

@@ -5,6 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
+import { readStored } from '#shared/erp/read/storedDocument';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isImport } from '#shared/erp/writeNeeds';
@@ -93,9 +94,16 @@ export const registerErpIpc = (
     },
   });
 
-/** What is entered, by what the host knows of it. Imports bring other days and numbers, and edits keep theirs. */
+/** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
-  if (!('draft' in op) || op.source || isImport(op)) return op;
+  if (!('draft' in op) || isImport(op)) return op;
+  if (op.source) {
+    const { posted, offered } = await readStored(executor, op.source);
+    const before = posted ?? offered;
+    if (before && before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
+    if (before && before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
+    return op;
+  }
   if (!isSound(op))
     throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
   await assertNumberFollows(executor, op.draft, settings);

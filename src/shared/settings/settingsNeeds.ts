@@ -61,8 +61,8 @@ const KEYS: {
   },
   // Whoever sells is asked.
   txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn', moneyFirst: 'signedIn' },
-  // A user who is saved gets the rights that these lists hold for their role.
-  sync: { users: 'owner', roles: 'owner' },
+  // A user who is saved gets the rights that these lists hold for their role. The host numbers documents by the others.
+  sync: { users: 'owner', roles: 'owner', series: 'owner', till: 'owner' },
 };
 
 /** All of these must be met. What the patch leaves as it is needs nothing. */
