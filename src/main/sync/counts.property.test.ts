@@ -180,3 +180,19 @@ it.each(['corrected', 'deleted'])('has in a count each line of a long bill that 
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
 });
+
+it('has in a count what another till had sold before it, wherever the power is cut while that comes', async () => {
+  for (let [cutAtWrite, wasCut] = [0, true]; wasCut; cutAtWrite++) {
+    const [front, back] = await openTwoTills(service);
+    for (const ref of ['B-1', 'B-2']) await post(back, 'sale-invoices', { ref, total: 300 });
+    const [soap] = (await front.books()).items;
+    await new Promise((done) => setTimeout(done, 2));
+    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -6, isCount: true });
+    await back.sync();
+    const before = front.writes;
+    await front.sync(undefined, cutAtWrite);
+    wasCut = front.writes - before === cutAtWrite;
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock, `cut at ${cutAtWrite}`).toBe(44);
+  }
+});

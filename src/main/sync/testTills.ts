@@ -275,6 +275,8 @@ export class TestTill {
 
   private beforeWrite(): void {
     if (--this.writesUntilCut >= 0) return void this.writes++;
+    // Of what the books were storing, nothing is on the disk yet.
+    if (this.db.inTransaction) this.db.exec('ROLLBACK');
     this.host.engine.endCycle('The power is cut.');
     throw new Error('The power is cut.');
   }

@@ -26,13 +26,19 @@ const MINUTE = 60_000_000;
 /** In whole minutes, as some seconds may be the line. */
 const aheadOf = ({ came = 0, sent }: SharedRecord): number => (sent ? Math.round((came - sent) / MINUTE) * MINUTE : 0);
 
-/** What this till had heard of records before it takes them in. Nothing if the others know all that it has. */
+/**
+ * What this till had heard of records before it takes them in. Nothing unless a count meets what it didn't know of: one that the
+ * others don't know yet, or one of theirs that comes to a till with news for them.
+ */
 export const heardOf = (exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard[]> =>
   exec.query<Heard>(
     `SELECT value ->> 0 AS uid, coalesce(version, 0) AS heard, value ->> 1 AS ahead
       FROM json_each(?) LEFT JOIN records ON uid = value ->> 0
-      WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE})`,
-    [JSON.stringify(records.map((record) => [record.uid, aheadOf(record)]))],
+      WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND (? OR record_table = 'adjustments'))`,
+    [
+      JSON.stringify(records.map((record) => [record.uid, aheadOf(record)])),
+      Number(records.some(({ table }) => table === 'adjustments')),
+    ],
   );
 
 /** What is news to this till, and what it has for the others. */
