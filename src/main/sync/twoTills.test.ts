@@ -556,6 +556,30 @@ it.each([
   expect((await front.sync()).differences).toEqual(hasLost ? (await back.sync()).differences : []);
 });
 
+it('tells of no second till where one alone has changed a bill', async () => {
+  const tellsNobody = async () => {
+    for (const till of [back, front, back]) expect((await till.sync()).differences).toEqual([]);
+  };
+  // The newest sale is deleted, and the next one has its number.
+  await post(front, 'sale-invoices', { total: 300 });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 300)).__src });
+  await post(front, 'sale-invoices', { total: 500 });
+  await front.sync();
+  await tellsNobody();
+  // It is corrected once more after the answer to its first correction was lost.
+  await post(front, 'sale-invoices', { total: 600 }, await documentOf(front, 500));
+  await front.sync(async ({ method, path }, deliver) => {
+    const answer = await deliver();
+    if (method === 'POST' && path === RECORDS_PATH) throw new NoAnswer('The answer was lost.');
+    return answer;
+  });
+  await post(front, 'sale-invoices', { total: 700 }, await documentOf(front, 600));
+  await front.sync();
+  await tellsNobody();
+  expect((await shown(back)).ledger).toMatchObject([{ ref: 'INV-1', total: 700 }]);
+});
+
 it('opens an order again when each till deletes one of its two sales', async () => {
   const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });

@@ -11,38 +11,44 @@ import { literally, withFittingBox } from './packs';
 interface Base {
   /** The record as the service is known to have it. */
   told: Body;
-  /** A later version that was sent. Without an answer nobody knows whether the service has it. */
-  sent?: Pick<SharedRecord, 'version' | 'body'>;
+  sent?: Sent;
 }
+
+/** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
+type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
   isNamed(table) && body ? JSON.stringify({ told: body } satisfies Base) : null;
 
+const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
+
 /** A record as the service has it; also once it is deleted here, until the service has heard of that. */
-export const toldBodyOf = ({ base }: Known): Body | null => (base ? (JSON.parse(base) as Base).told : null);
+export const toldBodyOf = (known: Known): Body | null => readBase(known).told ?? null;
+
+/** Whether a version was sent from here, and the answer was lost. */
+export const isOwn = (known: Known, version: number): boolean => readBase(known).sent?.version === version;
 
 /** Runs before records are sent. */
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
-  records.flatMap(({ uid, table, version, body }) =>
-    isNamed(table) && body
-      ? [
-          {
-            sql: "UPDATE records SET base = json_set(base, '$.sent', json(?)) WHERE uid = ? AND base IS NOT NULL",
-            params: [JSON.stringify({ version, body }), uid],
-          },
-        ]
-      : [],
-  );
+  records.flatMap(({ uid, table, version, body }) => {
+    if (!body) return [];
+    const sent: Sent = isNamed(table) ? { version, body } : { version };
+    return {
+      sql: `UPDATE records SET base = json_set(coalesce(base, '{}'), '$.sent', json(?))
+        WHERE uid = ? AND ${isNamed(table) ? 'base IS NOT NULL' : 'told <> 0'}`,
+      params: [JSON.stringify(sent), uid],
+    };
+  });
 
 /** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
   const last = Math.abs(known.told);
-  if (!known.base || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  const { told, sent } = readBase(known);
+  if (!told || !theirs.body || known.version === last || theirs.version <= last) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   const { body } = theirs;
-  const { told, sent }: Base = JSON.parse(known.base);
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
