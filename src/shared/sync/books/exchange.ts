@@ -7,7 +7,7 @@ import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
-import { heardOf, keepCounts } from './counts';
+import { byClockHere, heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
@@ -100,7 +100,8 @@ async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 }
 
 /** One that can't be stored doesn't hold up the others. */
-async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
+async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, store: typeof take): Promise<boolean> {
+  const record = byClockHere(sent);
   try {
     await store(exec, record);
     const { uid, version, former, body } = record;
