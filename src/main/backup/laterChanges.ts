@@ -7,7 +7,7 @@ import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
-  FORGET_BASES,
+  DOUBT_UNSENT,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
   goBack,
@@ -128,7 +128,7 @@ export async function settleLaterChanges({
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await (isSameService ? keepStaff(exec) : exec.writeTx(STAFF_AS_NEW));
-    else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
+    else if (answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);

@@ -273,6 +273,18 @@ describe('later changes that are kept', () => {
   });
 
   it.each(Object.entries(places))(
+    'go with an edit of the same item that only the backup has, on %s',
+    async (_place, restore) => {
+      await back.write({ kind: 'setItemPrice', itemId: 1, price: 300 });
+      await back.sync();
+      const [soap] = (await front.books()).items;
+      if (soap) await front.write({ kind: 'updateItem', ...itemEditOf(soap, { altBarcodes: ['8'] }) });
+      await restore(front.backUp());
+      await expectEverywhere({ items: [{ salePrice: 300, altBarcodes: ['8'] }] });
+    },
+  );
+
+  it.each(Object.entries(places))(
     'take no document for a deleted one that had its number, on %s',
     async (_place, restore) => {
       for (const kind of ['sale', 'bill']) await RECORDS[kind]!.save(front, 500);

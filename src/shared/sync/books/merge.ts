@@ -12,6 +12,8 @@ interface Base {
   /** The record as the service is known to have it. */
   told: Body;
   sent?: Sent;
+  /** Of an edit in a backup: a later one may have been made in it. */
+  isDoubtful?: 1;
 }
 
 /** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
@@ -44,8 +46,9 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
   const last = Math.abs(known.told);
-  const { told, sent } = readBase(known);
+  const { told, sent, isDoubtful } = readBase(known);
   if (!told || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   const { body } = theirs;
