@@ -121,7 +121,8 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
 
 /** What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. */
 export const DOUBT_UNSENT: SqlStatement = {
-  sql: "UPDATE main.records SET base = json_set(base, '$.isDoubtful', 1) WHERE version <> abs(told) AND base IS NOT NULL",
+  sql: `UPDATE main.records SET base = iif(gone, NULL, json_set(base, '$.isDoubtful', 1))
+    WHERE version <> abs(told) AND base IS NOT NULL`,
 };
 
 /** Whether books have ever been shared with TAVO's own service. */
