@@ -33,7 +33,7 @@ it(
   { retry: 0, timeout: 120_000 },
   () =>
     fc.assert(
-      fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), async (steps) => {
+      fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), fc.boolean(), async (steps, wereAlone) => {
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
@@ -45,13 +45,20 @@ it(
         };
         /** The latest total of each bill, by its number. */
         const totals = new Map<string, number>();
-        await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
-        await untilQuiet(...tills);
+        const addSoap = (till: TestTill) =>
+          till.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
+        await addSoap(tills[0]);
+        if (!wereAlone) await untilQuiet(...tills);
         for (const [nth, { at, does, packets }] of steps.entries()) {
           const till = tills[at] ?? tills[0];
           const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null };
+          // What the others have missed before they met, they find again.
+          if (wereAlone && does === 'steals') continue;
           // A count names its millisecond.
-          await new Promise((done) => setTimeout(done, 2));
+          const pause = () => new Promise((done) => setTimeout(done, 2));
+          await pause();
+          // Each till that was used alone has the item from the day on which it first needs it, and begins to share it later.
+          if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
           if (does === 'syncs' || does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
           else if (does === 'counts') {
@@ -85,7 +92,8 @@ it(
         }
         for (const till of tills) await save(till);
         await untilQuiet(...tills);
-        for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(shelf + missing);
+        for (const till of tills)
+          expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing]);
         for (const till of tills) till.db.close();
       }),
       { numRuns: 25 },
