@@ -19,6 +19,7 @@ import {
 } from '#shared/sync/books/restored';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
+import { noteCopied } from '#shared/sync/books/merge';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
@@ -132,6 +133,7 @@ export async function settleLaterChanges({
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
+    await noteCopied(exec);
     return { areKept: false, wereWhole: replaced !== undefined };
   });
   if (areKept) await rm(exchange.restored);

@@ -18,8 +18,13 @@ const step = fc.record({
   packets: fc.integer({ min: 1, max: 9 }),
 });
 
-/** By how many minutes the clock of each till is ahead. */
-const clocks = fc.constantFrom([0, 0, 0], [0, 0, 0], [0, -3, 0], [120, 0, -3], [-120, 50_000, 3]);
+const life = fc.array(step, { maxLength: 14, size: 'max' });
+
+/** By how many minutes the clock of each till is ahead, and whether each was used alone before. */
+const beginning = fc.tuple(
+  fc.constantFrom([0, 0, 0], [0, 0, 0], [0, -3, 0], [120, 0, -3], [-120, 50_000, 3]),
+  fc.boolean(),
+);
 
 /** It is typed in "Set Exact", the bulk update or the item form. */
 function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
@@ -33,7 +38,7 @@ it(
   { retry: 0, timeout: 120_000 },
   () =>
     fc.assert(
-      fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), clocks, async (steps, clocks) => {
+      fc.asyncProperty(life, beginning, async (steps, [clocks, wereAlone]) => {
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
@@ -45,14 +50,21 @@ it(
         };
         /** The latest total of each bill, by its number. */
         const totals = new Map<string, number>();
-        await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
         for (const [at, till] of tills.entries()) till.minutesAhead = clocks[at] ?? 0;
-        await untilQuiet(...tills);
+        const addSoap = (till: TestTill) =>
+          till.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
+        await addSoap(tills[0]);
+        if (!wereAlone) await untilQuiet(...tills);
         for (const [nth, { at, does, packets }] of steps.entries()) {
           const till = tills[at] ?? tills[0];
           const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null };
+          // What the others have missed before they met, they find again.
+          if (wereAlone && does === 'steals') continue;
           // A count names its millisecond.
-          await new Promise((done) => setTimeout(done, 2));
+          const pause = () => new Promise((done) => setTimeout(done, 2));
+          await pause();
+          // Each till that was used alone has the item from the day on which it first needs it, and begins to share it later.
+          if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
           if (does === 'syncs' || does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
           else if (does === 'counts') {
@@ -86,7 +98,8 @@ it(
         }
         for (const till of tills) await save(till);
         await untilQuiet(...tills);
-        for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(shelf + missing);
+        for (const till of tills)
+          expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing]);
         for (const till of tills) till.db.close();
       }),
       { numRuns: 25 },

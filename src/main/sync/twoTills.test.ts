@@ -995,6 +995,15 @@ describe('two tills that were each used alone before they met', () => {
     ],
     ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
+      'a corrected count on the later till',
+      50,
+      [],
+      50,
+      [['counts', -10]],
+      50,
+      ['Tea: its stock is now 50, and was 40 on this till'],
+    ],
+    [
       'different counts by adjustments',
       50,
       [],
@@ -1123,6 +1132,30 @@ describe('two tills that were each used alone before they met', () => {
         ['Meezan', 11_000],
       ]);
     expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it('keep of a customer what only the later till has noted', async () => {
+    const form = { name: 'Bilal', phone: '0300 1112223' };
+    await first.write({ kind: 'createParty', form });
+    await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-1' } });
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).parties).toMatchObject([{ address: 'Mall Road', gstin: 'G-1' }]);
+  });
+
+  it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {
+    await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '1' } });
+    await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '2' } });
+    await post(first, 'purchase-bills', { ref: 'PUR-1' });
+    const itemId = (await second.books()).items[0]?.id ?? 0;
+    for (const [ref, price] of [
+      ['PUR-1', 50],
+      ['PUR-2', 60],
+    ] as const)
+      await post(second, 'purchase-bills', { ref, total: price, items: [{ itemId, qty: 1, unitId: 0, price }] });
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).items).toMatchObject([{ name: 'Honey', purchasePrice: 60 }, { name: 'Sugar' }]);
   });
 
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
