@@ -565,7 +565,12 @@ it('tells of no second till where one alone has changed a bill', async () => {
   await untilQuiet(front, back);
   await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 300)).__src });
   await post(front, 'sale-invoices', { total: 500 });
-  await front.sync();
+  // The deletion goes last, and the line breaks before.
+  let sent = 0;
+  await front.sync(async ({ method, path }, deliver) => {
+    if (method === 'POST' && path === RECORDS_PATH && ++sent > 1) throw new NoAnswer('The line is down.');
+    return deliver();
+  });
   await tellsNobody();
   // It is corrected once more after the answer to its first correction was lost.
   await post(front, 'sale-invoices', { total: 600 }, await documentOf(front, 500));

@@ -105,11 +105,13 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const told = Math.abs(known.told);
-  if (told === 0 || theirs.version <= told || known.version === theirs.version || isOwn(known, theirs.version))
+  // Making room for a number is nobody's change.
+  const unasked = told + MOST_UNASKED;
+  if (told === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
     return false;
   // All that somebody has changed here is sent. Then the other till has perhaps not known of it.
   const { from = told, restored } = theirs.body ?? {};
-  if (known.version <= told + MOST_UNASKED && (restored || num(from) >= told)) return false;
+  if (known.version <= unasked && (restored || num(from) >= told)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
