@@ -7,6 +7,7 @@ import { resolveRole } from '#shared/permissions/roles';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { passWelcome, startProgram, type Program } from './program';
 
+const env: Record<string, string> = {};
 let service: TestService;
 let program: Program;
 let page: Page;
@@ -21,7 +22,10 @@ beforeAll(async () => {
     headers: { authorization: `Bearer ${token}` },
     body: JSON.stringify({ users: [sana] }),
   });
-  program = await startProgram({ env: { API_BASE_URL: service.cloud.origin } });
+  env.API_BASE_URL = service.cloud.origin;
+  program = await startProgram({ env });
+  // From then on the till knows its service, and none of these people could sign in at another one.
+  delete env.API_BASE_URL;
   page = await program.openPage();
 });
 afterAll(async () => {
@@ -100,4 +104,15 @@ it('lets somebody else in where what is stored of the last one stops every windo
   await page.getByRole('button', { name: 'Sign out', exact: true }).click();
   await signIn('shop1', 'long enough');
   await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
+}, 180_000);
+
+it("lets no new shop in beside one with staff, also once a sign-out has emptied that one's books", async () => {
+  await expect.poll(sync, { timeout: 30_000 }).toBeNull();
+  await signOut();
+  await service.openShop();
+  await signInForm().fill('shop2');
+  await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Put it away and sign in' }).click();
+  await page.getByText('This shop has staff').waitFor();
 }, 180_000);

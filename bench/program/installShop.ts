@@ -112,7 +112,7 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
     databaseFile,
     printer,
     remove,
-    async start(service = '') {
+    async start(service = 'own') {
       env.API_BASE_URL = service;
       const startedAt = performance.now();
       await program.start(display);

@@ -297,6 +297,30 @@ test('what is nested deeper than anything of the program reaches no handler', as
   expect(set).not.toHaveBeenCalled();
 });
 
+test('a page sends texts as long as a file, but no list that the host would read for seconds', async () => {
+  const set = vi.fn();
+  bridge.register('secrets', { load: () => ({}), set });
+  bridge.openShift('one');
+  const { api } = openPage();
+  const texts = ['"line"\n'.repeat(20_000), 'ü\n'.repeat(3_000_000)] as const;
+  await api.secrets.set(...texts);
+  expect(set.mock.calls.map(([, ...args]) => texts.every((text, place) => text === args[place]))).toEqual([true]);
+  const list = Array<object>(2_000_000).fill({});
+  for (const value of [list as never, 'a'.repeat(130_000_000)])
+    await expect(api.secrets.set('list', value)).rejects.toThrow('too much at once');
+  const sendByScript = async (value: unknown): Promise<void> => {
+    const script = new WebSocket(`ws://127.0.0.1:${port}/?session=script&seen=0&loadedFor=${bridge.loadedFor}`);
+    const call = { number: 1, channel: 'secrets:set', args: ['x', value] };
+    script.on('open', () => script.send(JSON.stringify({ call, seen: 0 })));
+    await once(script, 'close');
+  };
+  await sendByScript(list);
+  // At the sign-in screen nobody has a file to send.
+  bridge.endShift('nobody');
+  await sendByScript('a'.repeat(2_000_000));
+  expect(set).toHaveBeenCalledTimes(1);
+});
+
 test('of thousands of calls that a page sends, those that have not begun when it closes are dropped', async () => {
   const ends: (() => void)[] = [];
   const load = vi.fn(() => new Promise<Record<string, string>>((done) => ends.push(() => done({}))));
@@ -355,7 +379,16 @@ test('the books that come next wait for what was asked for, and what is asked fo
   });
   // Whoever takes over may have asked for something in the shop before.
   const { api } = openPage();
-  const upsert = api.sharedUsers.upsert({ localId: '1' } as never);
+  const bilal = {
+    localId: '1',
+    name: 'Bilal',
+    phone: '',
+    role: 'salesman',
+    username: '',
+    password: '',
+    permissions: null,
+  };
+  const upsert = api.sharedUsers.upsert(bilal);
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   const others = [api.account.takeOver(), openPage().api.sharedUsers.remove('1')];
   await new Promise((resolve) => setTimeout(resolve, 50));
@@ -364,7 +397,7 @@ test('the books that come next wait for what was asked for, and what is asked fo
   await Promise.all([upsert, ...others]);
   expect(done).toEqual(['taken over', 'removed']);
 
-  const late = expect(openPage().api.sharedUsers.upsert({ localId: '2' } as never)).rejects.toThrow('Load it anew');
+  const late = expect(openPage().api.sharedUsers.upsert(bilal)).rejects.toThrow('Load it anew');
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2));
   bridge.openShift('Amna');
   await late;

@@ -13,6 +13,7 @@ import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
+import type { Deletable } from '#shared/erp/read/naming';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
@@ -78,10 +79,13 @@ export const CHANNELS = {
   'printing:removePrinter': request<[id: string], { removed: boolean }>(SET_UP),
   'printing:sendReceiptsTo': request<[id: string], void>(SET_UP),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>('signedIn'),
-  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(SET_UP),
+  'printing:testConnection': request<
+    [printer: Pick<RegistryPrinter, 'id' | 'connectionType' | 'address'>],
+    'online' | 'offline'
+  >(SET_UP),
   /** If the receipt that is due under this label fails, all pages tell that it is missing. */
   'printing:printReceipt': judgedRequest<
-    [printer: RegistryPrinter, bytes: Uint8Array, label?: string],
+    [printer: Pick<RegistryPrinter, 'id'>, bytes: Uint8Array, label?: string],
     { printed: true }
   >(),
   'printing:printRawToOsPrinter': judgedRequest<[deviceName: string, bytes: Uint8Array], void>(),
@@ -151,6 +155,8 @@ export const CHANNELS = {
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>('signedIn'),
   'erp:largestSaleNumber': request<[prefix: string], number>('signedIn'),
   'erp:itemNames': request<[document: LedgerSource], string[]>('signedIn'),
+  /** For whoever deletes it, and may not see the documents themselves. */
+  'erp:countNaming': request<[named: Deletable, id: number], number>(['items.delete', 'parties.delete']),
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),

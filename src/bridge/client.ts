@@ -1,6 +1,6 @@
 import { Listeners } from '#basics/listeners';
 import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
-import { LOAD_ANEW, packArgs, type Greeting, type HostMessage, type PageMessage } from './protocol';
+import { LOAD_ANEW, packArgs, writePageMessage, type Greeting, type HostMessage, type PageMessage } from './protocol';
 
 export type ConnectionState = 'connecting' | 'connected' | 'lost';
 
@@ -41,6 +41,8 @@ interface Call {
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
 const RESTARTED =
   'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
+
+const TOO_MUCH = 'That is too much at once. Do it in smaller parts.';
 
 /** How long a call may wait for a connection before it fails. */
 const TIMEOUT_MS = 15_000;
@@ -91,8 +93,10 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
   };
 
   const transmit = (call?: PageMessage['call']): void => {
+    const text = writePageMessage({ call, seen });
+    if (text === undefined) return void (call && settle(call.number, { error: TOO_MUCH }));
     confirmed = seen;
-    socket?.send(JSON.stringify({ call, seen } satisfies PageMessage));
+    socket?.send(text);
   };
 
   const confirmInTime = (): void => {

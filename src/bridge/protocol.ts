@@ -29,10 +29,42 @@ export interface Greeting {
 export const LOAD_ANEW =
   'Somebody has signed in, or other books are here, since this window was opened. Load it anew, then try again.';
 
+/** In bytes. A list of 50,000 rows has 15 million when it is printed. */
+export const MOST_IN_ALL = 128_000_000;
+/** In letters, without the long texts. New prices for 80,000 items are as long, and to read more keeps the host from all others. */
+const MOST = 5_000_000;
+/** Longer texts, such as a file to save, travel behind the message, where nobody has to read them letter by letter. */
+const LONG = 100_000;
+const TEXT = '$text';
+
+/** Writes a message to the host. Undefined when it is more than that reads. */
+export function writePageMessage({ call, seen }: PageMessage): string | undefined {
+  const texts: string[] = [];
+  const args = call?.args.map((arg) => {
+    if (typeof arg !== 'string' || arg.length <= LONG) return arg;
+    texts.push(arg);
+    return { [TEXT]: arg.length };
+  });
+  const message = JSON.stringify({ call: call && { ...call, args }, seen });
+  const length = texts.reduce((sum, text) => sum + text.length + 1, message.length);
+  return message.length > MOST || length > MOST_IN_ALL ? undefined : [message, ...texts].join('\n');
+}
+
 /** Reads a message from a page. Undefined when the text isn't one. */
 export function readPageMessage(text: string): PageMessage | undefined {
-  const message = parseJson(text);
-  return isPageMessage(message) ? message : undefined;
+  // JSON has no line breaks.
+  const end = text.indexOf('\n');
+  let read = end < 0 ? text.length : end;
+  const message = read > MOST ? undefined : parseJson(text.slice(0, read));
+  if (!isPageMessage(message)) return undefined;
+  const { call, seen } = message;
+  const args = call?.args.map((arg) => {
+    if (!isPlainObject(arg) || typeof arg[TEXT] !== 'number') return arg;
+    const start = read + 1;
+    read = start + arg[TEXT];
+    return text.slice(start, read);
+  });
+  return call && args ? { call: { ...call, args }, seen } : message;
 }
 
 const isPageMessage = (message: unknown): message is PageMessage =>

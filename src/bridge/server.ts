@@ -8,6 +8,7 @@ import {
   type ValueOf,
 } from './channels';
 import { LOAD_ANEW, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { readSent, type CallChannel } from './sentValues';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
 export interface Caller {
@@ -46,6 +47,8 @@ const LINGER_MS = 60_000;
 const MOST_AT_ONCE = 50;
 /** No call begins while a page has more characters to confirm: unconfirmed answers fill the host's memory. */
 const MOST_UNCONFIRMED = 50_000_000;
+/** In letters. The sign-in screen has no more to say. */
+const MOST_OF_STRANGERS = 1_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -185,7 +188,9 @@ export class BridgeServer {
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
-      const message = readPageMessage(data.toString());
+      const text = data.toString();
+      const isTooLong = !this.shift.isSomebodyIn && text.length > MOST_OF_STRANGERS;
+      const message = isTooLong ? undefined : readPageMessage(text);
       // This loses nothing: a page of the program connects again and repeats the calls that didn't arrive.
       if (!message) return socket.close();
       page.forget(message.seen);
@@ -211,11 +216,11 @@ export class BridgeServer {
     try {
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
-      const unpacked = unpackArgs(args);
-      if (this.check) await this.check(page, channel, unpacked);
+      const sent = readSent(channel as CallChannel, unpackArgs(args));
+      if (this.check) await this.check(page, channel, sent);
       // Asked last, because somebody may have signed in during the check.
       if (this.isOver(page)) throw new Error(LOAD_ANEW);
-      const result = await handler(page, ...unpacked);
+      const result = await handler(page, ...sent);
       // What waited until somebody else was in has been read with their rights.
       if (!this.isOver(page)) page.send({ answer: number, result });
     } catch (error) {

@@ -74,7 +74,13 @@ export class Download {
   ) {}
 }
 
-export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+/** A text that was sent, empty for none. Anything else is refused: taken for none, it would empty what is stored. */
+export function text(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  if (typeof value !== 'string')
+    throw new Refusal(422, 'The request makes no sense to the service, so nothing was done.');
+  return value.trim();
+}
 export const record = (value: unknown): Record<string, unknown> => (isPlainObject(value) ? value : {});
 
 /** A till sends a hundred at most. More would keep the till that shares this thread waiting. */

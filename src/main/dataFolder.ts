@@ -57,6 +57,7 @@ const OWN_ENTRIES = [
   'browser',
   'instance.lock',
   'device.json',
+  'service.json',
   'restoring',
   'restored',
   'signed-out',

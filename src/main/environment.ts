@@ -3,8 +3,8 @@ import type { BuildKind } from './updates/updates';
 
 /** The settings of whoever deploys the program. All of them are optional. */
 interface Environment {
-  /** The cloud service. Empty when none is set: the shop's own computer then takes its place. */
-  apiBaseUrl: string;
+  /** The cloud service. Empty for one of the shop's own computer; none when it isn't said. */
+  apiBaseUrl: string | undefined;
   apiKey: string;
   /** Another cloud, for usage events, and for the sync when the session brings no address or key of its own. */
   cloudApiBaseUrl: string;
@@ -16,6 +16,9 @@ interface Environment {
   outside: OutsideAddresses;
   isDevelopment: boolean;
 }
+
+/** In the place of an address: a till that knows another service goes back to one of its own. */
+const OWN_SERVICE = 'own';
 
 const SECRETS = ['API_KEY', 'CLOUD_API_KEY', 'GA_API_SECRET', 'GOOGLE_CLIENT_SECRET'];
 
@@ -37,7 +40,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   const address = (name: string): string => page(name).replace(/\/+$/, '');
   const kind = read('TAVO_BUILD');
   return {
-    apiBaseUrl: address('API_BASE_URL'),
+    apiBaseUrl: read('API_BASE_URL') === OWN_SERVICE ? '' : address('API_BASE_URL') || undefined,
     apiKey: read('API_KEY'),
     cloudApiBaseUrl: address('CLOUD_API_BASE_URL'),
     cloudApiKey: read('CLOUD_API_KEY'),
@@ -76,7 +79,7 @@ export const deploymentOf = (
   apiBaseUrl,
   apiKey,
   googleWebClientId: google.webClientId,
-  hasOwnAccounts: named === '',
+  hasOwnAccounts: !named,
   outside,
 });
 

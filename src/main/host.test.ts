@@ -2,7 +2,8 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BridgeServer } from '#bridge/server';
+import type { AreaHandlers } from '#bridge/channels';
+import { BridgeServer, type Caller } from '#bridge/server';
 import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { isOwnEntry } from './dataFolder';
@@ -37,6 +38,23 @@ test('every channel that pages call has its handler', async () => {
   await start();
   const bridge = register.mock.contexts.find((one) => one instanceof BridgeServer);
   expect(bridge?.unserved()).toEqual([]);
+});
+
+test('a till stays with its service until a start names another one, or its own', async () => {
+  const register = vi.spyOn(BridgeServer.prototype, 'register');
+  const shared = 'http://127.0.0.1:9';
+  const isShared: boolean[] = [];
+  for (const named of ['', shared, '', 'own', '']) {
+    vi.stubEnv('API_BASE_URL', named);
+    register.mockClear();
+    await start();
+    const device = register.mock.calls.find(([area]) => area === 'device')?.[1] as AreaHandlers<'device', Caller>;
+    const { deployment } = await device.describe({} as Caller);
+    expect(deployment.hasOwnAccounts).toBe(deployment.apiBaseUrl !== shared);
+    isShared.push(deployment.apiBaseUrl === shared);
+    for (const step of steps.splice(0)) await step();
+  }
+  expect(isShared).toEqual([false, true, true, false, false]);
 });
 
 test('the shop opens also when the accounts of this computer are damaged, and says what to do', async () => {

@@ -24,6 +24,7 @@ import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
 import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
+import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
 import { noteShop, readShop } from './shopHere';
 import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
@@ -79,7 +80,7 @@ export async function startHost(
   { onQuit, quit, relaunch }: Life,
   setLog: (log: Log) => void,
 ): Promise<'running' | 'elsewhere' | 'refused'> {
-  const environment = takeEnvironment();
+  const given = takeEnvironment();
   let comeForward = (): void => undefined;
   const instance = await claimFolder(dataFolder, () => comeForward());
   if (instance === 'refused') return 'refused';
@@ -95,6 +96,11 @@ export async function startHost(
   const log = await openLog(dataFolder);
   setLog(log);
 
+  const environment = { ...given, apiBaseUrl: await serviceOfTill(dataFolder, given.apiBaseUrl) };
+  if (given.apiBaseUrl !== undefined)
+    await noteServiceOfTill(dataFolder, given.apiBaseUrl).catch((error: unknown) =>
+      log.warn({ err: error }, "The service's address could not be stored"),
+    );
   if (!(await openBooks(dataFolder, log))) return 'refused';
   onQuit(closeDatabase);
 

@@ -27,9 +27,10 @@ export function registerSecretsIpc(
   };
   /** By the stored session the host asks the service what its person may still do. So no page takes it away from there. */
   const setSession = async (value: string | null): Promise<void> => {
+    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
+    // Asked last, because somebody may have signed in meanwhile.
     const { kind } = await signedIn.rights();
     const isIn = kind === 'owner' || kind === 'limited';
-    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
     if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
     if (session) await secrets.set(SESSION_SECRET, session);
     else await secrets.delete(SESSION_SECRET);
@@ -57,7 +58,7 @@ export function registerSecretsIpc(
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
       if (name.length + (value?.length ?? 0) > (isPersonsSecret(name) ? LONGEST_SESSION : LONGEST))
         throw new Error('That is too long for a secret. Shorten it, then save.');
-      let stored = value ?? null;
+      let stored = value;
       if (name === DEVICE_OWNER_SECRET) {
         // Whose data is here follows from who is signed in, whatever a page says.
         if (value) await signedIn.takeDevice();

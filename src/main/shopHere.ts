@@ -12,6 +12,8 @@ const SHOP = z.object({
   account: z.string().nullable(),
   email: z.string().nullish(),
   cloudBooks: z.string().nullish(),
+  /** At the latest sync. The books may have been emptied since, or come from a backup that is older than the staff. */
+  hasStaff: z.boolean().optional(),
 });
 
 /** The shop whose data a folder holds. It is noted beside the data, so that the two can't come apart. */
@@ -26,7 +28,12 @@ export async function readShop(folder: string): Promise<ShopHere | undefined> {
 
 export async function noteShop(folder: string, { username, account, email, cloudBooks }: DeviceOwner): Promise<void> {
   const known = await readShop(folder).catch(() => undefined);
-  await writeJsonFile(pathIn(folder), { id: known?.id ?? randomUUID(), username, account, email, cloudBooks });
+  await writeJsonFile(pathIn(folder), { id: randomUUID(), ...known, username, account, email, cloudBooks });
+}
+
+export async function noteStaff(folder: string, hasStaff: boolean): Promise<void> {
+  const shop = await readShop(folder).catch(() => undefined);
+  if (shop && shop.hasStaff !== hasStaff) await writeJsonFile(pathIn(folder), { ...shop, hasStaff });
 }
 
 /** Where the other shops' data lies. No clean-up touches this folder, and no page can read in it. */

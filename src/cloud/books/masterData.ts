@@ -11,7 +11,7 @@ import { isSameName } from '#shared/rules/sameName';
 import { FORM, columnsOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
 import { keyOf } from '#shared/sync/sharing';
-import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
+import { Refusal, pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { gridOf } from '../staff/logins';
 import { movesOf } from './moves';
@@ -151,7 +151,7 @@ function create({ store, shop, body: sent }: CloudCall, table: RecordTable): unk
   }
   // A unit may have just its short name.
   const names = [body.name, body.a_title, body.a_name, table === 'units' && body.code];
-  if (!names.some(text)) throw new Refusal(422, 'A name is required.');
+  if (!names.some((name) => typeof name === 'string' && name.trim())) throw new Refusal(422, 'A name is required.');
   const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
     product_code: str(product_code),
   }));

@@ -1,6 +1,6 @@
 // The staff and the roles of a shop. They aren't part of its books: a restored backup brings no dismissed salesman back.
 import { str } from '#shared/records/values';
-import { record } from '../endpoint';
+import { record, text } from '../endpoint';
 import type { CloudStore } from '../store';
 
 export type Fields = Record<string, unknown>;
@@ -50,8 +50,12 @@ export function takeInEarlierStaff(store: CloudStore): void {
 
 const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions'];
 
-const pick = (sent: Fields): Fields =>
-  Object.fromEntries(Object.entries(sent).filter(([field]) => KEPT.includes(field)));
+/** Only the permissions are a record. Every till fetches them all. */
+function pick(sent: Fields): Fields {
+  const kept = Object.entries(sent).filter(([field]) => KEPT.includes(field));
+  for (const [field, value] of kept) if (field !== 'permissions') text(value);
+  return Object.fromEntries(kept);
+}
 
 type Stored = Omit<Member, 'fields'> & { fields: string };
 const read = ({ fields, ...member }: Stored): Member => ({ ...member, fields: record(JSON.parse(fields)) });

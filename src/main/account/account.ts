@@ -13,7 +13,7 @@ import { tellSettingsSecrets } from '../secrets';
 import type { Settings } from '../settings/settings';
 import type { SignedIn } from '../staff/signedIn';
 import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
-import { HalfMoved, exchangeShops, prepareFor } from './exchange';
+import { HalfMoved, exchangeShops, findFolderOf, followStaff, makeFolderFor } from './exchange';
 
 export interface AccountOptions {
   dataFolder: string;
@@ -26,7 +26,7 @@ export interface AccountOptions {
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen: () => boolean;
   backups: Pick<Backups, 'replaceShop'>;
-  engine: Pick<SyncEngine, 'clearSession' | 'finished' | 'beginAnew'>;
+  engine: Pick<SyncEngine, 'clearSession' | 'finished' | 'beginAnew' | 'onPullCompleted'>;
   erp: Pick<ErpService, 'inTurn' | 'broadcast'>;
   secrets: Secrets;
   signedIn: SignedIn;
@@ -88,6 +88,8 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
   const takeOver = async (page: Caller): Promise<void> => {
     const newcomer = await signedIn.waitingShop();
     if (!newcomer) return;
+    // First, as nobody's work ends for somebody who may not come in.
+    const known = await findFolderOf(newcomer, dataFolder, database.get);
     assertWritable();
     if (isSaleOpen()) throw new Error(SALE_OPEN_ELSEWHERE);
     const endSync = (): Promise<void> => {
@@ -106,7 +108,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
       // One of these calls may have begun another one.
       await endSync();
       const former = [...(await secrets.all()).keys()];
-      await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
+      await exchange(known ?? (await makeFolderFor(newcomer, dataFolder, database.get)), page);
       await signedIn.followDevice();
       await options.begin();
       await tellSettingsSecrets(bridge, secrets, signedIn, former);
@@ -117,6 +119,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     }
   };
 
+  engine.onPullCompleted((_run, isWhole) => followStaff(dataFolder, database.get(), isWhole));
   // No backup may be on its way meanwhile, and a second click finds the shop there.
   bridge.register('account', { takeOver: (page) => backups.replaceShop(() => takeOver(page)) });
 }

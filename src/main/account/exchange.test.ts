@@ -7,7 +7,15 @@ import type { Secrets } from '#platform/secrets';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { closeDatabase, getDb, initDatabase } from '../db/database';
 import { MOST_ROWS, assertOwnSchema } from '../db/ownSchema';
-import { HalfMoved, exchangeShops, finishExchange, moveShops, prepareFor } from './exchange';
+import {
+  HalfMoved,
+  exchangeShops,
+  findFolderOf,
+  finishExchange,
+  followStaff,
+  makeFolderFor,
+  moveShops,
+} from './exchange';
 import { keptFolder, noteShop, readShop } from '../shopHere';
 
 /** What happens to the move after the last one that works. */
@@ -71,8 +79,8 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-const prepare = (newcomer: DeviceOwner, isOwnerKnown = true): Promise<string> =>
-  prepareFor({ ...newcomer, isOwnerKnown }, folder, getDb);
+const prepare = async (newcomer: DeviceOwner, isOwnerKnown = true): Promise<string> =>
+  (await findFolderOf({ ...newcomer, isOwnerKnown }, folder, getDb)) ?? makeFolderFor(newcomer, folder, getDb);
 
 async function letIn(newcomer: DeviceOwner, isOwnerKnown = true): Promise<void> {
   const coming = await prepare(newcomer, isOwnerKnown);
@@ -144,6 +152,19 @@ test('a shop with staff lets no new one in beside it, whose owner they could be'
   await expect(letIn({ username: 'chand', account: '3' })).rejects.toThrow('have the owner remove the staff first');
   await letIn(BILAL);
   await expectBilal();
+});
+
+test('a shop has staff until a sync finds none, whatever becomes of its books', async () => {
+  const { lastInsertRowid } = getDb()
+    .prepare("INSERT INTO shared_users (local_id, name) VALUES ('u_7', 'Chand')")
+    .run();
+  await followStaff(folder, getDb(), false);
+  getDb().prepare('DELETE FROM shared_users WHERE id = ?').run(lastInsertRowid);
+  await noteShop(folder, { ...AMNA, email: 'amna@shop.pk' });
+  await followStaff(folder, getDb(), false);
+  await expect(letIn(BILAL)).rejects.toThrow('This shop has staff');
+  await followStaff(folder, getDb(), true);
+  await letIn(BILAL);
 });
 
 test('a file that cannot be moved leaves the shop as it was', async () => {

@@ -10,7 +10,7 @@ import { carryCountersOver } from '../backup/replaceShop';
 import { isShopsEntry } from '../dataFolder';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, databasePath } from '../db/database';
-import { keptFolder, noteShop, readShop, shopsPutAway } from '../shopHere';
+import { keptFolder, noteShop, noteStaff, readShop, shopsPutAway } from '../shopHere';
 import type { WaitingShop } from '../staff/signedIn';
 
 const SIDE = z.object({ shop: z.string(), folder: z.string() });
@@ -30,13 +30,35 @@ const OWNER_FIRST =
 const HAS_STAFF =
   'This shop has staff, so no other one is let in here. Use TAVO with another user account of this computer, or have the owner remove the staff first.';
 
-/** Makes a folder with what the newcomer's shop had here, or an empty one. `db` is the present shop's. */
-export async function prepareFor(newcomer: WaitingShop, dataFolder: string, db: () => Database): Promise<string> {
+const areStaffIn = (db: Database): boolean =>
+  db.prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get() !== undefined;
+
+/** Notes beside the shop whether it has staff, as the books don't always know. To be called after each sync. */
+export async function followStaff(dataFolder: string, db: Database, isWhole: boolean): Promise<void> {
+  const hasStaff = areStaffIn(db);
+  // After a sync that failed, they may only not have come.
+  if (hasStaff || isWhole) await noteStaff(dataFolder, hasStaff);
+}
+
+/**
+ * The folder with what the newcomer's shop had here, or none for a new one. Fails if that may not begin here. `db` is the
+ * present shop's.
+ */
+export async function findFolderOf(
+  newcomer: WaitingShop,
+  dataFolder: string,
+  db: () => Database,
+): Promise<string | undefined> {
   const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
-  if (db().prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get()) throw new Error(HAS_STAFF);
+  if ((await readShop(dataFolder))?.hasStaff || areStaffIn(db())) throw new Error(HAS_STAFF);
+  return undefined;
+}
+
+/** Makes an empty folder for a new shop. `db` is the present one's. */
+export async function makeFolderFor(newcomer: DeviceOwner, dataFolder: string, db: () => Database): Promise<string> {
   const name = folderNameOf(newcomer);
   const folder = join(keptFolder(dataFolder), name);
   try {

@@ -8,6 +8,7 @@ import { openTerminal, type Terminal } from '#platform/terminal';
 import { accountsPath, dataFolderOf, sharedFolderOf } from '../dataFolder';
 import { readEnvironment } from '../environment';
 import { explain } from '../failures';
+import { serviceOfTill } from './serviceOfTill';
 
 const terminal = openTerminal();
 try {
@@ -22,7 +23,7 @@ try {
 async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
   if (process.argv.length > 2)
     throw new Error('Run the command with nothing after it: other users of this computer can read what stands there.');
-  const services = servicesHere();
+  const services = servicesHere(await serviceOfTill(dataFolderOf(), readEnvironment().apiBaseUrl));
   makeNewFilesPrivate();
   const stores = services.map(({ folder, name }) => ({ name, folder, store: openCloudStore(accountsPath(folder)) }));
   try {
@@ -49,12 +50,11 @@ interface Service {
 }
 
 /** The services that keep their accounts on this computer. */
-function servicesHere(): Service[] {
-  const { apiBaseUrl } = readEnvironment();
+function servicesHere(apiBaseUrl: string): Service[] {
   if (apiBaseUrl.startsWith('https:'))
     throw new Error('The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.');
   const shared = { name: 'the service that tills share', folder: sharedFolderOf() };
-  const own = { name: 'this till alone, as it runs without API_BASE_URL', folder: dataFolderOf() };
+  const own = { name: 'this till alone', folder: dataFolderOf() };
   const asked = apiBaseUrl ? [shared] : [shared, own];
   const found = asked.filter(({ folder }) => existsSync(accountsPath(folder)));
   if (found.length > 0) return found;

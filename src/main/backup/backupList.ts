@@ -7,7 +7,7 @@ import { DamagedFile, isThere, readJsonFile, writeJsonFile } from '#platform/fil
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
-import { describeFound, findArchives } from './foundArchives';
+import { describeFound, findArchives, findOwnFile } from './foundArchives';
 import { markOf } from './pack';
 
 export const MANIFEST_FILE_NAME = 'backup-manifest.json';
@@ -51,7 +51,8 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
   };
   const namesIn = async (folder: string): Promise<unknown[]> => {
     if (folder === ownFolder) return [];
-    const names = await readJsonFile(await listIn(folder)).catch(() => undefined);
+    const list = await listIn(folder);
+    const names = (await findOwnFile(list)) && (await readJsonFile(list).catch(() => undefined));
     // Earlier versions kept no list there.
     return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
   };

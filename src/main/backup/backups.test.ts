@@ -29,6 +29,7 @@ import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
+import { noteShop } from '../shopHere';
 import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
@@ -367,6 +368,7 @@ test.skipIf(!findProgram('mkfifo'))(
 );
 
 test.skipIf(!isRootOfUnix)("another user's archives in a shared folder push out none of the shop's", async () => {
+  await noteShop(folder, { username: 'amna', account: null });
   const shared = outside('shared');
   await shop.backups.saveBackupSettings({ folder: shared, retentionCount: 2 });
   sellTea();
@@ -381,6 +383,11 @@ test.skipIf(!isRootOfUnix)("another user's archives in a shared folder push out 
   const { fileName: next } = await shop.backups.createBackup('manual');
   expect((await shop.backups.listBackups()).map((entry) => entry.fileName)).toEqual([next, fileName]);
   expect(archivesIn(shared).sort()).toEqual([...fakes, fileName, next].sort());
+  // Nor does a list of theirs, which may also be too long to be read.
+  writeFileSync(join(shared, list), '[]');
+  chownSync(join(shared, list), 65_534, 65_534);
+  rmSync(inFolder(MANIFEST_FILE_NAME));
+  expect((await shop.backups.listBackups()).map((entry) => entry.fileName)).toEqual([next, fileName]);
 });
 
 test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {

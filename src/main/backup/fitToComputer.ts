@@ -17,6 +17,8 @@ interface Fitting {
   /** Whether the backup was made on another computer. */
   isForeign: boolean;
   hasOtherTills: boolean;
+  /** Whether the books on this computer name any staff or roles. Then none come from the backup. */
+  hasStaff: boolean;
 }
 
 const settingsPath = (dataFolder: string): string => join(preparationFolder(dataFolder), 'settings.json');
@@ -45,7 +47,7 @@ export async function fitToComputer(fitting: Fitting): Promise<void> {
 /** The groups that aren't taken from the backup as they are. */
 async function ownGroups(
   { vals, sync, backup, hardware }: Record<string, unknown>,
-  { present, isForeign, hasOtherTills }: Fitting,
+  { present, isForeign, hasOtherTills, hasStaff }: Fitting,
 ): Promise<Record<string, unknown>> {
   return {
     backup: isForeign ? await backupPlan(isPlainObject(backup) ? backup : {}, present.backup) : present.backup,
@@ -55,6 +57,7 @@ async function ownGroups(
     sync: isForeign
       ? {
           ...(isPlainObject(sync) && sync),
+          ...(hasStaff && { users: present.sync?.users, roles: present.sync?.roles }),
           enabled: present.sync?.enabled,
           series: present.sync?.series ?? (hasOtherTills ? newSeries() : undefined),
           till: present.sync?.till,

@@ -1,4 +1,5 @@
 // The archives themselves know what they are. So a damaged list of them is made anew from their folders.
+import type { Stats } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
@@ -22,14 +23,20 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
+/** A file in a folder that other users may write in. Undefined for one of theirs. */
+export async function findOwnFile(path: string): Promise<Stats | undefined> {
+  const file = await lstat(path).catch(() => undefined);
+  return file && [0, process.getuid?.() ?? file.uid].includes(file.uid) ? file : undefined;
+}
+
 /** Undefined for what is no backup, and for another user's: their new ones would push out the shop's own. */
 export async function describeFound(
   folder: string,
   fileName: string,
 ): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
   const path = join(folder, fileName);
-  const file = await lstat(path).catch(() => undefined);
-  if (!file || ![0, process.getuid?.() ?? file.uid].includes(file.uid)) return undefined;
+  const file = await findOwnFile(path);
+  if (!file) return undefined;
   const described = await describeArchive(path).catch(() => undefined);
   if (!described?.createdAt) return undefined;
   const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;

@@ -24,11 +24,13 @@ import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
+import { DISMISSED } from '#shared/sync/push/staff';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { createExecutor } from '../db/executor';
 import { FORGET_NAME } from '../db/booksName';
+import { hasStaff } from '../staff/staffRows';
 import { IS_SALE, isEmptyShop } from './pack';
 
 /** The paths of two databases. */
@@ -128,8 +130,9 @@ export async function settleLaterChanges({
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
-    if (isInformed) await (isSameService ? keepStaff(exec) : exec.writeTx(STAFF_AS_NEW));
-    else if (answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
+    if (replaced && (isSameService || (await hasStaff(replaced)))) await keepStaff(exec);
+    else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
+    if (!isInformed && answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
@@ -146,7 +149,10 @@ async function compareLater(exec: ErpExecutor, replaced: ErpExecutor | undefined
   if (cloudBooks !== null) await exec.writeTx(goBackLater(cloudBooks));
 }
 
-/** A dismissed salesman doesn't come back with an old backup. */
+/**
+ * Who works in the shop, and what they may do, comes from a backup only where nobody works yet. A dismissed salesman doesn't
+ * come back with an old one, and whoever may restore backups can't make himself more in one that he has changed.
+ */
 async function keepStaff(exec: ErpExecutor): Promise<void> {
   for (const table of ['shared_users', 'custom_roles']) {
     const columns = await exec.query<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
@@ -156,6 +162,11 @@ async function keepStaff(exec: ErpExecutor): Promise<void> {
       { sql: `INSERT INTO main.${table} (${all}) SELECT ${all} FROM replaced.${table}` },
     ]);
   }
+  const dismissed = `key > '${DISMISSED}' AND key < '${DISMISSED}~'`;
+  await exec.writeTx([
+    { sql: `DELETE FROM main.app_kv WHERE ${dismissed}` },
+    { sql: `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE ${dismissed}` },
+  ]);
 }
 
 /** What the user misses if it goes, in the shop's words. */

@@ -16,7 +16,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
+import { makeGrid } from '#shared/permissions/permissions';
 import { noteShop } from '../shopHere';
+import { upsertLocalCustomRole } from '../staff/staffRows';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { packArchive } from './testArchive';
@@ -89,6 +91,39 @@ test('a new computer takes over the whole shop, and tells once what has to be en
   expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
 });
 
+test('who works in the shop, and what they may do, comes from no backup while anybody works there', async () => {
+  const hire = async (rights: string): Promise<void> => {
+    const role = { id: 'counter', name: rights, description: '', builtIn: false, permissions: makeGrid({}) };
+    await upsertLocalCustomRole(shop.erp.executor, {
+      localId: 'counter',
+      name: rights,
+      description: '',
+      permissions: rights,
+    });
+    await shop.settings.setSettings({ sync: { roles: [role] } });
+  };
+  const staff = () => [
+    rows('SELECT name, permissions FROM custom_roles'),
+    rows("SELECT key FROM app_kv WHERE key LIKE 'staff.%'"),
+    shop.settings.getSettings().sync?.roles?.map(({ name }) => name),
+  ];
+  // A changed backup can name any books, and any shop.
+  await hire('all');
+  shop
+    .db()
+    .exec("INSERT INTO app_kv (key, value) VALUES ('sync.cloudBooks', 'others'), ('staff.dismissed.mine.7', '')");
+  const { path } = await shop.backups.createBackup('manual');
+  shop.stop();
+  await start('mine');
+  await fillShop(shop.db(), tradeOf({ sales: 2, items: 2, parties: 2 }));
+  await hire('sells');
+  for (const laterChanges of ['undo', 'keep'] as const) {
+    await shop.restore({ filePath: path }, laterChanges);
+    await restart();
+    expect(staff()).toEqual([[['sells', 'sells']], [], ['sells']]);
+  }
+});
+
 test("the backup of a shop that is put away on this computer is only for that shop's people", async () => {
   await noteShop(folder, { username: 'amna', account: '1' });
   const { path } = await shop.backups.createBackup('manual');
@@ -103,6 +138,17 @@ test("the backup of a shop that is put away on this computer is only for that sh
   expect(rows('SELECT count(*) FROM sales')).toEqual([[0]]);
   // On another computer the owner may have to make a new account.
   rmSync(kept, { recursive: true });
+  expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
+});
+
+test("what somebody has put in a backup's place isn't restored for it", async () => {
+  const shared = join(root, 'shared');
+  await shop.settings.setSettings({ backup: { folder: shared } });
+  const { id, path } = await shop.backups.createBackup('manual');
+  shop.db().exec('DELETE FROM companies');
+  renameSync(await packArchive(shop.db(), root, {}), path);
+  await expect(shop.restore({ id })).rejects.toThrow('Choose another one');
+  // Whoever names the file means it.
   expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
 });
 

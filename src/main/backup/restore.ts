@@ -13,6 +13,7 @@ import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { hasStaff } from '../staff/staffRows';
 import { runInWorker } from './workerThread';
 import type { ArchiveSource, Backups } from './backups';
 import { fitToComputer, numberAnew, readArchivedSettings } from './fitToComputer';
@@ -31,7 +32,7 @@ interface Options {
   dataFolder: string;
   backups: Backups;
   settings: Settings;
-  erp: Pick<ErpService, 'inTurn'>;
+  erp: Pick<ErpService, 'inTurn' | 'executor'>;
   log: Log;
   /** Whether a sale or another document is being entered in any window. */
   isSaleOpen(): boolean;
@@ -49,6 +50,7 @@ const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TA
 const SALE_OPEN =
   'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
 
+const REPLACED = 'Another file has taken the place of this backup. Choose another one.';
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
 
@@ -97,6 +99,9 @@ export function openRestore(options: Options): Restore {
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
     const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into });
+    // Another user may have put books of their own in its place, in a folder that both may write in.
+    const listed = source.filePath ? undefined : known.find(({ id }) => id === source.id);
+    if (listed && listed.dbChecksum !== dbChecksum) throw new Error(REPLACED);
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
@@ -137,6 +142,8 @@ export function openRestore(options: Options): Restore {
       refuseDuringSale();
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
+        // Damaged books may not say it.
+        hasStaff: await hasStaff(erp.executor).catch(() => false),
         staysAsSet: answer === 'keep' && hasLaterSettings,
       });
       changePrepared(dataFolder, (db) => {

@@ -25,7 +25,7 @@ export function openUploads(dataFolder: string) {
   };
 
   return {
-    async receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string> {
+    async receive(caller: Caller, uploadId: string | null, chunk: Uint8Array): Promise<string> {
       const id = uploadId ?? begin(caller);
       const upload = uploads.get(id);
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');

@@ -13,7 +13,7 @@ await serveUntilEnd(async () => {
   const cloud = environment.apiBaseUrl ? undefined : await startSharedCloud();
   const web = await startBrowserBuildServer({
     port,
-    cloud: cloud?.origin ?? environment.apiBaseUrl,
+    cloud: cloud?.origin ?? environment.apiBaseUrl ?? '',
     deployment: deploymentOf(environment, ''),
     framed: previewUrlsOf(environment.outside),
   }).catch(async (error: unknown) => {

@@ -35,9 +35,6 @@ test('a salesman goes on with an open sale, and neither sees nor changes an open
   await handlers.drop(page, 'bill');
   await handlers.keep(page, draft('bill', 'checkout'));
   expect(drafts.find('bill')).toEqual(draft('bill', 'purchase-bills'));
-  // From the console anything comes, and the list is read as a whole.
-  for (const odd of [{ id: 'odd', place: 'checkout' }, { ...draft('odd', 'checkout'), id: ['odd'] }, null])
-    await handlers.keep(page, odd as never);
   expect(drafts.waiting()).toHaveLength(2);
   expect(await handlers.take(page, { place: 'checkout', authorId: '2' })).toMatchObject({ id: 'sale' });
   // It is of who is there, whoever the page names, but for the last changes of the one before.

@@ -4,7 +4,6 @@ import { readJsonFile, writeJsonFile } from '#platform/files';
 import {
   LOST_DRAFTS,
   createDrafts,
-  isDraft,
   readDrafts,
   type DraftAuthor,
   type DraftPlace,
@@ -70,7 +69,7 @@ export function registerDraftsIpc(
   const entered = new Map<string, { page: Caller; author: DraftAuthor }>();
   bridge.register('drafts', {
     async keep(caller, draft) {
-      if (!isDraft(draft) || !(await mayChange(draft.id)) || !(await openPlaces())(draft.place)) return;
+      if (!(await mayChange(draft.id)) || !(await openPlaces())(draft.place)) return;
       // The last changes of whoever went may come after the next sign-in, from the same page. Otherwise a draft is of
       // whoever is there now: nobody's name stands on what another has changed.
       const last = entered.get(draft.id);

@@ -4,7 +4,6 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
-import { checkValues } from '#shared/erp/checks/checkWrite';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
@@ -53,6 +52,7 @@ export class ErpService extends Books<Caller> {
     historySlice: (_caller, table, keys) => this.historySlice(table, keys),
     largestSaleNumber: (_caller, prefix) => this.largestSaleNumber(prefix),
     itemNames: (_caller, document) => this.itemNames(document),
+    countNaming: (_caller, named, id) => this.countNaming(named, id),
     write: (page, op, createdBy, writeId) => this.write(op, { page, createdBy, writeId }),
     isStored: (_caller, writeId) => this.isStored(writeId),
     reset: (caller) => this.reset(caller),
@@ -79,7 +79,7 @@ export const registerErpIpc = (
     async write(page, asked, _claimed, writeId) {
       const settings = getSettings();
       // Whoever goes on with an open document would hear that it is stored already.
-      if (writeId && (writeId.length > LONGEST_ID || (!('draft' in asked) && isOpenDraft(writeId))))
+      if (writeId && !('draft' in asked) && isOpenDraft(writeId))
         throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
       const op = withShopsRules(await asEntered(erp, asked, settings), settings);
       const createdBy = await userId();
@@ -93,12 +93,9 @@ export const registerErpIpc = (
     },
   });
 
-const LONGEST_ID = 100;
-
 /** What is entered, by what the host knows of it. Imports bring other days and numbers, and edits keep theirs. */
-async function asEntered({ executor }: ErpService, sent: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
-  if (!('draft' in sent) || sent.source || isImport(sent)) return sent;
-  const op = checkValues(sent);
+async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+  if (!('draft' in op) || op.source || isImport(op)) return op;
   if (!isSound(op))
     throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
   await assertNumberFollows(executor, op.draft, settings);

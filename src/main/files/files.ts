@@ -8,7 +8,7 @@ import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { isSavedKind, placeToOpen, placeToSave } from './ownFiles';
-import { assertRoomFor, bytesIn } from './receivedFiles';
+import { assertRoomFor } from './receivedFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -54,7 +54,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     async writeBase64(caller, path, base64) {
       if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
       const place = await placeToSave(dataFolder, path);
-      const bytes = bytesIn(base64);
+      const bytes = Buffer.from(base64, 'base64');
       await assertRoomFor(bytes.length, dirname(place), dataFolder);
       await writeFileWhole(place, bytes, usualRights());
       return { path };

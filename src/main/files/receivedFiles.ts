@@ -3,12 +3,6 @@ import { stat, statfs } from 'node:fs/promises';
 /** Anybody who is signed in may store pictures and lists, and must not stop the tills by it. */
 const KEPT_FOR_SALES = 500 * 1024 * 1024;
 
-/** The bytes that a page sends. Of anything but a text, such as a list that says it is long, there would be as many as it says. */
-export function bytesIn(base64: unknown): Buffer {
-  if (typeof base64 !== 'string') throw new Error('The file did not arrive. Choose it again.');
-  return Buffer.from(base64, 'base64');
-}
-
 /** Refuses a file that would take the room which the books need. It may lie on another disk than they do, such as a stick. */
 export async function assertRoomFor(size: number, folder: string, books: string): Promise<void> {
   const [there, here] = await Promise.all([stat(folder), stat(books)]);

@@ -5,7 +5,7 @@ import { codeOf } from '#basics/errors';
 import { isMissing } from '#platform/files';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { Log } from '../log';
-import { assertRoomFor, bytesIn } from './receivedFiles';
+import { assertRoomFor } from './receivedFiles';
 
 const IMAGE_MIME_BY_EXT: Record<string, string> = {
   '.png': 'image/png',
@@ -30,7 +30,7 @@ export async function saveUploadedImage(
   if (!/^[A-Za-z0-9]+$/.test(category))
     throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
-  const bytes = bytesIn(base64);
+  const bytes = Buffer.from(base64, 'base64');
   await assertRoomFor(bytes.length, folder, folder);
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), bytes);
   const fileName = category === 'product' ? `/products/${name}` : name;

@@ -68,11 +68,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   const tell = async (): Promise<void> => bridge.push('printing:missing', await list());
   const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
     const before = await all;
-    const former = all;
-    const edited = former.then(edit).then((after) => (after.length > MOST_LISTED ? after.slice(-MOST_LISTED) : after));
-    // A page may send what makes no sense. That must not cost the others their list.
-    all = edited.catch(() => former);
-    await edited;
+    all = all.then(edit).then((after) => (after.length > MOST_LISTED ? after.slice(-MOST_LISTED) : after));
     await tell();
     if ((await all) !== before) await writeJsonFile(path, await all);
   };
@@ -165,12 +161,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
     },
     /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
     async noteDue(page: Caller, receipt: DueReceipt): Promise<void> {
-      if (
-        !isListed(receipt) ||
-        isMissing(receipt) ||
-        receipt.label !== receiptOfStored(receipt).label ||
-        !isNumber(receipt)
-      )
+      if (receipt.label !== receiptOfStored(receipt).label || !isNumber(receipt))
         throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
@@ -186,7 +177,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
-        reason === undefined ? undefined : { reason: String(reason), saidIn: bridge.shift.name },
+        reason === undefined ? undefined : { reason, saidIn: bridge.shift.name },
       );
       const missing = await list();
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
@@ -250,6 +241,4 @@ const isListed = (value: unknown): value is ListedReceipt =>
   isShort(value.label) &&
   isShort(value.ref) &&
   isNameIn(DOC_KINDS, value.docKey) &&
-  (value.reason === undefined || isShort(value.reason)) &&
-  // Whatever else a page has sent with them is written anew with each sale.
-  JSON.stringify(value).length <= 5 * LONGEST_TEXT;
+  (value.reason === undefined || isShort(value.reason));

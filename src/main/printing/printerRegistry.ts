@@ -104,8 +104,9 @@ const TRANSPORTS: Record<ConnectionType, Transport> = {
   bluetooth: SERIAL,
 };
 
-export const testConnection = async (printer: RegistryPrinter): Promise<'online' | 'offline'> =>
-  (await transportOf(printer).isOnline(printer.address)) ? 'online' : 'offline';
+export const testConnection = async (
+  printer: Pick<RegistryPrinter, 'connectionType' | 'address'>,
+): Promise<'online' | 'offline'> => ((await transportOf(printer).isOnline(printer.address)) ? 'online' : 'offline');
 
 /** Sends the bytes to the printer itself, past the system's print queue. */
 export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array): Promise<{ printed: true }> {
@@ -114,22 +115,20 @@ export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array):
 }
 
 /** The stored file may hold any text as a connection type. */
-function transportOf({ connectionType }: RegistryPrinter): Transport {
+function transportOf({ connectionType }: Pick<RegistryPrinter, 'connectionType'>): Transport {
   const transport = lookUp(TRANSPORTS, connectionType);
   if (!transport) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
   return transport;
 }
 
-const isBlank = (value: unknown): boolean => typeof value !== 'string' || value.trim() === '';
-
 function assertValidPrinterInput(printer: PrinterInput): void {
   const { name, connectionType, address } = printer;
-  if (isBlank(name)) throw new Error('Printer name is required');
+  if (!name.trim()) throw new Error('Printer name is required');
   if (!CONNECTION_TYPES.includes(connectionType))
     throw new Error(
       `Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`,
     );
-  if (isBlank(address)) throw new Error('Printer address is required');
+  if (!address.trim()) throw new Error('Printer address is required');
   const problem = addressProblem(printer);
   if (problem) throw new Error(problem);
 }

@@ -97,8 +97,10 @@ describe('the register of printers', () => {
     onTestFinished(() => void listener.close());
     const address = `127.0.0.1:${(listener.address() as AddressInfo).port}`;
     const elsewhere = await add();
-    const send = (id: string, text: string) =>
-      printing.printReceipt(inWindow, { ...elsewhere, id, address }, Buffer.from(text));
+    const send = (id: string, text: string) => {
+      const redirected = { ...elsewhere, id, address };
+      return printing.printReceipt(inWindow, redirected, Buffer.from(text));
+    };
 
     await expect(send('made up', 'unknown')).rejects.toThrow("isn't registered");
     await expect(send(elsewhere.id, 'redirected')).rejects.toThrow();

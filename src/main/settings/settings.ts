@@ -53,7 +53,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
     },
     /** The same for changes that come with every key typed: those that follow each other closely share a write. */
     setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings> {
-      current = mergeIn(current, withoutBadValues(patch ?? {}));
+      current = mergeIn(current, patch);
       return joined.ask();
     },
     /** Resets everything but the backup plan and the staff, also what other host services keep in the document. */

@@ -32,6 +32,8 @@ const HOUR_MS = 3_600_000;
  * open the books any more.
  */
 const MOST_IN_AN_HOUR = 10_000_000;
+/** Starting TAVO again takes about as long, and brings nobody more than what they could have entered meanwhile. */
+const START_MS = 45_000;
 const IMPORTS: Need = ['utilities.edit'];
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
@@ -40,8 +42,7 @@ export function openCallCheck(
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
-  // Whoever starts TAVO again has no new hour.
-  let [left, since] = [MOST_IN_AN_HOUR / 10, clock.now()];
+  let [left, since] = [0, clock.now() - START_MS];
   const countEntered = (op: unknown): void => {
     const now = clock.now();
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
@@ -53,7 +54,6 @@ export function openCallCheck(
   return async (_page, channel, args) => {
     const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;
     if (!declared || declared.kind === 'push') throw new Error(`Nobody may call ${channel}.`);
-    // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
     const needs =
       declared.needs === 'judged'
         ? ((await judges.get(channel)?.(...(args as never[]))) ?? ['owner'])
@@ -81,9 +81,8 @@ export const isAllowed = (signedIn: Pick<SignedIn, 'rights'>, needs: Needs): Pro
   );
 
 const SET_UP: Need = ['settings.edit'];
-/** The cash drawer opens through the receipt printer, for those who sell. A list of texts becomes bytes only on its way there. */
-const needOfJob = (bytes: unknown): Need =>
-  bytes instanceof Uint8Array && !opensDrawer(bytes) ? 'signedIn' : ['sale.add'];
+/** The cash drawer opens through the receipt printer, for those who sell. */
+const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
 
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
 const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({

@@ -51,8 +51,6 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
     const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
     const slice = await ask().catch(() => undefined);
     expect([table, offered[table] !== undefined]).toEqual([table, slice !== undefined]);
-    // A list with one name in it finds the same entry of an object, but is equal to no name.
-    await expect(erp.historySlice(page, [table] as never, { from: 1, to: 9999 })).rejects.toThrow('no such history');
     const [records, lines] = slice?.rows ?? [];
     if (records?.rows.length) seen.push(table);
     if (table === 'quotes' && lines?.rows.length === 2) seen.push('orders to suppliers');
@@ -73,6 +71,12 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a cashier', role('cashier'), COSTS],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
   // What a supplier is owed follows from the bills, but not from what stands on them.
+  // They are told how many documents name what they delete, and no more.
+  [
+    'who clears the lists out',
+    makeGrid({ items: { delete: true }, parties: { delete: true } }),
+    [...MONEY, ...COSTS, 'bankAccounts', 'quotes', "sales' lines"],
+  ],
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();

@@ -137,7 +137,7 @@ it('opens the cash drawer for those who sell', async () => {
   const print = () => call('printing:printReceipt', { id: 'p' }, Uint8Array.of(0x41, 0x0a));
   await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ items: { view: true } }) });
   expect([await print(), await open()]).toEqual(['done', expect.stringContaining("Your role doesn't allow that")]);
-  for (const sent of [OPEN_DRAWER, [...OPEN_DRAWER].map(String)])
+  for (const sent of [OPEN_DRAWER, OPEN_DRAWER.slice(0, 1)])
     expect(await call('printing:printRawToOsPrinter', 'Till', sent)).toContain("Your role doesn't allow that");
   await signIn(SALESMAN);
   expect(await open()).toBe('done');
@@ -298,9 +298,11 @@ it('lets a shop without an account write, but not add users who would get one la
 });
 
 it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {
-  const add = () => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(6_000_000) } });
+  const add = (letters = 6_000_000) => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(letters) } });
   const refused = expect.stringContaining('more than anybody enters');
   await signIn(SALESMAN);
+  // Or he would start the program again and again.
+  expect(await add(200_000)).toEqual(refused);
   for (const time of ['right after a start', 'in the next hour']) {
     expect([time, await add()]).toEqual([time, time === 'in the next hour' ? 'done' : refused]);
     expect([await add(), await sell()]).toEqual([refused, 'done']);

@@ -1,4 +1,3 @@
-import { z } from 'zod';
 import { messageOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 import type { BridgeServer } from '#bridge/server';
@@ -24,21 +23,6 @@ interface StaffOptions {
 }
 
 export type Staff = ReturnType<typeof openStaff>;
-
-/** In letters. Each sign-in reads the passwords of all. */
-const text = z.string().max(4000);
-const filled = text.min(1);
-const USER = z.object({
-  ...{ localId: filled, name: filled, phone: text, role: text, username: text, password: text },
-  permissions: text.nullable(),
-});
-const ROLE = z.object({ localId: filled, name: filled, description: text, permissions: filled });
-
-function checked<T>(shape: z.ZodType<T>, sent: unknown): T {
-  const { success, data } = shape.safeParse(sent);
-  if (!success) throw new Error("That user or role isn't complete. Open it again and fill in its fields.");
-  return data;
-}
 
 /** The shop's staff and its own roles, as the next sync will send them. */
 export function openStaff({ erp, engine, secrets, log }: StaffOptions) {
@@ -67,19 +51,16 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions) {
   };
 
   return {
-    saveUser: (sent: SharedUserMirror) =>
+    saveUser: (user: SharedUserMirror) =>
       change(async () => {
-        const user = checked(USER, sent);
         const password = user.password && (await keepStaffPassword(secrets, user.password));
         await store((exec) => upsertLocalSharedUser(exec, { ...user, password }));
       }),
-    removeUser: (localId: string) =>
-      change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
+    removeUser: (localId: string) => change(() => store((exec) => removeLocalSharedUser(exec, localId))),
     /** Of a role that was edited as it `was`, only what changed is stored. Answers the role as it is now. */
     saveRole: (role: CustomRoleMirror, was?: CustomRoleMirror) =>
-      change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role), was && checked(ROLE, was)))),
-    removeRole: (localId: string) =>
-      change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
+      change(() => store((exec) => upsertLocalCustomRole(exec, role, was))),
+    removeRole: (localId: string) => change(() => store((exec) => removeLocalCustomRole(exec, localId))),
     /** Resolves when all that was begun has ended. It never fails. */
     settled: () => queue.allEnded(),
   };

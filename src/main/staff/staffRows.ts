@@ -1,9 +1,13 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
-import type { ErpExecutor, SqlStatement } from '#shared/db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '#shared/db/executor';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
 type StaffTable = 'shared_users' | 'custom_roles';
+
+/** Whether the books name anybody who works in the shop, or has, or a role for them. */
+export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
+  isAny(exec, '(SELECT id FROM shared_users UNION ALL SELECT id FROM custom_roles)');
 
 /** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";

@@ -4,17 +4,23 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { lookUp } from '#basics/lookUp';
 import { CHANNELS, areaOf, verbOf, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { packArgs } from '#bridge/protocol';
+import { MAKES_NO_SENSE, type CallChannel } from '#bridge/sentValues';
 import { BridgeServer } from '#bridge/server';
 import { CLOUD_PATH, PAGE_CALLS, type PageCall } from '#bridge/services';
 import { Caller, startTestService, type TestService } from '#cloud/books/testShops';
 import { ENDPOINTS } from '#cloud/server';
+import { STAFF_ENDPOINTS } from '#cloud/staff/endpoints';
+import { draftOf } from '#shared/erp/write/testShop';
 import { resolveRole } from '#shared/permissions/roles';
 import { ONLY_OWNER, ROLE_FORBIDS, type DeviceOwner } from '#shared/permissions/signedIn';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { todayStr } from '#shared/rules/dates';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { LOGOUT_PATH, OWNER_FIRST, TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { createTestClock } from '../clock/testClock';
@@ -79,7 +85,10 @@ beforeAll(async () => {
     }),
   );
   for (const channel of calls())
-    bridge.register(areaOf(channel) as never, { [verbOf(channel)]: () => 'done' } as never);
+    bridge.register(
+      areaOf(channel) as never,
+      { [verbOf(channel)]: (_page: unknown, ...args: unknown[]) => (heard(args), 'done') } as never,
+    );
   webServer = await startWebServer({
     dataFolder: folder,
     bridge,
@@ -106,15 +115,18 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-const calls = (): Channel[] =>
-  (Object.keys(CHANNELS) as Channel[]).filter((channel) => CHANNELS[channel].kind !== 'push');
+function calls(): CallChannel[] {
+  return (Object.keys(CHANNELS) as Channel[]).filter((one): one is CallChannel => CHANNELS[one].kind !== 'push');
+}
+
+type Sample<C extends CallChannel> = Required<ArgsOf<C>>;
 
 /** Of calls whose right depends on what is sent, one for each kind of answer. */
-const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
+const JUDGED: { [C in JudgedChannel]: Record<string, Sample<C>> } = {
   'erp:write': {
-    sale: [{ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', items: [], total: 0 } } as never],
-    price: [{ kind: 'setItemPrice', id: 1, price: 1 } as never],
-    'tax number': [{ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: '7' }],
+    sale: [{ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { date: todayStr() }) }, 1, 'w'],
+    price: [{ kind: 'setItemPrice', itemId: 1, price: 1 }, 1, 'w'],
+    'tax number': [{ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: '7' }, 1, 'w'],
   },
   'settings:set': { theme: [{ appearance: {} }], taxes: [{ taxRates: [] }], staff: [{ sync: { users: [] } }] },
   'secrets:set': {
@@ -126,9 +138,89 @@ const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
     sale: [{ label: 'Sale INV-1', docKey: 'sale-invoices', ref: 'INV-1' }],
     purchase: [{ label: 'Purchase Bill BILL-1', docKey: 'purchase-bills', ref: 'BILL-1' }],
   },
-  'printing:printReceipt': { receipt: [{} as never, new Uint8Array(1)], drawer: [{} as never, OPEN_DRAWER] },
+  'printing:printReceipt': { receipt: [{ id: '1' }, new Uint8Array(1), ''], drawer: [{ id: '1' }, OPEN_DRAWER, ''] },
   'printing:printRawToOsPrinter': { label: ['Till', new Uint8Array(1)], drawer: ['Till', OPEN_DRAWER] },
 };
+
+const FILTERS = [{ name: 'Lists', extensions: ['csv'] }];
+const PLUG = { connectionType: 'usb', address: 'TM' } as const;
+const PAPER = { pageSize: 'A4', landscape: true, deviceName: 'Office' };
+const EMAIL = { to: 'a@b.pk', subject: 'Hello', text: 'Hello' };
+const MEMBER = { localId: '1', name: 'Boss', permissions: '{}' };
+const ROLE = { ...MEMBER, description: '' };
+
+/** Of every other call that takes something. */
+const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends [] ? never : C]: Sample<C> } = {
+  'permissions:check': ['camera'],
+  'permissions:request': ['camera'],
+  'files:pick': [{ filters: FILTERS, multiple: true }],
+  'files:pickImages': [{ multiple: true }],
+  'files:pickSaveLocation': [{ defaultPath: 'a.csv', filters: FILTERS }],
+  'files:readAsBase64': ['/a.csv'],
+  'files:writeBase64': ['/a.csv', 'YQ=='],
+  'files:saveStoredImage': ['YQ==', '/a.png', 'product'],
+  'files:readStoredImageAsDataUrl': ['a.png'],
+  'printing:addPrinter': [{ ...PLUG, name: 'Till', isDefault: true }],
+  'printing:removePrinter': ['1'],
+  'printing:sendReceiptsTo': ['1'],
+  'printing:testConnection': [{ ...PLUG, id: '1' }],
+  'printing:printDocument': [{ silent: true, deviceName: 'Office', printBackground: true }],
+  'printing:printToPdfBuffer': [PAPER],
+  'printing:printReportHtml': ['<p>', { ...PAPER, pageSize: { width: 1, height: 1 } }, 'Sale INV-1'],
+  'printing:printTestPage': ['Office'],
+  'printing:giveUp': [['Sale INV-1'], 'No paper.'],
+  'printing:forgetMissing': [['Sale INV-1']],
+  'bluetooth:scan': [{ timeoutMs: 1 }],
+  'notifications:show': [{ title: 'Hello', body: '', silent: true }],
+  'share:revealInFolder': ['/a.csv'],
+  'share:openExternal': ['https://a.pk'],
+  'reminders:add': [{ title: 'Hello', body: '', at: 1, repeat: 'daily' }],
+  'reminders:cancel': ['1'],
+  'shortcuts:updateBinding': ['sale.new', 'F2'],
+  'shortcuts:addBinding': [{ label: 'Home', navKey: 'home', accelerator: 'F2' }],
+  'shortcuts:removeBinding': ['1'],
+  'erp:hydrate': [1],
+  'erp:historyKeys': [{ kind: 'party', partyId: 1 }],
+  'erp:historySlice': ['sales', { from: 1, to: 2 }],
+  'erp:largestSaleNumber': ['INV-'],
+  'erp:itemNames': [{ table: 'sales', pk: 1 }],
+  'erp:isStored': ['w'],
+  'erp:countNaming': ['item', 1],
+  'erp:reportSale': ['INV-1'],
+  'drafts:keep': [{ id: '1', place: 'checkout', author: { id: '1', name: '' }, changedAt: 1, content: null }],
+  'drafts:drop': ['1'],
+  'drafts:release': ['1'],
+  'drafts:take': [{ place: 'checkout', authorId: '1', except: ['2'] }],
+  'backup:delete': ['1'],
+  'backup:receive': ['1', new Uint8Array(1)],
+  'backup:describe': [{ id: '1' }],
+  'backup:restore': [{ filePath: '/a.tvb' }, 'keep'],
+  'backup:setSettings': [{ folder: '/a' }],
+  'backup:revealFolder': ['/a'],
+  'email:saveGmailAccount': [{ email: 'a@b.pk', appPassword: 'x' }],
+  'email:send': [EMAIL],
+  'email:sendAll': [[EMAIL]],
+  'sync:start': [{ token: 't', apiKey: '', baseUrl: '', cloudBooks: 'b' }],
+  'analytics:track': ['login', {}],
+  'autoUpdate:checkTarget': ['https://a.pk', '1.0.0'],
+  'autoUpdate:install': [true],
+  'autoUpdate:reportActiveSale': [true],
+  'sharedUsers:upsert': [{ ...MEMBER, phone: '', role: 'salesman', username: 'a', password: '' }],
+  'sharedUsers:remove': ['1'],
+  'customRoles:upsert': [ROLE, ROLE],
+  'customRoles:remove': ['1'],
+  'menu:choose': ['sale.new'],
+  'fileDialog:listFolder': ['1', '/a'],
+  'fileDialog:answer': ['1', ['/a']],
+  'sitePreviews:canShow': ['https://a.pk', 'browser'],
+};
+
+/** Every call by name, with what a page may send. */
+const TRIES = calls().flatMap((channel): { name: string; channel: CallChannel; args: unknown[] }[] => {
+  const judged = lookUp<Record<string, unknown[]>>(JUDGED, channel);
+  if (!judged) return [{ name: channel, channel, args: lookUp<unknown[]>(SAMPLES, channel) ?? [] }];
+  return Object.entries(judged).map(([name, args]) => ({ name: `${channel} ${name}`, channel, args }));
+});
 
 type Outcome = Record<string, string>;
 /** Lists the calls under who got through. */
@@ -179,42 +271,79 @@ async function connect(shown: string): Promise<WebSocket> {
   return socket;
 }
 
+/** What the latest calls have come to their handlers with. */
+const heard = vi.fn<(args: unknown[]) => void>();
+
+type Said = { answer?: number; result?: unknown; error?: string };
+
+/** Opens a page's line to the host. */
+async function openLine() {
+  const socket = await connect(key);
+  const answers = new Map<number, (said: Said) => void>();
+  socket.on('message', (data) => {
+    const message = JSON.parse(String(data)) as Said;
+    if (message.answer !== undefined) answers.get(message.answer)?.(message);
+  });
+  let number = 0;
+  const ask = (channel: Channel, args: unknown[]): Promise<Said> =>
+    new Promise((done) => {
+      answers.set(++number, done);
+      socket.send(JSON.stringify({ call: { number, channel, args: packArgs(args) }, seen: 0 }));
+    });
+  return { ask, close: () => socket.close() };
+}
+
 it('lets pages make each call of the bridge as their user may', async () => {
   const outcomes = new Map<string, string[]>();
   for (const person of PEOPLE) {
     await comeIn(person);
-    const socket = await connect(key);
-    const answers = new Map<number, (said: { result?: unknown; error?: string }) => void>();
-    socket.on('message', (data) => {
-      const message = JSON.parse(String(data)) as { answer?: number; result?: unknown; error?: string };
-      if (message.answer !== undefined) answers.get(message.answer)?.(message);
-    });
-    let number = 0;
-    const ask = async (name: string, channel: Channel, args: unknown[]): Promise<void> => {
-      const call = { number: ++number, channel, args: args.map(packed) };
-      const said = await new Promise<{ result?: unknown; error?: string }>((done) => {
-        answers.set(call.number, done);
-        socket.send(JSON.stringify({ call, seen: 0 }));
-      });
+    const line = await openLine();
+    for (const { name, channel, args } of TRIES) {
+      const said = await line.ask(channel, args);
       const isIn = said.result === 'done';
       expect([name, isIn || isRefusal(said.error ?? '')]).toEqual([name, true]);
       outcomes.set(name, [...(outcomes.get(name) ?? []), ...(isIn ? [person] : [])]);
-    };
-    for (const channel of calls()) {
-      const samples = Object.hasOwn(JUDGED, channel) ? JUDGED[channel as JudgedChannel] : undefined;
-      if (!samples) await ask(channel, channel, []);
-      else
-        for (const [name, args] of Object.entries(samples)) await ask(`${channel} ${name}`, channel, args as unknown[]);
     }
-    socket.close();
+    line.close();
   }
   expect(grouped(outcomes)).toEqual(listed(BRIDGE));
   // Another user of the computer has no key.
   await expect(connect('guess')).rejects.toThrow('403');
 }, 60_000);
 
-const packed = (arg: unknown): unknown =>
-  arg instanceof Uint8Array ? { $bytes: Buffer.from(arg).toString('base64') } : arg;
+/** The same values with one of them in a list, for each of them. */
+function* withOneListed(value: unknown): Generator<unknown> {
+  yield [value, ODD];
+  if (typeof value !== 'object' || value === null || value instanceof Uint8Array) return;
+  for (const [key, inner] of Object.entries(value))
+    // What takes nothing takes anything here: only its page knows the content of a draft.
+    if (inner !== null)
+      for (const odd of withOneListed(inner))
+        yield Array.isArray(value) ? value.with(Number(key), odd) : { ...value, [key]: odd };
+}
+const ODD = 'in a list';
+
+/** These say which value it is. */
+const NAMES_IT = ['erp:write', 'erp:itemNames', 'printing:addPrinter', 'shortcuts:updateBinding'];
+const FROM_INSIDE = /^(Cannot|Invalid input)| is not |undefined/;
+/** Of settings, those that can be read are stored. */
+const LEAVES_OUT = ['settings:set', 'backup:setSettings'];
+
+it('takes no value of another type than the call declares, whoever is in', async () => {
+  await comeIn('owner');
+  const line = await openLine();
+  heard.mockClear();
+  for (const { name, channel, args } of TRIES)
+    for (const [place, value] of args.entries())
+      for (const odd of withOneListed(value)) {
+        const { result, error = '' } = await line.ask(channel, args.with(place, odd));
+        const isRefused = NAMES_IT.includes(channel) ? error && !FROM_INSIDE.test(error) : error === MAKES_NO_SENSE;
+        const isLeftOut = result === 'done' && LEAVES_OUT.includes(channel);
+        expect([name, odd, error, Boolean(isRefused || isLeftOut)]).toEqual([name, odd, error, true]);
+      }
+  expect(JSON.stringify(heard.mock.calls)).not.toContain(ODD);
+  line.close();
+}, 60_000);
 
 it('forwards the calls of pages as their user may, and none for another user of the computer', async () => {
   const outcomes = new Map<string, string[]>();
@@ -235,6 +364,30 @@ it('forwards the calls of pages as their user may, and none for another user of 
   }
   expect(grouped(outcomes)).toEqual(listed(PROXY));
 }, 60_000);
+
+/** The service reads nothing of what these send. */
+const IGNORED = ['/api/forgot-password', '/api/desktop/version'];
+
+it('has the service store nothing of another type than a text, whoever is in', async () => {
+  const stored = () =>
+    ['accounts', 'waiting_accounts', 'billers', 'tickets', 'ticket_replies', 'roster', 'staff_logins'].map((table) =>
+      service.cloud.store.prepare(`SELECT * FROM ${table}`).all(),
+    );
+  const before = stored();
+  const client = String(people.owner.welcome.client_id);
+  const texts = ['name', 'company', 'phone', 'email', 'username', 'address', 'subject', 'message', 'id_token'];
+  const fields = Object.fromEntries([...texts, 'otp_code', 'registration_key'].map((name) => [name, ['x']]));
+  const staff = [{ ...fields, id: staffId, password: 'x' }];
+  const body = { ...fields, data: { ...fields, password: 'long enough' }, users: staff, roles: staff };
+  const staffPaths = STAFF_ENDPOINTS.filter(({ path }) => path.endsWith('-bulk'));
+  for (const { method, path } of [...PAGE_CALLS, ...staffPaths]) {
+    if (method === 'GET' || IGNORED.includes(String(path))) continue;
+    const own = String(path).replace(':business', client).replace(':ticket', '1');
+    const answer = JSON.stringify(await people.owner.call(method, own, body));
+    expect([path, answer]).toEqual([path, expect.stringContaining('makes no sense')]);
+  }
+  expect(stored()).toEqual(before);
+});
 
 it('answers each call of the service as its caller may, and nobody else gets or changes anything of the shop', async () => {
   const callers = {
@@ -303,7 +456,7 @@ const BRIDGE: Outcome = {
     backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, restore, revealFolder, setSettings, startAfresh, takeNotice
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
-    erp: reset, write price, write tax number
+    erp: countNaming, reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
     notifications: show
     printing: addPrinter, noteDue purchase, removePrinter, sendReceiptsTo, testConnection

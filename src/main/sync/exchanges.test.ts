@@ -54,7 +54,7 @@ const EXCHANGES: Record<string, Exchange> = {
     await sell(first, 'INV-5', 25);
   },
 
-  async 'a start without the address, on which one till took its own old account'() {
+  async 'a start at its own service, on which one till took its own old account'() {
     const [first] = tills;
     const before = first.session;
     await signInElsewhere(first);
@@ -106,7 +106,7 @@ const EXCHANGES: Record<string, Exchange> = {
 /** What was sold in each: the three sales of Rs 600 from before, and what the exchange has added. */
 const SOLD: Record<string, [count: number, cash: number]> = {
   'a new, empty service': [3, 600],
-  'a start without the address, on which one till took its own old account': [3, 600],
+  'a start at its own service, on which one till took its own old account': [3, 600],
 };
 
 it.each(Object.keys(EXCHANGES))('%s leaves every record once on every till', { timeout: 60_000 }, async (name) => {

@@ -10,6 +10,8 @@ import type { SyncRun } from '#shared/sync/run';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
+import { openSignedIn } from '../staff/signedIn';
+import { openSignOut } from '../staff/signOut';
 import { credentialsOf, openSync, registerSyncIpc } from './sync';
 
 afterEach(() => vi.useRealTimers());
@@ -218,3 +220,38 @@ it.each([
     expect(await shown).toMatchObject({ differences });
   },
 );
+
+it('signs out whoever was in when a page asked for it, and nobody who comes in after that', async () => {
+  const secrets = new Map<string, string>();
+  const storage = {
+    get: async (name: string) => secrets.get(name),
+    all: async () => secrets,
+    delete: async () => undefined,
+  };
+  const device = { read: async () => undefined, write: async () => undefined };
+  const signedIn = openSignedIn({ ...storage, set: async () => undefined } as never, device, { warn: vi.fn() });
+  const comeIn = () => signedIn.takeAnswer(JSON.stringify({ token: 't', user: { id: 1, username: 'amna' } }));
+  // Reading the protected storage takes a moment.
+  let read = (): void => undefined;
+  const takeOut = () => new Promise<undefined>((done) => (read = () => done(undefined)));
+  const signOut = openSignOut({
+    ...{ bridge: { pushExcept: vi.fn() }, secrets: storage, signedIn, tokens: { takeOut } },
+    tellService: vi.fn(),
+  });
+  let clearSession = async (): Promise<void> => undefined;
+  const register = (_area: string, handlers: { clearSession: () => Promise<void> }) => ({ clearSession } = handlers);
+  const options = { signedIn, signOut, isSaleOpenBeside: () => false };
+  registerSyncIpc({ push: vi.fn(), register } as never, host(), options as never);
+
+  const atSignInScreen = clearSession();
+  await new Promise(setImmediate);
+  await comeIn();
+  read();
+  await atSignInScreen;
+  expect(await signedIn.rights()).toEqual({ kind: 'owner' });
+  const byOwner = clearSession();
+  await new Promise(setImmediate);
+  read();
+  await byOwner;
+  expect((await signedIn.rights()).kind).toBe('signedOut');
+});

@@ -137,7 +137,7 @@ export function credentialsOf(
 }
 
 interface SyncIpcOptions {
-  signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'rights'>;
+  signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'latestChange' | 'rights'>;
   tokens: Pick<Tokens, 'tokenOf'>;
   signOut(leaving: Caller): Promise<void>;
   deployment: Pick<Deployment, 'hasOwnAccounts'>;
@@ -180,6 +180,8 @@ export function registerSyncIpc(
     assertMayLeave,
     async clearSession(page) {
       await assertMayLeave(page);
+      // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
+      if (!(await signedIn.latestChange()).isSomebodyIn) return;
       engine.clearSession();
       await signOut(page);
     },

@@ -192,6 +192,25 @@ describe('over WebSocket', () => {
     expect(await connect(key, { origin: 'https://example.com' })).toBe(refused);
     expect(await connect(key, { origin, host: 'shop.example.com' })).toBe(refused);
   });
+
+  test("a page in an ordinary browser doesn't pass for one of the program's windows, whatever its address says", async () => {
+    const bridge = new BridgeServer(String);
+    const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'windows'), bridge });
+    const known = async (address: string): Promise<string | undefined> => {
+      const { origin } = new URL(address);
+      const shown = /setItem\(".+?", "(.+?)"\)/.exec(await (await fetch(address)).text())?.[1];
+      const query = new URLSearchParams({
+        session: origin,
+        key: shown ?? '',
+        window: '1',
+        loadedFor: bridge.loadedFor,
+      });
+      await once(new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin }), 'message');
+      return bridge.callers().find(({ id }) => id === origin)?.windowId;
+    };
+    expect([await known(other.invite('/')), await known(other.inviteBrowser())]).toEqual(['1', undefined]);
+    await other.close();
+  });
 });
 
 describe('calls to services', () => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { MOST_IN_ALL } from '#bridge/protocol';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
@@ -198,7 +199,7 @@ export async function startWebServer({
   };
   server.on('request', toPatientCallers(answer));
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_IN_ALL });
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
@@ -217,7 +218,8 @@ export async function startWebServer({
       webSocket.on('error', (error) => log.warn({ err: error }, 'A page sent something that is no message'));
       bridge.connect(webSocket, {
         session,
-        windowId: query.get('window') ?? undefined,
+        // In any other browser, somebody has typed it into the address.
+        windowId: (request.headers.host === ownHost && query.get('window')) || undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
       });

@@ -128,16 +128,14 @@ export function createDrafts<Page extends WithWindow>(
   };
 }
 
-const KEPT_DRAFT = z.object({
+/** One of another form would make all others unreadable. */
+export const KEPT_DRAFT = z.object({
   id: z.string(),
   place: z.enum(['checkout', ...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS]),
   author: z.object({ id: z.string(), name: z.string() }),
   changedAt: z.number(),
   content: z.unknown(),
 });
-
-/** One of another form would make all others unreadable. */
-export const isDraft = (sent: unknown): boolean => KEPT_DRAFT.safeParse(sent).success;
 
 /** Stands for drafts that can't be read any more. It has no content, so the checkout says that a sale is lost. */
 export const LOST_DRAFTS: readonly KeptDraft[] = [

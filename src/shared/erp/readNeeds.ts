@@ -13,8 +13,6 @@ const ALL = ['reports', 'utilities', 'settings'] as const;
 const GOODS = anyIn('items', 'sale', 'purchase', 'grow', ...ALL);
 /** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
 const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
-/** Whoever deletes an item or a party is told how many documents name it. */
-const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as const;
 
 /** Who may read each table: roles with a page that needs it. Parts of a record go with it, unless they stand here. */
 const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need } = {
@@ -27,19 +25,19 @@ const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need
   units: GOODS,
   unit_conversions: GOODS,
   fiscal_year_closes: 'signedIn',
-  sales: [...TRADE, DELETES_ITEM],
-  sale_items: [...anyIn('sale', ...ALL), DELETES_ITEM],
-  purchases: [...TRADE, DELETES_ITEM],
-  purchase_items: [...anyIn('purchase', ...ALL), DELETES_ITEM],
+  sales: TRADE,
+  sale_items: anyIn('sale', ...ALL),
+  purchases: TRADE,
+  purchase_items: anyIn('purchase', ...ALL),
   deposits: TRADE,
-  quotes: [...anyIn('sale', 'purchase', ...ALL), DELETES_PARTY],
+  quotes: anyIn('sale', 'purchase', ...ALL),
   adjustment_items: anyIn('items', ...ALL),
   expense_categories: anyIn('purchase', ...ALL),
   expenses: anyIn('purchase', ...ALL),
   // A bill names the bank that was paid into. What lies there follows from the entries.
   accounts: anyIn('sale', 'purchase', 'cashbank', ...ALL),
   bank_go: anyIn('cashbank', ...ALL),
-  payments: [...anyIn('cashbank', ...ALL), DELETES_PARTY],
+  payments: anyIn('cashbank', ...ALL),
 };
 
 /** The tables that somebody may not read, and the purchase prices. */

@@ -1,4 +1,3 @@
-import { isNameIn } from '#basics/isNameIn';
 import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
@@ -76,12 +75,11 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   removeCheque: ['cashbank.delete'],
 };
 
-/** All of these must be met. A write of an unknown kind has none, as the books refuse it themselves. */
+/** All of these must be met. */
 export async function needsOfWrite<Kind extends ErpWriteKind>(
   op: ErpWriteOp<Kind> & { kind: Kind },
   kindOf: KindOfStored,
 ): Promise<readonly Need[]> {
-  if (!isNameIn(NEEDS, op.kind)) return [];
   const needs = NEEDS[op.kind];
   return typeof needs === 'function' ? needs(op, kindOf) : [needs];
 }

@@ -24,6 +24,9 @@ export interface EngineDevice extends SyncDevice {
   noteSuccess(endedAt: string, sentUpTo: string | null): void;
 }
 
+/** `isWhole` says that no step of the cycle has failed. */
+type PullListener = (run: SyncRun, isWhole: boolean) => unknown;
+
 /** `start` waits this long for the push, then answers while the cycle goes on. */
 export const PUSH_WAIT_MS = 30_000;
 
@@ -67,7 +70,7 @@ export class SyncEngine {
   private session: SyncSession | null = null;
   private running: Running | null = null;
   private readonly statusListeners = new Listeners<SyncStatus>();
-  private readonly pullCompletedListeners = new Set<(run: SyncRun) => unknown>();
+  private readonly pullCompletedListeners = new Set<PullListener>();
 
   constructor(
     private readonly device: EngineDevice,
@@ -139,7 +142,7 @@ export class SyncEngine {
   }
 
   /** Runs after every pull that came to its end, also when some of its steps failed. */
-  onPullCompleted(listener: (run: SyncRun) => unknown): () => void {
+  onPullCompleted(listener: PullListener): () => void {
     this.pullCompletedListeners.add(listener);
     return () => void this.pullCompletedListeners.delete(listener);
   }
@@ -186,7 +189,7 @@ export class SyncEngine {
       log.info(`sync: runPullEntities start ${JSON.stringify(access)}`);
       await this.runPhase(cycle, 'pull');
       this.unlisted = run.unlisted;
-      for (const listener of [...this.pullCompletedListeners]) await listener(run);
+      for (const listener of [...this.pullCompletedListeners]) await listener(run, cycle.failure === null);
       log.info('sync: cycle complete (LegacySyncFlow)');
     } catch (error) {
       if (error instanceof CycleEnded) {

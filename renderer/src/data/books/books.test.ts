@@ -50,7 +50,8 @@ function startShop() {
     },
     { info() {}, warn() {}, error() {} },
   );
-  const { hydrate, historyKeys, historySlice, largestSaleNumber, itemNames, isStored, write, reset } = service.handlers;
+  const { hydrate, historyKeys, historySlice, largestSaleNumber, itemNames, countNaming, isStored, write, reset } =
+    service.handlers;
 
   async function openPage(name: string) {
     const page: Caller = { id: name, windowId: name, push() {}, onGone() {} };
@@ -60,6 +61,7 @@ function startShop() {
       historySlice: async (table, keys) => cross(await historySlice(page, table, keys)),
       largestSaleNumber: async (prefix) => largestSaleNumber(page, prefix),
       itemNames: async (document) => itemNames(page, document),
+      countNaming: async (named, id) => countNaming(page, named, id),
       write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
       isStored: async (writeId) => isStored(page, writeId),
       reportSale: () => expect.unreachable(),

@@ -4,6 +4,7 @@ import { onHostRestarted } from '#device/connection';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryPart } from '#shared/erp/read/history';
+import type { Deletable } from '#shared/erp/read/naming';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
@@ -27,6 +28,7 @@ export const erpRepository = {
     untilAnswered(async () => (await stored()).historySlice(table, keys)),
   largestSaleNumber: (prefix: string) => untilAnswered(async () => (await stored()).largestSaleNumber(prefix)),
   itemNames: (document: LedgerSource) => untilAnswered(async () => (await stored()).itemNames(document)),
+  countNaming: (named: Deletable, id: number) => untilAnswered(async () => (await stored()).countNaming(named, id)),
 
   /**
    * Answers what the write changed. By its id it is stored once, however often it has to be sent. `draftId` is for a

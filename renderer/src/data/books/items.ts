@@ -4,6 +4,7 @@ import type { LedgerTxnRow } from '#shared/records/documents';
 import { nameWithSize, saysWhole, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
+import { erpRepository } from './erpRepository';
 import type { Id } from './lists';
 import {
   ITEMS,
@@ -102,4 +103,5 @@ export const txnsForItem = (itemId: number): LedgerTxnRow[] =>
   SAMPLE_TXNS.filter((txn) =>
     txn.items.length > 0 ? txn.items.some((line) => line.itemId === itemId) : txn.itemId === itemId,
   );
-export const itemRefCount = (itemId: number): number => txnsForItem(itemId).length;
+/** Also those that whoever asks may not see. */
+export const itemRefCount = (itemId: number): Promise<number> => erpRepository.countNaming('item', itemId);

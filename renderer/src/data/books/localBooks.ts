@@ -39,6 +39,7 @@ export const localBooks: HostApi['erp'] = {
   historySlice: (table, keys) => ask((books) => books.historySlice(table, keys)),
   largestSaleNumber: (prefix) => ask((books) => books.largestSaleNumber(prefix)),
   itemNames: (document) => ask((books) => books.itemNames(document)),
+  countNaming: (named, id) => ask((books) => books.countNaming(named, id)),
   write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
   isStored: (writeId) => ask((books) => books.isStored(writeId)),
   reportSale: (ref) => ask((books) => books.reportSale(ref, (sale) => submitTaxInvoice(sale, getSettings()))),

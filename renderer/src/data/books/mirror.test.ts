@@ -32,7 +32,7 @@ import {
   getTxnBySource,
   txnsByKind,
 } from './mirror';
-import { getPartiesByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
+import { getPartiesByName, partyEmailExists, partyHistory } from './parties';
 import { getItemUnitFactor, getPartyItemLastPrice, getPartyPrice, getUsualPrice, packOf, toBaseQty } from './prices';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';
@@ -311,16 +311,6 @@ describe('finding records', () => {
       false,
     ]);
     expect([getUnitIdByShort('pcs'), getUnitIdByShort('PCS')]).toEqual([1, null]);
-  });
-
-  it('counts everything that names a party', () => {
-    const cheque = { id: 1, date: '', partyId: 1, ref: '', amount: 1, status: 'open', direction: 'in' } as const;
-    applyHydration({
-      ledger: ledger(txn('sale-invoices', 1), txn('payment-in', 1, { partyId: 2 })),
-      cheques: [cheque],
-      nonLedgerDocs: { ...noBooks().nonLedgerDocs, proforma: [quote('proforma', 2, 'PF-1')] },
-    });
-    expect([partyRefCount(1), partyRefCount(2), partyRefCount(3)]).toEqual([3, 1, 0]);
   });
 });
 

@@ -3,10 +3,9 @@ import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { ExactSum } from '#shared/rules/exactSum';
 import { byDateThenNumber, settledBy } from '#shared/rules/openAmounts';
+import { erpRepository } from './erpRepository';
 import type { Id } from './lists';
 import {
-  CHEQUES,
-  NON_LEDGER_DOCS,
   PARTIES,
   followLedger,
   followParties,
@@ -44,11 +43,8 @@ export function partyEmailExists(email: string, exceptId?: Id): boolean {
 /** How many documents name the party. */
 export const txnCountForParty = (partyId: number): number => txnsByParty(partyId).length;
 
-/** How many documents and cheques name the party. */
-export function partyRefCount(partyId: number): number {
-  const others = [CHEQUES, ...Object.values(NON_LEDGER_DOCS)].flat();
-  return txnsByParty(partyId).length + others.filter((record) => record.partyId === partyId).length;
-}
+/** How many documents and cheques name the party, also those that whoever asks may not see. */
+export const partyRefCount = (partyId: number): Promise<number> => erpRepository.countNaming('party', partyId);
 
 /** The documents that settled one of the same party, wholly or in part. None if its opening balance did. */
 export const settlersOf = (txn: LedgerTxnRow): LedgerTxnRow[] =>

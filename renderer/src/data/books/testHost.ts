@@ -36,6 +36,7 @@ export function startTestHost(
     historySlice: async (table, keys) => carried(await service.handlers.historySlice(page, table, keys)),
     largestSaleNumber: async (prefix) => service.handlers.largestSaleNumber(page, prefix),
     itemNames: async (document) => service.handlers.itemNames(page, document),
+    countNaming: async (named, id) => service.handlers.countNaming(page, named, id),
     write: async (op, createdBy, writeId) => carried(await service.handlers.write(page, op, createdBy, writeId)),
     isStored: async (writeId) => service.handlers.isStored(page, writeId),
     reportSale: async (ref) => carried(await service.reportSale(ref, submit)),

@@ -183,8 +183,8 @@ export const removeFromGroup = (kind: GroupKind, itemId: number): Promise<boolea
 
 const removing = (name: string): string => `This will remove ${name} and cannot be undone.`;
 
-export function deleteItemQuestion(item: ItemRow): Question {
-  const count = itemRefCount(item.id);
+export async function deleteItemQuestion(item: ItemRow): Promise<Question> {
+  const count = await itemRefCount(item.id);
   const orphans = ` It is referenced by ${counted(count, 'linked transaction')}, which will be left orphaned.`;
   return {
     title: 'Delete item?',

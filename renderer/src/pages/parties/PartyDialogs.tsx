@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { deletePartyAction, formatRs, getPartyById, partyRefCount, useFromBooks } from '#data/books';
-import { ConfirmDialog, onFirstUse, useTarget, type DialogState } from '#kit';
+import { ConfirmDialog, onFirstUse, useLoaded, useTarget, type DialogState } from '#kit';
 import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
 import { BulkReminderDialog, MessageDialog, PhoneNumberDialog, ReminderDialog } from './MessageDialogs';
@@ -44,7 +44,7 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
 }
 
 function DeletePartyDialog({ party, ...frame }: DialogState & { party: PartyRow }) {
-  const linked = useFromBooks(() => partyRefCount(party.id), [party.id], 'ledger', 'nonLedgerDocs', 'cheques');
+  const linked = useLoaded(party.id, partyRefCount) ?? 0;
   const orphans = linked > 0 ? `${linked} linked transactions/cheques will be orphaned. ` : '';
   // Nobody finds the debt again once its party is gone.
   const balance = useFromBooks(() => getPartyById(party.id)?.balance ?? 0, [party.id], 'parties');

@@ -1,4 +1,3 @@
-import { isNameIn } from '#basics/isNameIn';
 import { SerialQueue } from '#basics/serialQueue';
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
@@ -18,6 +17,7 @@ import {
   type HistorySlice,
 } from '../read/history';
 import { LINES_OF, itemNamesOf } from '../read/itemNames';
+import { countNaming, type Deletable } from '../read/naming';
 import { readMasterChanges } from '../read/masterData';
 import { READS_ALL, statementsOf, type Keys, type MayRead, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
@@ -123,6 +123,10 @@ export class Books<Page = never> {
       if (!isOpen || (lines && !this.mayRead(lines))) throw new Error(ROLE_FORBIDS);
       return itemNamesOf(this.executor, document);
     });
+  }
+
+  countNaming(named: Deletable, id: number): Promise<number> {
+    return this.inTurn(() => countNaming(this.executor, named, id));
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */
@@ -268,7 +272,6 @@ export class Books<Page = never> {
   }
 
   private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
-    if (!isNameIn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
     if (!this.mayRead(table)) throw new Error(ROLE_FORBIDS);
     // Changes go out first, so that no page gets rows that are newer than its revision.
     await this.publish();

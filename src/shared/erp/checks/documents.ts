@@ -119,6 +119,7 @@ const sourceIn = (tables: readonly Table[]) =>
 
 export const ledgerSource = sourceIn(['sales', 'purchases', 'deposits']);
 export const nonLedgerSource = sourceIn(['sales', 'quotes']);
+export const storedDocument = sourceIn(['sales', 'purchases', 'deposits', 'quotes']);
 
 type SortsByTable = Record<Table, Sort>;
 

@@ -1,4 +1,3 @@
-import { isNameIn } from '#basics/isNameIn';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { checkWrite } from '../checks/checkWrite';
 import { latestFiscalYearClose } from '../read/money';
@@ -48,11 +47,6 @@ export async function applyWrite(
   await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
 }
 
-const UNKNOWN_KIND =
-  "Nothing was saved: this version of TAVO can't store that. Close TAVO, start it again, and repeat it.";
-
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
-  // An answer would say that it is stored.
-  if (!isNameIn(HANDLERS, op.kind)) throw new Error(UNKNOWN_KIND);
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);
 }

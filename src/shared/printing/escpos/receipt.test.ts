@@ -301,7 +301,7 @@ describe('pictures', () => {
   });
 });
 
-test('the command for the cash drawer is found behind a receipt, and not in the dots of its pictures', async () => {
+test('the command for the cash drawer is found behind a receipt and where two jobs share it, and stands in no picture', async () => {
   // The bytes of the command stand in this picture from left to right, and from top to bottom.
   const bits = '0001101101110000';
   const scaledTo = (width: number, height: number): number[] =>
@@ -315,14 +315,8 @@ test('the command for the cash drawer is found behind a receipt, and not in the 
     loadImage: async () => picture,
     drawTexts: async (texts) => texts.map(() => picture),
   });
-  expect(Buffer.from(receipt).includes(Buffer.of(0x1b, 0x70))).toBe(true);
   expect([opensDrawer(receipt), opensDrawer(OPEN_DRAWER)]).toEqual([false, true]);
   expect(opensDrawer(Uint8Array.of(...receipt, ...OPEN_DRAWER))).toBe(true);
-  // No printer takes these for pictures.
-  for (const header of [
-    [0x1d, 0x76, 1, 0],
-    [0x1d, 0x76, 0x30, 9],
-    [0x1b, 0x2a, 7],
-  ])
-    expect(opensDrawer(Uint8Array.of(...header, 9, 0, 9, 0, ...OPEN_DRAWER))).toBe(true);
+  for (let end = 1; end < OPEN_DRAWER.length; end++)
+    expect([OPEN_DRAWER.slice(0, end), OPEN_DRAWER.slice(end)].some(opensDrawer)).toBe(true);
 });

@@ -33,13 +33,15 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   writeBack?: (row: Row<T>) => SqlStatement[];
 }
 
-/** SQL for the key in `app_kv` that says that a user was removed. None for another service, which may give an id again. */
-const DISMISSED = `'staff.dismissed.' || (SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}') || '.' || remote_id`;
+/** How the keys in `app_kv` begin that say who was removed. */
+export const DISMISSED = 'staff.dismissed.';
+/** SQL for such a key. None for another service, which may give an id again. */
+const AS_DISMISSED = `'${DISMISSED}' || (SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}') || '.' || remote_id`;
 
 /** Deletes the row of somebody who is gone from the service. An older copy of it may still have them. */
 export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
   {
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${DISMISSED}, '' FROM ${table} WHERE id = ? AND ${DISMISSED} IS NOT NULL`,
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${AS_DISMISSED}, '' FROM ${table} WHERE id = ? AND ${AS_DISMISSED} IS NOT NULL`,
     params: [key],
   },
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
@@ -47,7 +49,7 @@ export const forget = (table: 'shared_users' | 'custom_roles', key: number): Sql
 
 /** Whoever was removed before, and is there again, is removed once more. */
 export const REMOVE_DISMISSED: SqlStatement = {
-  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND EXISTS (SELECT 1 FROM app_kv WHERE key = ${DISMISSED})`,
+  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND EXISTS (SELECT 1 FROM app_kv WHERE key = ${AS_DISMISSED})`,
 };
 
 /** Removals and edits go first, since they may free the user name that a new user takes. */

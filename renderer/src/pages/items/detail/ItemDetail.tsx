@@ -4,7 +4,7 @@ import { formatNum, formatRs, listedName, partyNameOf, priceRs, rowIdOf, txnsFor
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
-import { TONES, useListRows, type ListTable, type RowId, DeletableGrid } from '#kit';
+import { TONES, notifyWhenFailed, useListRows, type ListTable, type RowId, DeletableGrid } from '#kit';
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -65,7 +65,7 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
           label: 'Delete',
           icon: <DeleteRegular />,
           right: 'delete',
-          run: () => open.askToDelete(deleteItemQuestion(item)),
+          run: () => void notifyWhenFailed(deleteItemQuestion(item).then(open.askToDelete)),
         },
       ]}
       onBack={onBack}
