@@ -59,14 +59,17 @@ export function byClockHere(record: SharedRecord): SharedRecord {
 export const heardOf = (exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard[]> =>
   exec.query<Heard>(
     `SELECT value AS uid, coalesce(version, 0) AS heard FROM json_each(?) LEFT JOIN records ON uid = value
-      WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND (? OR record_table = 'adjustments' OR record_table = 'products' AND told = 0))`,
+      WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND (? OR record_table = 'adjustments' OR record_table = 'products' AND told <= 0))`,
     [JSON.stringify(records.map(({ uid }) => uid)), Number(records.some(({ table }) => table === 'adjustments'))],
   );
 
-/** What is news to this till, and what it has for the others. */
+/**
+ * What is news to this till, and what it has for the others. Whoever counts has sent all that they knew before, so what only another
+ * service was told wasn't in it.
+ */
 const NEWS = `WITH theirs AS MATERIALIZED
     (SELECT records.*, value ->> 'heard' AS heard FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
-  own AS (SELECT *, abs(told) AS heard FROM records WHERE ${IS_DUE})`;
+  own AS (SELECT *, max(told, 0) AS heard FROM records WHERE ${IS_DUE})`;
 
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
@@ -87,7 +90,7 @@ export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Pr
   // Of an item that others have made, this till can have moved something before only if it had it too. Then it is due again.
   const counts = await exec.query<{ line: number | null; item: number; isNew: 0 | 1 }>(
     `${NEWS} SELECT line, item, ${IS_NEW} AS isNew FROM ${COUNTS}
-      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE heard = 0), ${IS_NEW} AND uid IN (SELECT uid FROM own)) ORDER BY at`,
+      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told = 0), ${IS_NEW} AND uid IN (SELECT uid FROM own)) ORDER BY at`,
     [theirs],
   );
   // One after the other, as each is an adjustment that later ones may not have known of.

@@ -32,7 +32,7 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   const [same] = body.former_names ? await exec.query<Known>(sql, [table, str(body.former_names)]) : [];
   const was = same && (await pack(exec, [same]))[0]?.body;
   if (was) return { ...(await joined(exec, table, same, was, body)), body };
-  const candidates = await neverTold(exec, table, await alike(exec, table, body));
+  const candidates = await unknownThere(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
     // A code that was made up to leave another item its own means nothing.
@@ -68,11 +68,12 @@ const NAMED: Partial<Record<RecordTable, string>> = {
   accounts: 'a_title',
 };
 
-const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
+/** Those that the service hasn't told, whatever another one knows of them. */
+const unknownThere = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
   keys.length === 0
     ? Promise.resolve([])
     : exec.query<Known>(
-        'SELECT * FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?)) AND told = 0 AND gone = 0 ORDER BY key',
+        'SELECT * FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?)) AND told <= 0 AND gone = 0 ORDER BY key',
         [table, JSON.stringify(keys)],
       );
 
@@ -152,7 +153,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
 /** A field that was left empty says nothing against what the other till knows. */
 const withoutBlanks = (body: Body): Body => Object.fromEntries(Object.entries(body).filter(([, said]) => said !== ''));
 
-const OWN_COUNTS = `adjustment_items CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+const OWN_COUNTS = `adjustment_items CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
   WHERE product_id = ?`;
 
 /**
@@ -164,13 +165,13 @@ const takeBackCounts = (item: number): SqlStatement[] => [
     sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
       SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
         iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
-      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
       WHERE product_id = ?`,
     params: [item],
   },
   ...[
-    "UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told = 0 AND key",
-    "UPDATE adjustments SET is_count = 0 WHERE id IN (SELECT key FROM records WHERE record_table = 'adjustments' AND told = 0) AND id",
+    "UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told <= 0 AND key",
+    "UPDATE adjustments SET is_count = 0 WHERE id IN (SELECT key FROM records WHERE record_table = 'adjustments' AND told <= 0) AND id",
   ].map((sql) => ({
     sql: `${sql} IN (SELECT adjustment_id FROM adjustment_items WHERE product_id = ?)`,
     params: [item],
