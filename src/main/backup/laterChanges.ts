@@ -7,7 +7,7 @@ import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
-  FORGET_BASES,
+  DOUBT_UNSENT,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
   goBack,
@@ -19,6 +19,7 @@ import {
 } from '#shared/sync/books/restored';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
+import { noteCopied } from '#shared/sync/books/merge';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
@@ -131,10 +132,11 @@ export async function settleLaterChanges({
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (replaced && (isSameService || (await hasStaff(replaced)))) await keepStaff(exec);
     else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
-    if (!isInformed && answer === 'keep') await exec.writeTx([FORGET_BASES]);
+    if (!isInformed && answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
+    await noteCopied(exec);
     return { areKept: false, wereWhole: replaced !== undefined };
   });
   if (areKept) await rm(exchange.restored);

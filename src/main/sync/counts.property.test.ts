@@ -3,10 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { num } from '#shared/records/values';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { isPlainObject } from '#shared/settings/merge';
-import type { SharedRecord } from '#shared/sync/books/pack';
 import { documentOf, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -21,6 +18,14 @@ const step = fc.record({
   packets: fc.integer({ min: 1, max: 9 }),
 });
 
+const life = fc.array(step, { maxLength: 14, size: 'max' });
+
+/** By how many minutes the clock of each till is ahead, and whether each was used alone before. */
+const beginning = fc.tuple(
+  fc.constantFrom([0, 0, 0], [0, 0, 0], [0, -3, 0], [120, 0, -3], [-120, 50_000, 3]),
+  fc.boolean(),
+);
+
 /** It is typed in "Set Exact", the bulk update or the item form. */
 function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
   if (nth % 3 === 0) return { kind: 'adjustStock', itemId: item.id, delta, isCount: true };
@@ -33,7 +38,7 @@ it(
   { retry: 0, timeout: 120_000 },
   () =>
     fc.assert(
-      fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), async (steps) => {
+      fc.asyncProperty(life, beginning, async (steps, [clocks, wereAlone]) => {
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
@@ -45,13 +50,21 @@ it(
         };
         /** The latest total of each bill, by its number. */
         const totals = new Map<string, number>();
-        await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
-        await untilQuiet(...tills);
+        for (const [at, till] of tills.entries()) till.minutesAhead = clocks[at] ?? 0;
+        const addSoap = (till: TestTill) =>
+          till.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
+        await addSoap(tills[0]);
+        if (!wereAlone) await untilQuiet(...tills);
         for (const [nth, { at, does, packets }] of steps.entries()) {
           const till = tills[at] ?? tills[0];
           const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null };
+          // What the others have missed before they met, they find again.
+          if (wereAlone && does === 'steals') continue;
           // A count names its millisecond.
-          await new Promise((done) => setTimeout(done, 2));
+          const pause = () => new Promise((done) => setTimeout(done, 2));
+          await pause();
+          // Each till that was used alone has the item from the day on which it first needs it, and begins to share it later.
+          if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
           if (does === 'syncs' || does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
           else if (does === 'counts') {
@@ -85,7 +98,8 @@ it(
         }
         for (const till of tills) await save(till);
         await untilQuiet(...tills);
-        for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(shelf + missing);
+        for (const till of tills)
+          expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing]);
         for (const till of tills) till.db.close();
       }),
       { numRuns: 25 },
@@ -124,32 +138,15 @@ it.each([
   'knows what was sold before a count on a till whose clock is %i hours off, if who has %s syncs first',
   async (hours, first) => {
     const [front, back] = await openTwoTills(service);
-    const off = hours * 3_600_000_000;
-    const syncBack = () =>
-      back.sync(async ({ method, body }, deliver) => {
-        if (method === 'POST' && isPlainObject(body)) body.sent = num(body.sent) + off;
-        const answer = await deliver();
-        if (isPlainObject(answer) && Array.isArray(answer.records))
-          for (const record of answer.records as SharedRecord[]) record.age = num(record.age) - off;
-        return answer;
-      });
-    /** By the clock of that till. */
-    const sellAtBack = async (ref: string, total: number) => {
-      await post(back, 'sale-invoices', { ref, total });
-      back.db.exec(`UPDATE sale_items SET createdAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '${hours} hours')
-      WHERE sale_id = (SELECT max(id) FROM sales)`);
-      await new Promise((done) => setTimeout(done, 2));
-    };
-    await sellAtBack('B-1', 400);
+    back.minutesAhead = hours * 60;
+    await post(back, 'sale-invoices', { ref: 'B-1', total: 400 });
+    await new Promise((done) => setTimeout(done, 2));
     const [soap] = (await front.books()).items;
     await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -4, isCount: true });
     await new Promise((done) => setTimeout(done, 2));
-    await sellAtBack('B-2', 100);
+    await post(back, 'sale-invoices', { ref: 'B-2', total: 100 });
     if (first === 'counted') await front.sync();
-    for (let round = 0; round < 2; round++) {
-      await syncBack();
-      await front.sync();
-    }
+    await untilQuiet(back, front);
     for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(45);
   },
 );
@@ -179,4 +176,20 @@ it.each(['corrected', 'deleted'])('has in a count each line of a long bill that 
   await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -7, isCount: true });
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
+});
+
+it('has in a count what another till had sold before it, wherever the power is cut while that comes', async () => {
+  for (let [cutAtWrite, wasCut] = [0, true]; wasCut; cutAtWrite++) {
+    const [front, back] = await openTwoTills(service);
+    for (const ref of ['B-1', 'B-2']) await post(back, 'sale-invoices', { ref, total: 300 });
+    const [soap] = (await front.books()).items;
+    await new Promise((done) => setTimeout(done, 2));
+    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -6, isCount: true });
+    await back.sync();
+    const before = front.writes;
+    await front.sync(undefined, cutAtWrite);
+    wasCut = front.writes - before === cutAtWrite;
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock, `cut at ${cutAtWrite}`).toBe(44);
+  }
 });

@@ -182,3 +182,30 @@ it.each(Object.keys(NUMBERED))('%s leaves each till letters of its own', async (
   expect([series, series.slice(0, 3)]).toEqual([early, before]);
   expect(series.every((letters) => /^[A-Z]*$/.test(letters))).toBe(true);
 });
+
+it('a new service, to which another till comes before one that had told the old service of the same, has it once', async () => {
+  const [first, second] = tills;
+  const add = async (till: TestTill, stock: number) => {
+    await till.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', stock } });
+    await till.write({ kind: 'createParty', form: { name: 'Asif', phone: '0300 1112223' } });
+    await new Promise((done) => setTimeout(done, 2));
+  };
+  await add(second, 20);
+  const tea = (await second.books()).items.find(({ name }) => name === 'Tea');
+  const items = [{ itemId: tea?.id ?? 0, qty: 3, unitId: 0, price: 10 }];
+  await post(second, 'sale-invoices', { ref: 'INV-B9', total: 30, items });
+  await second.sync();
+  const anew = await signInElsewhere(first);
+  await first.sync();
+  const alone = new TestTill(first.session);
+  // Three have been sold by then.
+  await add(alone, 17);
+  await alone.sync();
+  await signInElsewhere(second, anew);
+  await untilQuiet(second, alone, first);
+  for (const till of [first, second, alone]) {
+    const shown = shownOf(await till.books());
+    expect(shown.items.map(({ name, stock }) => [name, stock])).toContainEqual(['Tea', 17]);
+    expect([shown.items.length, shown.parties.map(({ name }) => name)]).toEqual([2, ['Asif', 'Bilal']]);
+  }
+});

@@ -86,6 +86,28 @@ describe('a backup that a till made while it was used alone', () => {
   });
 });
 
+it.each(['the old till', 'the new till'])(
+  'keeps what both a till and one that was set up from its backup have changed before they share their books, if %s syncs first',
+  async (first) => {
+    const session = await service.openShop();
+    const [old, anew] = [new TestTill(session), new TestTill(session)];
+    await old.write({ kind: 'createItem', form: { name: 'Nails', itemCode: '1', salePrice: 10, stock: 90 } });
+    await old.write({ kind: 'createParty', form: { name: 'Bilal', phone: '0300' } });
+    await anew.restore(old.backUp(), { answer: 'keep' });
+    await old.write({ kind: 'setItemPrice', itemId: 1, price: 12 });
+    await old.write({ kind: 'updateParty', id: 1, changes: { address: 'Mall Road' } });
+    const [nails] = (await anew.books()).items;
+    if (nails) await anew.write({ kind: 'updateItem', ...itemEditOf(nails, { altBarcodes: ['8964'] }) });
+    await anew.write({ kind: 'updateParty', id: 1, changes: { gstin: 'G-1' } });
+    await untilQuiet(...(first === 'the old till' ? [old, anew] : [anew, old]));
+    for (const till of [old, anew])
+      expect(await shown(till)).toMatchObject({
+        items: [{ salePrice: 12, altBarcodes: ['8964'], stock: 90 }],
+        parties: [{ address: 'Mall Road', gstin: 'G-1' }],
+      });
+  },
+);
+
 describe.each([
   ['compared with the books that it replaces', false],
   ['compared with the cloud, as those are damaged', true],
@@ -271,6 +293,18 @@ describe('later changes that are kept', () => {
       items: [{ salePrice: 900, stock: 43 }],
     });
   });
+
+  it.each(Object.entries(places))(
+    'go with an edit of the same item that only the backup has, on %s',
+    async (_place, restore) => {
+      await back.write({ kind: 'setItemPrice', itemId: 1, price: 300 });
+      await back.sync();
+      const [soap] = (await front.books()).items;
+      if (soap) await front.write({ kind: 'updateItem', ...itemEditOf(soap, { altBarcodes: ['8'] }) });
+      await restore(front.backUp());
+      await expectEverywhere({ items: [{ salePrice: 300, altBarcodes: ['8'] }] });
+    },
+  );
 
   it.each(Object.entries(places))(
     'take no document for a deleted one that had its number, on %s',

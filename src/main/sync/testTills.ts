@@ -27,6 +27,7 @@ import { ErpService } from '../erp/erpService';
 import { readStaffPassword } from '../staff/passwords';
 import { openStaff, type Staff } from '../staff/staff';
 import { openSync, type Sync } from './sync';
+import { byClock, byRightClock } from './testClock';
 
 export interface TestService {
   cloud: Cloud;
@@ -119,6 +120,8 @@ export class TestTill {
   readonly warnings: string[] = [];
   /** How many times the sync has written to the books or the settings. */
   writes = 0;
+  /** By how much its clock is off. */
+  minutesAhead = 0;
   /** The protected storage. */
   readonly vault = new Map<string, string>();
   private readonly secrets: Secrets = {
@@ -192,7 +195,7 @@ export class TestTill {
   }
 
   async write(op: ErpWriteOp): Promise<void> {
-    await this.erp.inTurn(() => applyWrite(this.erp.executor, op));
+    await byClock(this.minutesAhead, this.db, () => this.erp.inTurn(() => applyWrite(this.erp.executor, op)));
   }
 
   nextSaleNumber(): Promise<number> {
@@ -211,7 +214,7 @@ export class TestTill {
   /** One cycle. After a power cut, which comes before the given write, the program is started again. */
   async sync(line: Line = (_call, deliver) => deliver(), cutAtWrite = Infinity): Promise<SyncStatus> {
     [this.calls, this.line, this.writesUntilCut] = [[], line, cutAtWrite];
-    const status = await this.host.engine.start(this.session);
+    const status = await byClock(this.minutesAhead, this.db, () => this.host.engine.start(this.session));
     if (this.writesUntilCut < 0) this.host = this.start();
     return status;
   }
@@ -268,13 +271,16 @@ export class TestTill {
         const call = { method: options.method ?? 'GET', path, body: options.body };
         this.calls.push(call);
         const baseUrl = this.session.baseUrl ?? '';
-        return this.line(call, () => apiFetch({ ...credentials, baseUrl }, path, options, signal));
+        const deliver = () => apiFetch({ ...credentials, baseUrl }, path, options, signal);
+        return byRightClock(this.minutesAhead, () => this.line(call, deliver));
       },
     });
   }
 
   private beforeWrite(): void {
     if (--this.writesUntilCut >= 0) return void this.writes++;
+    // Of what the books were storing, nothing is on the disk yet.
+    if (this.db.inTransaction) this.db.exec('ROLLBACK');
     this.host.engine.endCycle('The power is cut.');
     throw new Error('The power is cut.');
   }

@@ -556,6 +556,35 @@ it.each([
   expect((await front.sync()).differences).toEqual(hasLost ? (await back.sync()).differences : []);
 });
 
+it('tells of no second till where one alone has changed a bill', async () => {
+  const tellsNobody = async () => {
+    for (const till of [back, front, back]) expect((await till.sync()).differences).toEqual([]);
+  };
+  // The newest sale is deleted, and the next one has its number.
+  await post(front, 'sale-invoices', { total: 300 });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 300)).__src });
+  await post(front, 'sale-invoices', { total: 500 });
+  // The deletion goes last, and the line breaks before.
+  let sent = 0;
+  await front.sync(async ({ method, path }, deliver) => {
+    if (method === 'POST' && path === RECORDS_PATH && ++sent > 1) throw new NoAnswer('The line is down.');
+    return deliver();
+  });
+  await tellsNobody();
+  // It is corrected once more after the answer to its first correction was lost.
+  await post(front, 'sale-invoices', { total: 600 }, await documentOf(front, 500));
+  await front.sync(async ({ method, path }, deliver) => {
+    const answer = await deliver();
+    if (method === 'POST' && path === RECORDS_PATH) throw new NoAnswer('The answer was lost.');
+    return answer;
+  });
+  await post(front, 'sale-invoices', { total: 700 }, await documentOf(front, 600));
+  await front.sync();
+  await tellsNobody();
+  expect((await shown(back)).ledger).toMatchObject([{ ref: 'INV-1', total: 700 }]);
+});
+
 it('opens an order again when each till deletes one of its two sales', async () => {
   const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });
@@ -971,6 +1000,15 @@ describe('two tills that were each used alone before they met', () => {
     ],
     ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
+      'a corrected count on the later till',
+      50,
+      [],
+      50,
+      [['counts', -10]],
+      50,
+      ['Tea: its stock is now 50, and was 40 on this till'],
+    ],
+    [
       'different counts by adjustments',
       50,
       [],
@@ -1099,6 +1137,30 @@ describe('two tills that were each used alone before they met', () => {
         ['Meezan', 11_000],
       ]);
     expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it('keep of a customer what only the later till has noted', async () => {
+    const form = { name: 'Bilal', phone: '0300 1112223' };
+    await first.write({ kind: 'createParty', form });
+    await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-1' } });
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).parties).toMatchObject([{ address: 'Mall Road', gstin: 'G-1' }]);
+  });
+
+  it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {
+    await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '1' } });
+    await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '2' } });
+    await post(first, 'purchase-bills', { ref: 'PUR-1' });
+    const itemId = (await second.books()).items[0]?.id ?? 0;
+    for (const [ref, price] of [
+      ['PUR-1', 50],
+      ['PUR-2', 60],
+    ] as const)
+      await post(second, 'purchase-bills', { ref, total: price, items: [{ itemId, qty: 1, unitId: 0, price }] });
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect((await shown(till)).items).toMatchObject([{ name: 'Honey', purchasePrice: 60 }, { name: 'Sugar' }]);
   });
 
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {

@@ -8,12 +8,16 @@ const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FRO
     WHERE product_id = line.product_id AND date = line.date AND purchase_id = line.purchase_id)
   * (1 - coalesce(bill.total_discount / nullif(bill.total, 0), 0))`;
 
-/** The bills of one day follow each other by their numbers, which are the same on all tills. */
+/**
+ * The bills of one day follow each other by their numbers, which are the same on all tills. One that became "PUR-1-R2" when the tills
+ * met still comes before PUR-2.
+ */
 const LATEST_PAID = `SELECT CAST(printf('%.12g', ${PAID_FOR_ONE}) AS REAL)
   FROM purchase_items AS line CROSS JOIN purchases AS bill ON bill.id = line.purchase_id
   WHERE line.product_id = products.id AND bill.id <> ? AND lower(bill.status) IS NOT '${PURCHASE_STATUS.return}'
     AND ${PAID_FOR_ONE} > 0
-  ORDER BY line.date DESC, length(bill.reference_no) DESC, bill.reference_no DESC LIMIT 1`;
+  ORDER BY line.date DESC, iif(bill.reference_no GLOB '*[0-9]-R[0-9]*', instr(bill.reference_no, '-R') - 1, length(bill.reference_no)) DESC,
+    bill.reference_no DESC LIMIT 1`;
 
 /** Works the prices of items out anew. `items` is a query for their ids, `going` a bill that is about to go. */
 export const priceByBills = (items: string, params: SqlParams, going = 0): SqlStatement => ({

@@ -64,8 +64,9 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   const { secondaryUnitId = null, conversionRate = null } = form;
   const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
   const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
+  const made = { code, quantity, created_by: createdBy, created_at: new Date().toISOString() };
   return [
-    insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), code, quantity, created_by: createdBy }),
+    insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), ...made }),
     ...(isService ? [] : [stockRow(id, quantity)]),
     ...listStatements(id, form),
   ];

@@ -81,6 +81,12 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
+/**
+ * What a bill has added to an item's stock before it was corrected or deleted: the item's lasting name, the version since which it
+ * did, and the time by the clock. Only that says what was before a count, as a version is later than all that its till had heard of.
+ */
+export type FormerMove = [item: string, added: number, since: number, at?: number];
+
 /** Takes back what a document's lines moved. Its record keeps both moves, for tills that have counted the stock. */
 export async function undoStockMoves(
   exec: ErpExecutor,
@@ -98,7 +104,7 @@ export async function undoStockMoves(
   const added = lines.map(({ sign }, i) => sign * (baseQtys[i] ?? 0));
   // Storing a long bill takes some milliseconds, and a count is before or after all of it.
   const at = Math.max(...lines.map(({ createdAt }) => Date.parse(createdAt) * 1000));
-  const moves = JSON.stringify(lines.map(({ name }, i) => [name, added[i], at]));
+  const [moves, now] = [JSON.stringify(lines.map(({ name }, i) => [name, added[i], at])), Date.now() * 1000];
   return [
     ...lines.map(({ itemId }, i) => ({
       sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,
@@ -106,13 +112,14 @@ export async function undoStockMoves(
     })),
     {
       // The lines of a bill that was corrected before are there since then. What both corrections left as it was cancels out.
-      sql: `UPDATE records SET former = (SELECT json_group_array(json_array(name, added, at)) FROM (
-          SELECT name, total(part) AS added, at FROM (
-            SELECT value ->> 0 AS name, value ->> 1 AS part, value ->> 2 AS at FROM json_each(former)
-            UNION ALL SELECT value ->> 0, value ->> 1, coalesce(former ->> '$[#-1][2]', value ->> 2) FROM json_each(?)
-            UNION ALL SELECT value ->> 0, -(value ->> 1), max(version + 1, ?) FROM json_each(?))
-          GROUP BY at, name HAVING added <> 0 ORDER BY at)) WHERE record_table = ? AND key = ?`,
-      params: [moves, Date.now() * 1000, moves, table, pk],
+      sql: `UPDATE records SET former = (SELECT json_group_array(json_array(name, added, since, at)) FROM (
+          SELECT name, total(part) AS added, since, max(at) AS at FROM (
+            SELECT value ->> 0 AS name, value ->> 1 AS part, value ->> 2 AS since, coalesce(value ->> 3, value ->> 2) AS at FROM json_each(former)
+            UNION ALL SELECT value ->> 0, value ->> 1, coalesce(former ->> '$[#-1][2]', value ->> 2),
+              coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]', value ->> 2) FROM json_each(?)
+            UNION ALL SELECT value ->> 0, -(value ->> 1), max(version + 1, ?), ? FROM json_each(?))
+          GROUP BY since, name HAVING added <> 0 ORDER BY since)) WHERE record_table = ? AND key = ?`,
+      params: [moves, now, now, moves, table, pk],
     },
   ];
 }

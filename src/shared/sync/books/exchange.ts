@@ -7,7 +7,7 @@ import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
-import { heardOf, keepCounts } from './counts';
+import { byClockHere, heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
@@ -61,17 +61,17 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
-    const heard = isCompared ? [] : await run.inTurn((exec) => heardOf(exec, later.records));
-    for (let start = 0; start < later.records.length; start += AT_ONCE) {
-      const some = later.records.slice(start, start + AT_ONCE);
+    const rest = [...later.records];
+    while (rest.length > 0)
       await run.inTurn(async (exec) => {
-        for (const record of some)
+        const heard = isCompared ? [] : await heardOf(exec, rest);
+        // What a count didn't know of is settled with what has come. Between the two nobody may count, nor the power fail.
+        for (const record of rest.splice(0, heard.length > 0 ? rest.length : AT_ONCE))
           isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
+        if (heard.length > 0) await keepCounts(exec, heard);
       });
-    }
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
-      if (heard.length > 0) await keepCounts(exec, heard);
       if (!later.more && hasCome) await tellDifferences(exec);
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
@@ -100,7 +100,8 @@ async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 }
 
 /** One that can't be stored doesn't hold up the others. */
-async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
+async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, store: typeof take): Promise<boolean> {
+  const record = byClockHere(sent);
   try {
     await store(exec, record);
     const { uid, version, former, body } = record;

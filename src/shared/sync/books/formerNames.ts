@@ -7,6 +7,10 @@ import type { RecordTable } from './forms';
 const NOTE = 'sync.formerName.';
 const IS_NOTE = `key > '${NOTE}' AND key < '${NOTE.slice(0, -1)}/'`;
 
+/** SQL for how a record is called now that `name` may once have stood for. */
+export const presentName = (name: string): string =>
+  `coalesce((SELECT value FROM app_kv WHERE key = '${NOTE}' || (${name})), ${name})`;
+
 /** The row of a table goes by this name from now on. */
 export const nameAnew = (table: RecordTable, key: number, uid: string): SqlStatement[] => [
   {

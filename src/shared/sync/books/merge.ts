@@ -3,7 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
-import { FORM, isNamed } from './forms';
+import { FORM, RECORD_TABLES, isNamed } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
@@ -11,38 +11,79 @@ import { literally, withFittingBox } from './packs';
 interface Base {
   /** The record as the service is known to have it. */
   told: Body;
-  /** A later version that was sent. Without an answer nobody knows whether the service has it. */
-  sent?: Pick<SharedRecord, 'version' | 'body'>;
+  /** Of which version that is, where the service doesn't know the record. See `noteCopied`. */
+  copied?: number;
+  sent?: Sent;
+  /** Of an edit in a backup: a later one may have been made in it. */
+  isDoubtful?: 1;
 }
+
+/** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
+type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
   isNamed(table) && body ? JSON.stringify({ told: body } satisfies Base) : null;
 
+const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
+
 /** A record as the service has it; also once it is deleted here, until the service has heard of that. */
-export const toldBodyOf = ({ base }: Known): Body | null => (base ? (JSON.parse(base) as Base).told : null);
+export const toldBodyOf = (known: Known): Body | null => readBase(known).told ?? null;
+
+/** Whether a version was sent from here, and the answer was lost. */
+export const isOwn = (known: Known, version: number): boolean => readBase(known).sent?.version === version;
+
+/**
+ * Runs in books that were copied to another computer. Both go on from here, though the service may not know the record yet. The copy
+ * tells the other one where its edits began.
+ */
+export async function noteCopied(exec: ErpExecutor): Promise<void> {
+  const AT_ONCE = 500;
+  for (const table of RECORD_TABLES.filter(isNamed)) {
+    const sql = 'SELECT * FROM records WHERE told = 0 AND gone = 0 AND base IS NULL AND record_table = ?';
+    const known = await exec.query<Known>(sql, [table]);
+    for (let start = 0; start < known.length; start += AT_ONCE) {
+      const records = await pack(exec, known.slice(start, start + AT_ONCE));
+      await exec.writeTx([
+        {
+          sql: 'UPDATE records SET base = value ->> 1 FROM json_each(?) WHERE uid = value ->> 0',
+          params: [
+            JSON.stringify(
+              records.map(({ uid, version, body }) => [
+                uid,
+                body && JSON.stringify({ told: body, copied: version } satisfies Base),
+              ]),
+            ),
+          ],
+        },
+      ]);
+    }
+  }
+}
 
 /** Runs before records are sent. */
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
-  records.flatMap(({ uid, table, version, body }) =>
-    isNamed(table) && body
-      ? [
-          {
-            sql: "UPDATE records SET base = json_set(base, '$.sent', json(?)) WHERE uid = ? AND base IS NOT NULL",
-            params: [JSON.stringify({ version, body }), uid],
-          },
-        ]
-      : [],
-  );
+  records.flatMap(({ uid, table, version, body }) => {
+    if (!body) return [];
+    const sent: Sent = isNamed(table) ? { version, body } : { version };
+    return {
+      sql: `UPDATE records SET base = json_set(coalesce(base, '{}'), '$.sent', json(?))
+        WHERE uid = ? AND ${isNamed(table) ? 'base IS NOT NULL' : 'told <> 0'}`,
+      params: [JSON.stringify(sent), uid],
+    };
+  });
 
 /** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
-  const last = Math.abs(known.told);
-  if (!known.base || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  // A till that has none may hear from a copy of it how the record was before.
+  const began = known.told === 0 && (theirs.body?.began as readonly Body[] | undefined)?.[0];
+  const { told, copied = 0, sent, isDoubtful }: Partial<Base> = began ? { told: began } : readBase(known);
+  const last = Math.abs(known.told) || copied;
+  if (!told || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   const { body } = theirs;
-  const { told, sent }: Base = JSON.parse(known.base);
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
@@ -102,7 +143,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
+const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
 const saidIn = (body: Body, field: string): Body[string] | undefined =>

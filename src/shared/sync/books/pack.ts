@@ -82,7 +82,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
-  return known.map(({ uid, key, version, gone, told, restored, former }) => {
+  return known.map(({ uid, key, version, gone, told, base, restored, former }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
     if (!body || !row) return { uid, table, version, former, body: null };
     const ownRates = rates.get(num(key));
@@ -98,6 +98,11 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...(told !== 0 && { from: Math.abs(told) }),
+        // What was edited in books that had been copied before the service knew it. See `noteCopied`.
+        ...(told === 0 &&
+          base &&
+          isNamed(table) &&
+          JSON.parse(base).copied !== version && { began: [JSON.parse(base).told] }),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),

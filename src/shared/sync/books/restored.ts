@@ -49,9 +49,9 @@ export const UNDONE_BY_RESTORE = `main.records AS own JOIN replaced.records AS t
   WHERE (theirs.version = theirs.restored OR theirs.gone AND theirs.version IN (${RESTORES})) AND iif(theirs.gone, NOT own.gone,
     own.version > (SELECT CAST(value AS INTEGER) FROM replaced.app_kv WHERE key = '${WENT_BACK_TO}'))`;
 
-/** What a restore has undone isn't a later change of the shop's. So a backup that still holds it brings it back. */
+/** What a restore has undone isn't a later change of the shop's. So a backup that still holds it brings it back, whole. */
 export const BRING_BACK_UNDONE: SqlStatement = {
-  sql: `UPDATE main.records SET version = undone.version + 1
+  sql: `UPDATE main.records SET version = undone.version + 1, base = NULL
     FROM (SELECT uid, theirs.version FROM ${UNDONE_BY_RESTORE}) AS undone WHERE undone.uid = records.uid`,
 };
 
@@ -102,7 +102,11 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
     !(await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))
   )
     await exec.writeTx([{ sql: 'UPDATE main.records SET told = 0' }]);
-  const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
+  // Where both have edited a record since they had the same, each edit may hold in part.
+  const later = await exec.query<Known>(
+    `SELECT * FROM ${laterIn('replaced')} OR EXISTS (SELECT 1 FROM main.records AS edited
+      WHERE edited.uid = later.uid AND base IS NOT NULL AND edited.version <> abs(edited.told) AND later.version > abs(edited.told)) ORDER BY key`,
+  );
   const AT_ONCE = 500;
   for (const { table, gone } of IN_TURN) {
     const records = later.filter((one) => one.record_table === table && one.gone === gone);
@@ -115,11 +119,11 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   await exec.writeTx(TAKE_OVER_TOLD);
 }
 
-/**
- * An edit that the backup hadn't sent yet was sent since, unless its till is lost. What was edited later was edited in it, and
- * isn't joined with it again.
- */
-export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told)' };
+/** What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. */
+export const DOUBT_UNSENT: SqlStatement = {
+  sql: `UPDATE main.records SET base = iif(gone, NULL, json_set(base, '$.isDoubtful', 1))
+    WHERE version <> abs(told) AND base IS NOT NULL`,
+};
 
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>

@@ -79,7 +79,7 @@ const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
 /** Two tills may each have a box, and not the same number of pieces in it. The one of this till is then told by its number. */
 async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
   const units = await exec.query<Known & { name: string }>(
-    "SELECT records.*, name FROM units CROSS JOIN records ON record_table = 'units' AND key = id WHERE id <> ? AND told = 0",
+    "SELECT records.*, name FROM units CROSS JOIN records ON record_table = 'units' AND key = id WHERE id <> ? AND told <= 0",
     [key],
   );
   const statements: SqlStatement[] = [];

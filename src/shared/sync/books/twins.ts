@@ -1,5 +1,5 @@
 // Tills that were used alone may have made the same thing. The service's stands, and gains what the other noted.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
@@ -31,13 +31,13 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
   const [same] = body.former_names ? await exec.query<Known>(sql, [table, str(body.former_names)]) : [];
   const was = same && (await pack(exec, [same]))[0]?.body;
-  if (was) return { ...joined(table, same, was, body), body };
-  const candidates = await neverTold(exec, table, await alike(exec, table, body));
+  if (was) return { ...(await joined(exec, table, same, was, body)), body };
+  const candidates = await unknownThere(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
     // A code that was made up to leave another item its own means nothing.
     if (own && table === 'products' && (await hasMadeUpCode(exec, num(known.key)))) delete own.code;
-    if (own && isSame(table, own, body)) return joined(table, known, own, body);
+    if (own && isSame(table, own, body)) return joined(exec, table, known, own, body);
   }
   return undefined;
 }
@@ -68,11 +68,12 @@ const NAMED: Partial<Record<RecordTable, string>> = {
   accounts: 'a_title',
 };
 
-const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
+/** Those that the service hasn't told, whatever another one knows of them. */
+const unknownThere = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
   keys.length === 0
     ? Promise.resolve([])
     : exec.query<Known>(
-        'SELECT * FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?)) AND told = 0 AND gone = 0 ORDER BY key',
+        'SELECT * FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?)) AND told <= 0 AND gone = 0 ORDER BY key',
         [table, JSON.stringify(keys)],
       );
 
@@ -113,9 +114,9 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
   return undefined;
 }
 
-function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin {
+async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
   const { together = [], parts = {} } = FORM[table];
-  let body: Body = { ...own, ...theirs };
+  let body: Body = { ...own, ...withoutBlanks(theirs) };
   for (const [part, { called }] of Object.entries(parts)) {
     const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
     if (rows) body[part] = rows;
@@ -135,16 +136,25 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
   body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
   const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
   if (holdsOwnCount) body.beginning = own.beginning ?? 0;
+  // It says when the other till counted. See `counts.ts`.
+  if (holdsOwnCount) delete body.created_at;
   const item = num(known.key);
+  const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
   return {
     known,
     body,
     along: [
-      noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }),
+      noteBefore(item, { isRecounted: isRecounted && !holdsOwnCount }),
       ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
     ],
   };
 }
+
+/** A field that was left empty says nothing against what the other till knows. */
+const withoutBlanks = (body: Body): Body => Object.fromEntries(Object.entries(body).filter(([, said]) => said !== ''));
+
+const OWN_COUNTS = `adjustment_items CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
+  WHERE product_id = ?`;
 
 /**
  * The other till's count holds. So what led to the count of this one moves nothing in the shared books. Both lines stay in
@@ -155,15 +165,17 @@ const takeBackCounts = (item: number): SqlStatement[] => [
     sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
       SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
         iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
-      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+      FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
       WHERE product_id = ?`,
     params: [item],
   },
-  {
-    sql: `UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told = 0
-      AND key IN (SELECT adjustment_id FROM adjustment_items WHERE product_id = ?)`,
+  ...[
+    "UPDATE records SET version = version + 1 WHERE record_table = 'adjustments' AND told <= 0 AND key",
+    "UPDATE adjustments SET is_count = 0 WHERE id IN (SELECT key FROM records WHERE record_table = 'adjustments' AND told <= 0) AND id",
+  ].map((sql) => ({
+    sql: `${sql} IN (SELECT adjustment_id FROM adjustment_items WHERE product_id = ?)`,
     params: [item],
-  },
+  })),
 ];
 
 /** Has all that names one row of a table name another. */
