@@ -13,9 +13,11 @@ export async function openDoor() {
   let program;
   /** Visitors who wait for the program to take them in. Nobody else would ever answer them if it ends before. */
   const waiting = new Set();
+  // Another user of the computer can knock faster than the program looks who it is.
+  const MOST_WAITING = 200;
   const server = createServer({ pauseOnConnect: true }, (socket) => {
     socket.on('error', () => undefined);
-    if (!program?.connected) return socket.destroy();
+    if (!program?.connected || waiting.size >= MOST_WAITING) return socket.destroy();
     waiting.add(socket);
     // Once it is handed over, this end is closed. Without `keepOpen` it would stay open where the program just ended.
     program.send('visitor', socket, { keepOpen: true }, () => {

@@ -147,9 +147,8 @@ test("what somebody has put in a backup's place isn't restored for it", async ()
   const { id, path } = await shop.backups.createBackup('manual');
   shop.db().exec('DELETE FROM companies');
   renameSync(await packArchive(shop.db(), root, {}), path);
-  await expect(shop.restore({ id })).rejects.toThrow('Choose another one');
-  // Whoever names the file means it.
-  expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
+  for (const source of [{ id }, { filePath: path }])
+    await expect(shop.restore(source)).rejects.toThrow('Choose another one');
 });
 
 test('the present shop comes back as it was, and takes no change until the restart', async () => {

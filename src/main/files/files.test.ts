@@ -74,6 +74,19 @@ test.skipIf(process.platform === 'win32')('a saved file that is made a link at o
   expect((await stat(diary)).mode & 0o777).toBe(0o600);
 });
 
+test.skipIf(process.platform === 'win32')(
+  'a link in a shared folder has no list written over another file',
+  async () => {
+    const accounts = join(folder, 'accounts.xlsx');
+    await writeFile(accounts, 'private');
+    chosen = join(folder, 'parties.xlsx');
+    await symlink(accounts, chosen);
+    await files.pickSaveLocation(caller);
+    await files.writeBase64(caller, chosen, btoa('new'));
+    expect([await readFile(accounts, 'utf8'), await readFile(chosen, 'utf8')]).toEqual(['private', 'new']);
+  },
+);
+
 test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder doesn't hold up the program", async () => {
   chosen = join(folder, 'logo.png');
   execFileSync('mkfifo', [chosen]);
@@ -140,7 +153,7 @@ describe.skipIf(process.platform !== 'linux')('whatever a page has "chosen"', ()
   });
 
   test.each([
-    ...['other till/secrets.key', 'cloud.db', 'link.csv', 'run.sh', join(program, 'index.ts')],
+    ...['other till/secrets.key', 'cloud.db', 'run.sh', join(program, 'index.ts')],
     ...['shop/new.csv', 'same/images/new.csv', '.config/new.csv', 'shown/new.csv', join(program, 'new.csv')],
   ])('%s is not written', async (name) => {
     await choose(name);

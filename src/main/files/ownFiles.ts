@@ -20,9 +20,12 @@ export async function placeToOpen(dataFolder: string, path: string): Promise<str
   return place;
 }
 
-/** Answers where a file that a screen saves really goes. */
+/**
+ * Answers where a file that a screen saves really goes. A link of its name is replaced: in a shared folder, another user's could
+ * lead to a file of this one.
+ */
 export async function placeToSave(dataFolder: string, path: string): Promise<string> {
-  const place = await withoutLinks(resolve(path));
+  const place = join(await withoutLinks(dirname(resolve(path))), basename(path));
   if (!isSavedKind(place))
     throw new Error(`Choose a name that ends with ${SAVED.map((ending) => `.${ending}`).join(' or ')}.`);
   await assertMayKeepIn(dataFolder, dirname(place));

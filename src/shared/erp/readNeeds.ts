@@ -8,9 +8,9 @@ const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
   modules.flatMap((module) => PERMISSION_ACTIONS.map((action): Right => `${module}.${action}`));
 
 /** Their pages show, check or fill all of the books. */
-const ALL = ['reports', 'utilities', 'settings'] as const;
+const ALL = ['reports', 'utilities'] as const;
 
-const GOODS = anyIn('items', 'sale', 'purchase', 'grow', ...ALL);
+const GOODS = anyIn('items', 'sale', 'purchase', ...ALL);
 /** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
 const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
 
