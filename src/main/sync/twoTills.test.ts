@@ -1139,6 +1139,25 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('tell of which bill a cheque and a payment into the bank are, also where that had to leave its number', async () => {
+    for (const [till, total] of [
+      [first, 500],
+      [second, 700],
+    ] as const) {
+      await till.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 0 });
+      const bankAccountId = (await till.books()).bankAccounts[0]?.id;
+      const bill = { partyId: null, items: [], total };
+      await post(till, 'sale-invoices', { ...bill, ref: 'INV-1', paymentMethod: 'cheque' });
+      await post(till, 'sale-invoices', { ...bill, ref: 'INV-2', paymentMethod: 'bank', bankAccountId });
+    }
+    await untilQuiet(first, second);
+    for (const till of [first, second])
+      expect(await shown(till)).toMatchObject({
+        cheques: [{ ref: 'INV-1' }, { ref: 'INV-1-R1' }],
+        banks: [{ entries: [{ ref: 'INV-2' }, { ref: 'INV-2-R2' }] }],
+      });
+  });
+
   it('keep of a customer what only the later till has noted', async () => {
     const form = { name: 'Bilal', phone: '0300 1112223' };
     await first.write({ kind: 'createParty', form });

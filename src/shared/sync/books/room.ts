@@ -7,8 +7,9 @@ import { codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
-import type { RecordTable } from './forms';
+import { FORM, type RecordTable } from './forms';
 import { UNASKED, pack, type Body, type Known } from './pack';
+import { LEG_OF } from '../unsent';
 import { contradiction } from './twins';
 
 const UNIQUE: Partial<Record<RecordTable, string>> = {
@@ -35,7 +36,7 @@ export async function makeRoom(
   );
   const room: SqlStatement[] = [];
   for (const holder of holders)
-    room.push(await tellApart(exec, table, column, holder, [wanted]), noteRoom(table, holder.id));
+    room.push(...(await tellApart(exec, table, column, holder, [wanted])), noteRoom(table, holder.id));
   return room;
 }
 
@@ -58,16 +59,31 @@ async function tellApart(
   column: string,
   { id, code }: Holder,
   coming: readonly string[],
-): Promise<SqlStatement> {
+): Promise<SqlStatement[]> {
   const isTaken = async (name: string): Promise<boolean> =>
     coming.some((one) => isSameName(one, name)) ||
     (await isAny(exec, `${table} WHERE ${column} = ? ${inAnyCase(column)}`, [name]));
   let number = id;
   while (await isTaken(`${code}-R${number}`)) number++;
-  return {
-    sql: `UPDATE ${table} SET ${column} = ? WHERE id = ? AND ${column} = ?`,
-    params: [`${code}-R${number}`, id, code],
-  };
+  const name = `${code}-R${number}`;
+  const bill = FORM[table].parts?.payments?.of;
+  return [
+    { sql: `UPDATE ${table} SET ${column} = ? WHERE id = ? AND ${column} = ?`, params: [name, id, code] },
+    // Its cheque and the entries of its money say for which bill they are.
+    ...(bill
+      ? [
+          {
+            sql: `UPDATE bank_go SET notes = json_set(notes, '$.r', ?) WHERE ${LEG_OF.payments}
+              AND item_id IN (SELECT id FROM payments WHERE ${bill} = ?) AND iif(json_valid(notes), notes ->> '$.r', NULL) = ?`,
+            params: [name, id, code],
+          },
+          {
+            sql: `UPDATE payments SET reference_no = ? WHERE ${bill} = ? AND reference_no = ?`,
+            params: [name, id, code],
+          },
+        ]
+      : []),
+  ];
 }
 
 /** The others hear of it, unless a later version is about to come: two items can have swapped their codes. */
@@ -104,7 +120,7 @@ async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<Sq
   const holders = await holdersOfCodes(exec, codes);
   const others = holders.filter(({ id }) => id !== key);
   const apart: SqlStatement[] = [];
-  for (const holder of others) apart.push(await tellApart(exec, 'products', 'code', holder, codes));
+  for (const holder of others) apart.push(...(await tellApart(exec, 'products', 'code', holder, codes)));
   return [
     ...others.map(({ id }) => noteBefore(id)),
     ...apart,
