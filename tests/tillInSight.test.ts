@@ -202,6 +202,11 @@ it('keeps the name, the amount and the bin of a row in sight, however many colum
   await expect.poll(seen).toEqual([true, true, true, true]);
   await add(page, 'Shampoo');
   await expect.poll(() => isInSight(rowAt(page, 1).getByText('1', { exact: true }))).toBe(true);
+  // The box of the name before it is no wider than its column.
+  const batches = ['First edition', 'Second edition'].map((batchNo) => ({ batchNo, qty: 1 }));
+  await shop.write({ kind: 'createItem', form: { name: 'School Atlas', salePrice: 900, stock: 2, batches } });
+  await add(page, 'School Atlas');
+  await expect.poll(() => isInSight(rowAt(page, 3).getByRole('combobox', { name: 'Batch' }))).toBe(true);
   await setSettings({ checks: off(wanted.checks), txnEntry: off(wanted.txnEntry) });
   await page.close();
 });

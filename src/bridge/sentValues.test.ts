@@ -48,12 +48,13 @@ test.each<[what: string, channel: CallChannel, sent: unknown[], read: unknown[]]
   ['the event of a click', 'window:close', [{ type: 'click' }], []],
 ])('takes %s', (_what, channel, sent, read) => expect(arrived(channel, ...sent)).toEqual(read));
 
-test('takes no text that is far too long for its place, as the host keeps it', () => {
+test('takes no text that is far too long for its place, and tells whoever may have typed it to shorten it', () => {
   const sale: ArgsOf<'erp:write'>[0] = { kind: 'deleteItem', id: 1 };
-  for (const [channel, ...sent] of [
-    ['erp:write', sale, 1, 'x'.repeat(1000)],
-    ['printing:forgetMissing', [LETTER]],
-    ['sharedUsers:remove', LETTER],
+  const role = { localId: 'r', name: 'Helper', description: LETTER, permissions: '{}' };
+  for (const [refusal, channel, ...sent] of [
+    [MAKES_NO_SENSE, 'erp:write', sale, 1, 'x'.repeat(1000)],
+    ['Shorten it', 'customRoles:upsert', role],
+    ['Shorten it', 'printing:addPrinter', { name: LETTER, connectionType: 'usb', address: '' }],
   ] as const)
-    expect(() => arrived(channel, ...sent)).toThrow(MAKES_NO_SENSE);
+    expect(() => arrived(channel, ...sent)).toThrow(refusal);
 });

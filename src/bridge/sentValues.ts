@@ -22,7 +22,9 @@ export const MAKES_NO_SENSE =
 
 /** In letters. The host keeps some of these texts, and no name, number, path or id is as long. */
 const LONGEST = 10_000;
-const text = z.string().max(LONGEST);
+const textOr = (otherwise?: string) =>
+  z.string(otherwise).max(LONGEST, 'One of these texts is too long. Shorten it, then try again.');
+const text = textOr();
 const filled = text.min(1, "This isn't complete. Open it again, and fill in its fields.");
 /** The books keep thousands of these. */
 const writeId = text.max(100);
@@ -81,9 +83,9 @@ const FORMS = {
   'printing:listPrinters': [],
   'printing:addPrinter': [
     z.object({
-      name: z.string('Printer name is required').max(LONGEST),
+      name: textOr('Printer name is required'),
       connectionType: z.custom<ConnectionType>(isText),
-      address: z.string('Printer address is required').max(LONGEST),
+      address: textOr('Printer address is required'),
       isDefault: optional(flag),
     }),
   ],
@@ -139,7 +141,7 @@ const FORMS = {
   'reminders:list': [],
 
   'shortcuts:getBindings': [],
-  'shortcuts:updateBinding': [text, z.string('accelerator must be a string, e.g. "CmdOrCtrl+N"').max(LONGEST)],
+  'shortcuts:updateBinding': [text, textOr('accelerator must be a string, e.g. "CmdOrCtrl+N"')],
   'shortcuts:resetBindings': [],
   'shortcuts:addBinding': [z.object({ label: text, navKey: text, accelerator: text })],
   'shortcuts:removeBinding': [text],

@@ -7,9 +7,12 @@ import { notify, overhearToasts, type ToastMessage } from '../toasts/notify';
  */
 export type ActionOutcome = void | boolean;
 
-/** The sentence to show for something that was thrown: its own, or another one when it has none. */
+/**
+ * The sentence to show for something that was thrown: its own, or another one when it has none. What a browser throws
+ * itself is written for developers.
+ */
 export function reasonOf(thrown: unknown, otherwise = "That didn't work. Try again."): string {
-  const text = thrown instanceof Error ? thrown.message : thrown;
+  const text = thrown instanceof DOMException ? '' : thrown instanceof Error ? thrown.message : thrown;
   return (typeof text === 'string' && text.trim()) || otherwise;
 }
 

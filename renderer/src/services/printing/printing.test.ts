@@ -12,6 +12,7 @@ import { setDeployment } from '../cloud/client';
 import { autoPrint, autoPrintStored } from './automaticReceipt';
 import { copiesOf, printCopies, printerChoices } from './copies';
 import { printImagesOf } from './printImages';
+import { SHARE_CHANNELS, share } from './sharing';
 import { addPrinter, getEffectiveDefaultPrinter, printHtml, printReceipt } from './printingService';
 
 const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
@@ -339,4 +340,17 @@ describe('a phone', () => {
       globalThis.phonePlugins = undefined;
     }
   });
+});
+
+it.each([
+  ['Copy Link', 'The browser refused to copy it. Allow this page to use the clipboard, then try again.'],
+  ['More Apps', 'Share failed'],
+])('tells in words of its own that the browser refuses "%s"', async (name, told) => {
+  const refuse = () =>
+    Promise.reject(new DOMException("Failed to execute 'writeText' on 'Clipboard'", 'NotAllowedError'));
+  vi.stubGlobal('navigator', { clipboard: { writeText: refuse }, share: refuse });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const channel = SHARE_CHANNELS.find((one) => one.name === name);
+  await share(channel!, { subject: 'Sale Invoice' });
+  expect(toasts).toEqual([told]);
 });

@@ -66,7 +66,9 @@ export const SHARE_CHANNELS: readonly ShareChannel[] = [
   {
     name: 'Copy Link',
     send: async ({ url, body }) => {
-      await navigator.clipboard.writeText(url || body);
+      await navigator.clipboard.writeText(url || body).catch(() => {
+        throw new Error('The browser refused to copy it. Allow this page to use the clipboard, then try again.');
+      });
       notify('Link copied to clipboard');
     },
   },

@@ -72,7 +72,15 @@ const useStyles = makeStyles({
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
   // Fills the whole height of the row, to hide what scrolls beneath it.
-  covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
+  covering: {
+    [ROOMY]: {
+      alignSelf: 'stretch',
+      display: 'grid',
+      // Or a box would be as wide as it likes, and cover the next column.
+      gridTemplateColumns: 'minmax(0, 1fr)',
+      alignContent: 'center',
+    },
+  },
   // No wider than the bill, so that the whole sentence is in sight where the rows scroll sideways.
   fault: {
     boxSizing: 'border-box',
