@@ -32,8 +32,8 @@ const HOUR_MS = 3_600_000;
  * open the books any more.
  */
 const MOST_IN_AN_HOUR = 10_000_000;
-/** Starting TAVO again takes about as long, and brings nobody more than what they could have entered meanwhile. */
-const START_MS = 45_000;
+/** What somebody may enter at once after a start. One who starts TAVO again and again comes to some thousand bills more. */
+const LONGEST_DOCUMENT = 350_000;
 const IMPORTS: Need = ['utilities.edit'];
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
@@ -42,7 +42,7 @@ export function openCallCheck(
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
-  let [left, since] = [0, clock.now() - START_MS];
+  let [left, since] = [LONGEST_DOCUMENT, clock.now()];
   const countEntered = (op: unknown): void => {
     const now = clock.now();
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);

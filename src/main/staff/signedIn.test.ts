@@ -302,7 +302,7 @@ it('takes no more of a salesman in an hour than anybody enters by hand, and of t
   const refused = expect.stringContaining('more than anybody enters');
   await signIn(SALESMAN);
   // Or he would start the program again and again.
-  expect(await add(200_000)).toEqual(refused);
+  expect([await add(300_000), await add(300_000)]).toEqual(['done', refused]);
   for (const time of ['right after a start', 'in the next hour']) {
     expect([time, await add()]).toEqual([time, time === 'in the next hour' ? 'done' : refused]);
     expect([await add(), await sell()]).toEqual([refused, 'done']);
