@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
-import { connect, createServer as createRelay } from 'node:net';
+import { connect, createServer as createRelay, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -12,6 +12,29 @@ import { StrangeService, isOnOtherComputer, openKnownServices } from './knownSer
 /** What the computers of the service and of the till are called, in the order in which they are asked. */
 const names = vi.hoisted((): string[] => []);
 vi.mock('node:os', async (original) => ({ ...(await original<object>()), hostname: () => names.shift() }));
+
+/** What happens while the system is asked whose program a service is. */
+const meanwhile = vi.hoisted((): (() => Promise<void>)[] => []);
+vi.mock('#platform/connectionTable', async (original) => {
+  const real = await original<typeof import('#platform/connectionTable')>();
+  const isSameUser = async (socket: Socket): Promise<boolean> => {
+    const is = await real.isSameUser(socket);
+    await meanwhile.shift()?.();
+    return is;
+  };
+  return { ...real, isSameUser };
+});
+
+test('sends nothing to a service that has ended since it proved itself', async () => {
+  const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });
+  const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
+  await check(origin);
+  meanwhile.push(async () => {
+    await close();
+    await new Promise((done) => setTimeout(done, 50));
+  });
+  await expect(check(origin)).rejects.toThrow("can't be reached");
+});
 
 test('knows a service on another computer by what that is called, also through a tunnel', async () => {
   const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });

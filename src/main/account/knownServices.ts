@@ -79,6 +79,8 @@ async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | un
     call.destroy();
     throw new StrangeService();
   }
+  // To look who it is can take seconds. If the service has ended meanwhile, another user's may have its port by now.
+  if (answer.socket.readyState !== 'open') throw new NoAnswer(UNREACHED);
   const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }
