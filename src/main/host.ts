@@ -22,7 +22,7 @@ import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
-import { isOnOtherComputer, openKnownServices } from './account/knownServices';
+import { fetchBy, isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
 import { noteShop, readShop } from './shopHere';
@@ -121,8 +121,8 @@ export async function startHost(
 
   const bridge = openBridge(log);
   const askService = async (token: string, path: string, options: RequestOptions = {}): Promise<unknown> => {
-    await checkService(apiBaseUrl);
-    return apiFetch({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
+    const send = fetchBy(await checkService(apiBaseUrl));
+    return apiFetch({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal, send);
   };
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
   const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
@@ -235,9 +235,8 @@ export async function startHost(
     newOwnKey: cloud?.newTillKey,
     hasOtherTills,
     tellSettings: () => void tellSettings(bridge, settings, signedIn),
-    async send(to, ...call) {
-      await checkService(to.baseUrl);
-      return apiFetch(to, ...call);
+    async send(to, path, options, signal) {
+      return apiFetch(to, path, options, signal, fetchBy(await checkService(to.baseUrl)));
     },
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });

@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type Agent, type RequestListener } from 'node:http';
 import { connect, createServer as createRelay, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
-import { StrangeService, isOnOtherComputer, openKnownServices } from './knownServices';
+import { StrangeService, fetchBy, isOnOtherComputer, openKnownServices } from './knownServices';
 
 /** What the computers of the service and of the till are called, in the order in which they are asked. */
 const names = vi.hoisted((): string[] => []);
@@ -25,15 +25,24 @@ vi.mock('#platform/connectionTable', async (original) => {
   return { ...real, isSameUser };
 });
 
-test('sends nothing to a service that has ended since it proved itself', async () => {
+test('sends nothing secret to whoever takes the port of a service that has proved itself', async () => {
   const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });
   const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
-  await check(origin);
+  const signIn = async (agent: Agent | undefined) =>
+    (await fetchBy(agent)?.(`${origin}/api/login`, { method: 'POST', body: '{"password":"open sesame"}' }))?.status;
+  expect(await signIn(await check(origin))).toBe(401);
+  const agent = await check(origin);
   meanwhile.push(async () => {
     await close();
     await new Promise((done) => setTimeout(done, 50));
   });
   await expect(check(origin)).rejects.toThrow("can't be reached");
+  const heard = vi.fn();
+  const stranger = createServer(heard);
+  await once(stranger.listen(Number(new URL(origin).port), '127.0.0.1'), 'listening');
+  onTestFinished(() => void stranger.close());
+  await expect(signIn(agent)).rejects.toThrow();
+  expect(heard).not.toHaveBeenCalled();
 });
 
 test('knows a service on another computer by what that is called, also through a tunnel', async () => {

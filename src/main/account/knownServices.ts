@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { get, type IncomingMessage } from 'node:http';
+import { Agent, get, request, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import { hostname } from 'node:os';
+import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
 import { isSameUser } from '#platform/connectionTable';
@@ -26,32 +27,59 @@ export class StrangeService extends NoAnswer {
   }
 }
 
+/** Has one connection in all. A second one could lead to another program. */
+class OneConnection extends Agent {
+  private isMade = false;
+
+  override createConnection(...how: Parameters<Agent['createConnection']>) {
+    if (this.isMade) throw new NoAnswer(UNREACHED);
+    this.isMade = true;
+    return super.createConnection(...how);
+  }
+}
+
 /**
  * Answers a check to run right before a password or token goes to a service. It fails if that isn't the one which the
- * till has known at this address since its first call: while a service is closed, another user may take its port. An
- * address with `https://` proves itself, and `own` is the host's own service, which nobody can replace. A program
- * without a key is trusted until one with a key answers.
+ * till has known at this address since its first call: while a service is closed, another user may take its port. What is
+ * secret has to go by the agent that it answers, over the connection on which the service has proved itself. An address with
+ * `https://` proves itself, and `own` is the host's own service, which nobody can replace. A program without a key is trusted
+ * until one with a key answers.
  */
 export function openKnownServices(
   secrets: Pick<Secrets, 'get' | 'set'>,
   own: string | undefined,
-): (address: string) => Promise<void> {
+): (address: string) => Promise<Agent | undefined> {
   const load = async (): Promise<Map<string, string>> =>
     new Map(Object.entries(KEYS.parse(JSON.parse((await secrets.get(RECORD)) ?? '{}'))));
   let loaded: Promise<Map<string, string>> | undefined;
 
   return async (address) => {
-    if (address === own || !address.startsWith('http:')) return;
+    if (address === own || !address.startsWith('http:')) return undefined;
     // Without the protected storage people can still sign in, for this run.
     const known = await (loaded ??= load().catch(() => new Map<string, string>()));
-    const shown = (await proofShownAt(address))?.key;
+    const agent = new OneConnection({ keepAlive: true });
+    const shown = (await proofShownAt(address, agent))?.key;
     const expected = known.get(address) ?? shown;
     if (shown !== expected) throw new StrangeService();
-    if (shown === undefined || known.has(address)) return;
-    known.set(address, shown);
-    await secrets.set(RECORD, JSON.stringify(Object.fromEntries(known))).catch(() => undefined);
+    if (shown === undefined) return undefined;
+    if (!known.has(address)) {
+      known.set(address, shown);
+      await secrets.set(RECORD, JSON.stringify(Object.fromEntries(known))).catch(() => undefined);
+    }
+    return agent;
   };
 }
+
+/** `fetch`, by an agent that has proved where it leads. */
+export const fetchBy = (agent: Agent | undefined): typeof fetch | undefined =>
+  agent &&
+  (async (address, { method, headers, body, signal } = {}) => {
+    const how = { method, agent, signal: signal ?? undefined, headers: headers as OutgoingHttpHeaders };
+    const call = request(address as string, how).end(body as string | undefined);
+    const [answer] = (await once(call, 'response')) as [IncomingMessage];
+    const answered = await buffer(answer);
+    return new Response(answered.length > 0 ? answered : null, { status: answer.statusCode });
+  });
 
 /** Whether a service keeps its books on another computer. One that doesn't say may as well be on this one. */
 export async function isOnOtherComputer(address: string): Promise<boolean> {
@@ -61,11 +89,13 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
 }
 
 /** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
-async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
+async function proofShownAt(
+  address: string,
+  agent: Agent = new OneConnection(),
+): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
-  // The connection is a new one, since who listens there now is in question.
   const call = get(address + identityPath(question), {
-    agent: false,
+    agent,
     // The system tells whose program it is only until that hangs up.
     headers: { connection: 'keep-alive' },
     signal: AbortSignal.timeout(PATIENCE_MS),

@@ -336,11 +336,12 @@ it.each([
   expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
-it('edits no document into another day or under a number that is no next one, and keeps what it has of both', async () => {
+it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
   const edit = (draft: object) =>
     sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...OLD_SALE, ...draft }, source } as never, {});
   expect(await edit({})).toMatchObject(OLD_SALE);
+  await expect(edit({ docKey: 'payment-in', partyId: 1 })).rejects.toThrow('another kind');
   await expect(edit({ date: '01/02/2019' })).rejects.toThrow('are of today');
   await expect(edit({ ref: 'INV-9007199254740990' })).rejects.toThrow('far above');
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });

@@ -100,6 +100,9 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
   if (op.source) {
     const { posted, offered } = await readStored(executor, op.source);
     const before = posted ?? offered;
+    // Whoever may edit a bill needn't be allowed to delete it.
+    if (before && before.docKey !== op.draft.docKey)
+      throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     if (before && before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
     if (before && before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
     return op;

@@ -28,7 +28,7 @@ interface Options {
   /** The address that takes batches. */
   collector: string;
   /** Fails if another program has taken the place of a service on this computer. */
-  checkService?: (address: string) => Promise<void>;
+  checkService?: (address: string) => Promise<unknown>;
   log: Log;
 }
 

@@ -1,4 +1,4 @@
-import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
+import { request as httpRequest, type Agent, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { buffer } from 'node:stream/consumers';
 import { messageOf } from '#basics/errors';
@@ -19,8 +19,11 @@ const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 export interface PageGuard {
   /** Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. */
   allow(call: PageCall, page: string | undefined): Promise<void>;
-  /** Runs before each call. It fails if another program answers in the service's place. */
-  check(): Promise<void>;
+  /**
+   * Runs before each call, and answers the agent that it has to go by. It fails if another program answers in the service's
+   * place.
+   */
+  check(): Promise<Agent | undefined>;
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
   tillKey(): Promise<string | undefined>;
   /** Gets each answer to a sign-in before its `page`. Answers what that may have of it, or fails with a sentence. */
@@ -72,15 +75,15 @@ export function passThrough(
     const refusal =
       guard && (known ? await guard.allow(known, page).then(() => undefined, messageOf) : 'No page does that.');
     if (refusal !== undefined) return refuse(403, refusal);
+    const agent = await guard?.check();
     if (guard) {
-      await guard.check();
       const tillKey = known?.signsIn && (await guard.tillKey());
       if (tillKey) headers.authorization = `Bearer ${tillKey}`;
       else await putTokenIn(headers, guard);
     }
     if (response.destroyed) return;
     const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
-    const how = { method: request.method, headers, ...(isHere(target) && { lookup: lookUpHere }) };
+    const how = { method: request.method, headers, agent, ...(isHere(target) && { lookup: lookUpHere }) };
     const call = send(target, how, (answer) => {
       const { statusCode = 502 } = answer;
       if (guard && known?.signsIn && statusCode < 300) {

@@ -19,6 +19,7 @@ export async function apiFetch(
   path: string,
   { method = 'GET', body }: RequestOptions,
   signal: AbortSignal,
+  send: typeof fetch = fetch,
 ): Promise<unknown> {
   const call = new AbortController();
   const abort = (): void => call.abort();
@@ -27,7 +28,7 @@ export async function apiFetch(
   let response: Response;
   let text: string;
   try {
-    response = await fetch(baseUrl + path, {
+    response = await send(baseUrl + path, {
       method,
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}`, 'x-api-key': apiKey },
       body: body === undefined ? undefined : JSON.stringify(body),
