@@ -120,10 +120,10 @@ export async function startHost(
   const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
-  const askService = async (token: string, path: string, options: RequestOptions = {}): Promise<unknown> => {
-    const send = fetchBy(await checkService(apiBaseUrl));
-    return apiFetch({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal, send);
-  };
+  const callService: typeof apiFetch = async (to, path, options, signal) =>
+    apiFetch(to, path, options, signal, fetchBy(await checkService(to.baseUrl)));
+  const askService = (token: string, path: string, options: RequestOptions = {}): Promise<unknown> =>
+    callService({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
   const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
   if (isMarkedOut(dataFolder) || (await isForOneRun(secrets))) await signOut();
@@ -235,9 +235,7 @@ export async function startHost(
     newOwnKey: cloud?.newTillKey,
     hasOtherTills,
     tellSettings: () => void tellSettings(bridge, settings, signedIn),
-    async send(to, path, options, signal) {
-      return apiFetch(to, path, options, signal, fetchBy(await checkService(to.baseUrl)));
-    },
+    send: callService,
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));

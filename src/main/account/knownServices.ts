@@ -89,10 +89,7 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
 }
 
 /** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
-async function proofShownAt(
-  address: string,
-  agent: Agent = new OneConnection(),
-): Promise<z.infer<typeof PROOF> | undefined> {
+async function proofShownAt(address: string, agent: Agent | false = false): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
   const call = get(address + identityPath(question), {
     agent,

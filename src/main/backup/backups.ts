@@ -222,13 +222,13 @@ export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-
 const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
+/** Another user can make any number of files that are called so. */
+const MOST_LEFT = 1000;
+
 /**
  * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. Those of
  * other users stay: a folder in there could become a link to the shop's own data while it is being emptied.
  */
-/** Another user can make any number of files that are called so. */
-const MOST_LEFT = 1000;
-
 async function removeLeftovers(): Promise<void> {
   const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
   for (const path of names.map((name) => join(tmpdir(), name))) {

@@ -98,17 +98,19 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...(told !== 0 && { from: Math.abs(told) }),
-        // What was edited in books that had been copied before the service knew it. See `noteCopied`.
-        ...(told === 0 &&
-          base &&
-          isNamed(table) &&
-          JSON.parse(base).copied !== version && { began: [JSON.parse(base).told] }),
+        ...(told === 0 && base && isNamed(table) && beganIn(base, version)),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),
       },
     };
   });
+}
+
+/** How a record was that was edited in books which had been copied before the service knew it. See `noteCopied`. */
+function beganIn(base: string, version: number): Body {
+  const { told, copied } = JSON.parse(base) as { told: Body; copied?: number };
+  return copied === version ? {} : { began: [told] };
 }
 
 /** How many of smaller units each makes. By that another till tells whether both mean the same by a box. */
