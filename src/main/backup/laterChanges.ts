@@ -7,9 +7,9 @@ import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
-  DOUBT_UNSENT,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
+  doubtUnsent,
   goBack,
   goBackLater,
   hasHeard,
@@ -132,7 +132,7 @@ export async function settleLaterChanges({
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (replaced && (isSameService || (await hasStaff(replaced)))) await keepStaff(exec);
     else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
-    if (!isInformed && answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
+    if (!isInformed && answer === 'keep') await doubtUnsent(exec);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);

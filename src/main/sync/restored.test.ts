@@ -108,6 +108,38 @@ it.each(['the old till', 'the new till'])(
   },
 );
 
+it.each(['the old till', 'the new till'])(
+  'tells of a bill that both a till and one that was set up from its backup have corrected, if %s syncs first',
+  async (first) => {
+    const session = await service.openShop();
+    const [old, anew] = [new TestTill(session), new TestTill(session)];
+    await old.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+    await old.write({ kind: 'createParty', form: { name: 'Bilal' } });
+    await post(old, 'sale-invoices', { total: 300 });
+    await anew.restore(old.backUp(), { answer: 'keep' });
+    for (const [till, total] of [
+      [old, 500],
+      [anew, 700],
+    ] as const)
+      await post(till, 'sale-invoices', { total }, (await till.books()).ledger[0]);
+    await untilQuiet(...(first === 'the old till' ? [old, anew] : [anew, old]));
+    expect((await anew.books()).ledger).toMatchObject([{ total: 700 }]);
+    expect((await old.sync()).differences).toMatchObject([expect.stringMatching(/changed on two tills.*700.*500/)]);
+  },
+);
+
+it('tells of a price in a backup that nobody knows to have been sent, where another till has edited the item since', async () => {
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  const backup = front.backUp();
+  const [soap] = (await back.books()).items;
+  if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+  await back.sync();
+  front = new TestTill(front.session);
+  await front.restore(backup, { answer: 'keep' });
+  await expectEverywhere({ items: [{ name: 'Green soap', salePrice: 100 }] });
+  expect((await front.sync()).differences).toEqual(['Green soap: its sale price is now 100, and was 120 on this till']);
+});
+
 describe.each([
   ['compared with the books that it replaces', false],
   ['compared with the cloud, as those are damaged', true],
@@ -154,12 +186,18 @@ describe.each([
     },
   );
 
-  it('heeds what another till deletes afterwards, also if the clock here is ahead', async () => {
+  it.each([
+    ['the clock here is ahead', 10],
+    ['its own clock is behind, and it hasn’t heard of the restore', -10],
+  ])('heeds what another till deletes afterwards, also if %s', async (_how, minutes) => {
     await sell(back, 'INV-1', 300);
     await untilQuiet(front, back);
     const backup = front.backUp();
-    await withClock(600_000, () => front.restore(backup, { areDamaged }).then(() => front.sync()));
-    await back.sync();
+    await withClock(Math.max(minutes, 0) * 60_000, () =>
+      front.restore(backup, { areDamaged }).then(() => front.sync()),
+    );
+    if (minutes > 0) await back.sync();
+    else back.minutesAhead = minutes;
     await back.write({ kind: 'removeLedgerTxn', source: (await back.books()).ledger[0]!.__src });
     await expectEverywhere({ ledger: [], parties: [{ balance: 0 }], items: [{ stock: 50 }] });
   });

@@ -24,7 +24,8 @@ interface Heard {
 const MINUTE = 60_000_000;
 
 /** How far the clock here is ahead of that of the till that sent a record. In whole minutes, as some seconds may be the line. */
-const aheadOf = ({ came = 0, sent }: SharedRecord): number => (sent ? Math.round((came - sent) / MINUTE) * MINUTE : 0);
+export const aheadOf = ({ came = 0, sent }: SharedRecord): number =>
+  sent ? Math.round((came - sent) / MINUTE) * MINUTE : 0;
 
 /** When the lines of a document were stored. */
 const TIMES = { sale_items: 'createdAt', purchase_items: 'createdAt', adjustment_items: 'created_at' };

@@ -5,7 +5,7 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { isOwn } from './merge';
-import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
@@ -104,14 +104,14 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
-  const told = Math.abs(known.told);
+  const { from, restored } = theirs.body ?? {};
+  const told = Math.abs(known.told) || (await copiedAt(exec)) || num(from);
   // Making room for a number is nobody's change.
   const unasked = told + MOST_UNASKED;
   if (told === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
     return false;
   // All that somebody has changed here is sent. Then the other till has perhaps not known of it.
-  const { from = told, restored } = theirs.body ?? {};
-  if (known.version <= unasked && (restored || num(from) >= told)) return false;
+  if (known.version <= unasked && (restored || num(from ?? told) >= told)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);

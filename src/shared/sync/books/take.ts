@@ -11,6 +11,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
+import { aheadOf } from './counts';
 import { noteChangedTwice, noteMadeTwice } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
@@ -59,7 +60,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version <= known.restored || (await isStillNeeded(exec, table, known.key)))
+  if (version + aheadOf(sent) <= known.restored || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);
