@@ -3,6 +3,7 @@ import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { SYNC_STEPS } from '#shared/sync/steps';
 import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
@@ -127,6 +128,17 @@ it.each(['the old till', 'the new till'])(
     expect((await old.sync()).differences).toMatchObject([expect.stringMatching(/changed on two tills.*700.*500/)]);
   },
 );
+
+it('keeps what both a till and a copy of its data folder have changed of an item that neither had sent', async () => {
+  await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 100 } });
+  const copy = new TestTill(front.session, SYNC_STEPS, front.backUp());
+  const tea = (await copy.books()).items.find(({ name }) => name === 'Tea')!;
+  await front.write({ kind: 'setItemPrice', itemId: tea.id, price: 120 });
+  await copy.write({ kind: 'updateItem', ...itemEditOf(tea, { name: 'Green tea' }) });
+  await untilQuiet(front, copy);
+  for (const till of [front, copy])
+    expect((await shown(till)).items).toMatchObject([{ name: 'Green tea', salePrice: 120 }, { name: 'Soap' }]);
+});
 
 it('tells of a price in a backup that nobody knows to have been sent, where another till has edited the item since', async () => {
   await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
