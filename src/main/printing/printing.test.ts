@@ -41,6 +41,7 @@ function open(): AreaHandlers<'printing', Caller> {
     pages: { print, paperFromRoll, toPdf: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     isStored: async () => true,
+    mayPrint: async () => true,
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });
   return register.mock.calls[0]?.[1] as AreaHandlers<'printing', Caller>;

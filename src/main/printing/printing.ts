@@ -4,6 +4,7 @@ import type { Pages } from '#platform/pages';
 import { listSystemPrinters } from '#platform/printers';
 import type { AppWindow } from '#platform/windows';
 import { registeredAs } from '#shared/printing/printers';
+import type { DocKey } from '#shared/records/documents';
 import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
@@ -20,11 +21,12 @@ interface Options {
   windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
   isStored(writeId: string): Promise<boolean>;
+  mayPrint(docKey: DocKey): Promise<boolean>;
 }
 
 export function registerPrintingIpc(
   bridge: BridgeServer,
-  { dataFolder, pages, windowOf, getSettings, isStored }: Options,
+  { dataFolder, pages, windowOf, getSettings, isStored, mayPrint }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
@@ -48,6 +50,7 @@ export function registerPrintingIpc(
     dataFolder,
     bridge,
     isStored,
+    mayPrint,
     // A list that can't be read doesn't mean that nothing prints.
     hasPrinter: () => hasPrinter().catch(() => true),
   });
