@@ -347,10 +347,28 @@ it('edits no document into another kind or day or under a number that is no next
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
 });
 
+it('corrects no bill to another total than its rows come to, and keeps that of an old one whose rows are worth as much', async () => {
+  const row = { itemId: 900, qty: 1, price: 250 };
+  const asItWas = { ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300, note: 'With delivery' };
+  const edit = (changes: object) => {
+    const draft = { ...NOTHING_SOLD, ...asItWas, ...changes };
+    return sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
+  };
+  const two = { items: [{ ...row, qty: 2 }] };
+  for (const changes of [{}, { items: [{ ...row, qty: 2, price: 125 }] }, { ...two, subtotal: 500, total: 500 }])
+    expect(await edit(changes)).toMatchObject(changes);
+  for (const changes of [two, { total: 1 }, { discount: 300, tax: 50 }, { keepsStock: true }])
+    await expect(edit(changes)).rejects.toThrow('Nothing was saved');
+});
+
 const OLD_SALE = { ref: 'old 7', date: '10/03/2024' };
 const SOAP_IN_PACKETS = `
   INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
-    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 'cash');
+    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 'cash'),
+      (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 'cash');
+  INSERT INTO sale_items (sale_id, product_id, product_code, product_name, net_unit_price, quantity, subtotal,
+      unit_quantity, morning, evening, afternoon)
+    VALUES (71, 900, 'soap', 'Soap', 250, 1, 250, 1, 0, 0, 0);
   INSERT INTO units (id, code, name) VALUES (501, 'Pkt', 'Packet'), (502, 'Dzn', 'Dozen');
   INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (502, 501, 12);
   INSERT INTO products (id, code, name, price, unit, pack_quantity) VALUES (900, 'soap', 'Soap', 10, 501, 24);`;

@@ -28,6 +28,8 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   const readable = new Set<string>();
   const writable = new Set<string>();
   const images = imagesDir(dataFolder);
+  // By now others may have made a file of the name that somebody chose.
+  bridge.onShift(() => [readable, writable].forEach((places) => places.clear()));
 
   const pick = async (
     caller: Caller,

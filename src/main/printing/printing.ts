@@ -9,7 +9,7 @@ import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
-import { failWaiting } from './printerQueue';
+import { failAllWaiting, failWaiting } from './printerQueue';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { listPluggedIn } from './usb';
@@ -54,6 +54,9 @@ export function registerPrintingIpc(
     // A list that can't be read doesn't mean that nothing prints.
     hasPrinter: () => hasPrinter().catch(() => true),
   });
+
+  // Anybody could leave so many that the next person's wouldn't come out for hours. Those of sales are listed as missing.
+  bridge.onShift(() => failAllWaiting(new Error('It still waited for the printer when somebody else signed in.')));
 
   bridge.register('printing', {
     listPrinters: registry.listPrinters,
