@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
-import { allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { allWritten, isThere, namesIn, readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
@@ -230,7 +230,7 @@ const MOST_LEFT = 1000;
  * other users stay: a folder in there could become a link to the shop's own data while it is being emptied.
  */
 async function removeLeftovers(): Promise<void> {
-  const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
+  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const found = await lstat(path).catch(() => undefined);
     const isOwn = found && (!process.getuid || found.uid === process.getuid());

@@ -1,3 +1,4 @@
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
@@ -719,6 +720,23 @@ it('brings the staff and their roles along to a new computer, which has accounts
     await newService.close();
   }
 });
+
+it.each([false, true])(
+  'gives nobody the rights that he has written into a backup (the present books are damaged: %s)',
+  async (areDamaged) => {
+    await front.staff.saveUser({ ...SALESMAN, username: `danish.${areDamaged}`, permissions: '{}' });
+    await untilQuiet(front, back);
+    const { database, settings } = front.backUp();
+    const changed = new Database(database);
+    changed.exec(
+      `UPDATE shared_users SET permissions = '{"sale":["view"]}', last_updated = '2099-01-01T00:00:00.000Z'`,
+    );
+    await front.restore({ database: changed.serialize(), settings }, { areDamaged, answer: 'keep' });
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      expect(till.db.prepare('SELECT name, permissions FROM shared_users').raw().all()).toEqual([['Danish', '{}']]);
+  },
+);
 
 it('does not bring a dismissed salesman back', async () => {
   await front.staff.saveUser(SALESMAN);
