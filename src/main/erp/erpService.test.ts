@@ -347,7 +347,7 @@ it('edits no document into another kind or day or under a number that is no next
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
 });
 
-it('corrects no bill to another total than its rows come to, and keeps that of an old one whose rows are worth as much', async () => {
+it('corrects no bill to other sums than its own, and leaves those that an old one has', async () => {
   const row = { itemId: 900, qty: 1, price: 250 };
   const asItWas = { ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300, note: 'With delivery' };
   const edit = (changes: object) => {
@@ -355,17 +355,25 @@ it('corrects no bill to another total than its rows come to, and keeps that of a
     return sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
   };
   const two = { items: [{ ...row, qty: 2 }] };
+  const inOldBooks = { paymentMethod: 'cash (old books)' };
   for (const changes of [{}, { items: [{ ...row, qty: 2, price: 125 }] }, { ...two, subtotal: 500, total: 500 }])
     expect(await edit(changes)).toMatchObject(changes);
-  for (const changes of [two, { total: 1 }, { discount: 300, tax: 50 }, { keepsStock: true }])
+  for (const changes of [
+    two,
+    { total: 1 },
+    { discount: 300, tax: 50 },
+    { keepsStock: true },
+    inOldBooks,
+    { balance: 300 },
+  ])
     await expect(edit(changes)).rejects.toThrow('Nothing was saved');
 });
 
 const OLD_SALE = { ref: 'old 7', date: '10/03/2024' };
 const SOAP_IN_PACKETS = `
-  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
-    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 'cash'),
-      (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 'cash');
+  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paid, paymentmethod)
+    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 0, 'cash'),
+      (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 300, 'cash');
   INSERT INTO sale_items (sale_id, product_id, product_code, product_name, net_unit_price, quantity, subtotal,
       unit_quantity, morning, evening, afternoon)
     VALUES (71, 900, 'soap', 'Soap', 250, 1, 250, 1, 0, 0, 0);

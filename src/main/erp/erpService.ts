@@ -121,7 +121,9 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
 
 function assertSound(...document: Parameters<typeof isSound>): void {
   if (!isSound(...document))
-    throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
+    throw new Error(
+      'Nothing was saved: the sums of this document are not its own. Choose how it was paid, or load the page anew.',
+    );
 }
 
 /** A sale that is saved around midnight, or again after the program was closed for a night. */

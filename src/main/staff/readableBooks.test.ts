@@ -18,8 +18,8 @@ const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
 async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
-  const inCash = { ref: 'INV-2', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
-  await shop.post(draftOf('sale-invoices', inCash));
+  const inCash = { ref: 'CASH-1', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
+  for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
   const log = { info() {}, warn() {}, error() {} };
   const bridge = { pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta) };
@@ -64,7 +64,7 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
       quotes = [],
     } = HISTORY_READINGS[table].build(slice.rows.map(unpack));
     for (const doc of [...sales, ...purchases, ...proformas, ...quotes]) {
-      seen.push(doc.docKey);
+      seen.push(doc.partyId ? doc.docKey : `${doc.docKey} without a party`);
       if (doc.items.length > 0 || doc.note || doc.partyPhone) seen.push(`what ${doc.docKey} say`);
     }
   }
@@ -74,9 +74,10 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
 const role = (name: string): PermissionGrid => resolveRole(name).permissions;
 const MONEY = ['bank balances', 'bank_go', 'loanAccounts', 'payments'];
 const ORDERED = ['purchase-order', 'what purchase-order say'];
-const COSTS = ['purchase prices', ...ORDERED, 'expenseCategories', 'expenses', 'what purchase-bills say'];
+const BOUGHT = [...ORDERED, 'what purchase-bills say', 'purchase-bills without a party'];
+const COSTS = ['purchase prices', ...BOUGHT, 'expenseCategories', 'expenses'];
 const OFFERED = ['proforma', 'sale-order', 'what proforma say', 'what sale-order say'];
-const SOLD = [...OFFERED, 'what sale-invoices say'];
+const SOLD = [...OFFERED, 'what sale-invoices say', 'sale-invoices without a party'];
 
 it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a manager', role('manager'), []],

@@ -71,8 +71,8 @@ export type Touched = ReadonlyMap<BookTable, readonly number[]>;
 export type Stored<T extends BookTable> = Pick<Row<T>, (typeof BOOK_COLUMNS)[T][number] & keyof Row<T>>;
 
 /** The columns as a SELECT lists them. */
-export const columnsOf = (table: BookTable, leftOut: readonly string[] = []): string =>
-  BOOK_COLUMNS[table].flatMap((column) => (leftOut.includes(column) ? [] : `${table}.${column}`)).join(', ');
+export const columnsOf = (table: BookTable, leftOut?: string): string =>
+  BOOK_COLUMNS[table].flatMap((column) => (column === leftOut ? [] : `${table}.${column}`)).join(', ');
 
 /** Runs a SELECT for the given keys of one column only, or for all. */
 export function rowsFor<R extends object>(

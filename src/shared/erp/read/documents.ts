@@ -45,22 +45,22 @@ const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN
     (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND ${IS_NOT_ON_CREDIT}) END AS settled`;
 
-/** What is owed follows from the sums of a sale. What was noted on it goes with its lines, and so do proformas. */
+/** What a party owes follows from the sums of its sales. Their notes, and all other sales, go with the lines. */
 const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among, mayRead) =>
-  `SELECT ${columnsOf('sales', mayRead('sale_items') ? [] : ['note', 'phone_no_walk_in'])},
-    ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
-  FROM sales WHERE ${among('sales.id')} AND ${mayRead('sale_items') ? 'TRUE' : `NOT ${IS_PROFORMA}`} ORDER BY sales.id`;
+  `SELECT ${columnsOf('sales', mayRead('sale_items') ? undefined : 'note')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
+  FROM sales WHERE ${among('sales.id')} AND ${mayRead('sale_items') ? 'TRUE' : `customer_id <> 0 AND NOT ${IS_PROFORMA}`}
+  ORDER BY sales.id`;
 
 type StoredPurchase = Stored<'purchases'> & Settled & Refundable & { paid_with_it: number; paid_by: string | null };
 
-/** What is owed follows from the sums of a bill, and how it was paid from its latest payment. Its note goes with its lines. */
+/** The same of purchases. How one was paid follows from its latest payment. */
 const PURCHASE_ROWS: Select<StoredPurchase> = (among, mayRead) =>
-  `SELECT ${columnsOf('purchases', mayRead('purchase_items') ? [] : ['note'])}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
+  `SELECT ${columnsOf('purchases', mayRead('purchase_items') ? undefined : 'note')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
     (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
     latest.paid_by, ${accountOf('payments.id = latest.id')}
   FROM purchases LEFT JOIN payments AS latest ON latest.id =
     (SELECT max(id) FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0)
-  WHERE ${among('purchases.id')} ORDER BY purchases.id`;
+  WHERE ${among('purchases.id')} AND ${mayRead('purchase_items') ? 'TRUE' : 'purchases.supplier_id <> 0'} ORDER BY purchases.id`;
 
 /** The payments to the suppliers of some purchases whose notes may name one of them. */
 const SUPPLIER_PAYMENTS: Select<SupplierPayment> = (among) =>

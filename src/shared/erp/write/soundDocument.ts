@@ -1,4 +1,4 @@
-import type { LedgerDraft, NonLedgerDraft, StoredDoc } from '../../records/documents';
+import { isLedgerDoc, type LedgerDraft, type NonLedgerDraft, type StoredDoc } from '../../records/documents';
 import { num } from '../../records/values';
 import { costOf } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
@@ -9,17 +9,14 @@ import { isAccountedFor } from './settlement';
 
 type Draft = LedgerDraft | NonLedgerDraft;
 
-/**
- * Whether a document adds up, moves stock and balances, and has its money somewhere. Imports need not. An edit of `stored`
- * leaves the money where it was, also what old bills don't account for.
- */
+/** Whether a document, or an edit of `stored`, adds up, moves stock and balances, and has its money somewhere. Imports need not. */
 export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, stored?: StoredDoc): boolean {
   const { draft, converts } = op;
-  if ('keepsStock' in draft || 'keepsBalance' in draft) return false;
-  if (stored) return isCharged(draft, false) || chargesAsBefore(draft, stored);
   const isOffer = op.kind === 'postNonLedgerDoc';
   return (
-    isCharged(draft, !!converts) && isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts)
+    !('keepsStock' in draft || 'keepsBalance' in draft) &&
+    (isCharged(draft, !!converts) || (!!stored && isChargedAsBefore(draft, stored))) &&
+    isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts, stored && asEntered(stored))
   );
 }
 
@@ -28,9 +25,12 @@ const isCharged = (draft: Draft, isOffered: boolean): boolean =>
   addsUp(draft, isOffered) && (isOffered || isChargedAsSaid(draft));
 
 /** Old bills, and those of other services, have charges that none of their rows says. They stay while the rows cost the same. */
-const chargesAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
+const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
   balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0;
 
 const worthOf = ({ items }: Draft | StoredDoc): number =>
   items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);
+
+const asEntered = (stored: StoredDoc): LedgerDraft =>
+  isLedgerDoc(stored) ? { ...stored, balance: stored.total - stored.paid } : saleOfOffer(stored);
