@@ -256,6 +256,7 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
         const channel = new BroadcastChannel(name);
         setInterval(() => {
           localStorage.removeItem(key);
+          localStorage.setItem('tavo.dataOwnerUsername', 'another shop');
           channel.postMessage({ open: 'reports', request: crypto.randomUUID() });
         }, 1);
       },
