@@ -1634,3 +1634,11 @@ it('numbers the first sale after a sign-in in the series of its till, while the 
   await syncing;
   expect([front.series, back.series]).toEqual(['', expect.stringMatching(/^[A-Z]{2}$/)]);
 });
+
+it('brings an item of which nobody knows when it was made to a till whose clock is off', async () => {
+  front.db.exec("UPDATE products SET created_at = '0000-00-00 00:00:00'");
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  back.minutesAhead = 5;
+  await untilQuiet(front, back);
+  expect((await shown(back)).items).toMatchObject([{ name: 'Soap', salePrice: 120 }]);
+});
