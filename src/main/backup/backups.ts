@@ -109,7 +109,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       .filter(
         ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
       );
-    const newest = (entries: BackupEntry[]): BackupEntry[] => entries.slice(0, retentionCount - 1);
+    // Of a day with several, all but the last go first. Else five in one morning would leave no earlier day.
+    const days = new Set([dayOf(made)]);
+    const lastOfDay = new Set(others.filter((one) => days.size < days.add(dayOf(one)).size));
+    const newest = (entries: BackupEntry[]): BackupEntry[] =>
+      entries.toSorted((a, b) => Number(lastOfDay.has(b)) - Number(lastOfDay.has(a))).slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed: BackupEntry[] = [];
@@ -238,6 +242,8 @@ async function removeLeftovers(): Promise<void> {
       await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
+
+const dayOf = ({ createdAt }: BackupEntry): string => new Date(createdAt).toDateString();
 
 /** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);

@@ -2,7 +2,9 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
+import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
+import { dbDateToDisplay } from '../../rules/dates';
 import { note } from '../../db/noted';
 import { isOwn } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
@@ -105,37 +107,77 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const { from, restored } = theirs.body ?? {};
-  const told = Math.abs(known.told) || (await copiedAt(exec)) || num(from);
+  const last = Math.abs(known.told) || (await copiedAt(exec)) || num(from);
   // Making room for a number is nobody's change.
-  const unasked = told + MOST_UNASKED;
-  if (told === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
+  const unasked = last + MOST_UNASKED;
+  if (last === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
     return false;
   // All that somebody has changed here is sent. Then the other till has perhaps not known of it.
-  if (known.version <= unasked && (restored || num(from ?? told) >= told)) return false;
+  if (known.version <= unasked && (restored || num(from ?? last) >= last)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref || sumsAndLines(own) === sumsAndLines(theirs.body)) return false;
   // A proforma goes once it is converted.
-  const [made] = await madeFrom(exec, known.uid);
-  const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
-    bill ? sumsOf(bill) : made ? `converted into ${made.ref}` : 'deleted',
-  );
+  const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
+  const gone = made ? `converted into ${made.ref}` : 'deleted';
+  const isOwnLater = known.version > theirs.version;
+  const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
+  if (!ref || held === other) return false;
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
   return true;
 }
 
+/** What two versions of a bill come to, and in what else they differ. */
+async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: string): Promise<string[]> {
+  const sums = bills.map((bill) => (bill ? sumsOf(bill) : gone));
+  const [one, other] = bills;
+  if (!one || !other) return sums;
+  const isSameSum = sums[0] === sums[1];
+  const details = [await detailsOf(exec, one, isSameSum), await detailsOf(exec, other, isSameSum)];
+  return sums.map((sum, at) =>
+    [sum, ...(details[at] ?? []).filter((detail) => !details[1 - at]?.includes(detail))].join(', '),
+  );
+}
+
 /** What a bill comes to, and how much was paid with it in each way. */
 function sumsOf({ grand_total, amount, payments }: Body): string {
-  const paid = Array.isArray(payments) ? (payments as Body[]) : [];
-  const ways = paid.map((one) => `${num(one.amount)} by ${str(one.paid_by)}`);
+  const ways = rowsIn(payments).map((one) => {
+    const status = parseChequeStatus(one.note);
+    return `${num(one.amount)} by ${status === 'open' ? '' : `${status} `}${str(one.paid_by)}`;
+  });
   return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
 }
 
-const sumsAndLines = (bill: Body | null): string =>
-  JSON.stringify(bill && [sumsOf(bill), bill.sale_items, bill.purchase_items, bill.quote_items]);
+/** Whom a bill is for, and of which day. Its rows and accounts say more only where it comes to the same. */
+async function detailsOf(exec: ErpExecutor, bill: Body, isSameSum: boolean): Promise<string[]> {
+  const party = bill.customer_id || bill.supplier_id || bill.company_id || bill.category_id;
+  const details = [`for ${(await nameOf(exec, party)) || 'nobody'}`, `of ${dbDateToDisplay(bill.date)}`];
+  if (!isSameSum) return details;
+  const rows = [bill.sale_items, bill.purchase_items, bill.quote_items].flatMap(rowsIn);
+  const entries = [bill, ...rowsIn(bill.payments)].flatMap(({ bank_go }) => rowsIn(bank_go));
+  return [
+    ...details,
+    ...rows.map((row) => `with ${num(row.quantity)} ${str(row.product_name)}`),
+    ...(await Promise.all(entries.map(async ({ a_id }) => `through ${await nameOf(exec, a_id)}`))),
+    // That of a cheque says what became of it, as its payment does.
+    ...(bill.note && !bill.type ? [`noted “${str(bill.note)}”`] : []),
+  ];
+}
+
+const rowsIn = (part: Body[string] | undefined): readonly Body[] => (Array.isArray(part) ? (part as Body[]) : []);
+
+async function nameOf(exec: ErpExecutor, uid: Body[string] | undefined): Promise<string> {
+  if (typeof uid !== 'string') return '';
+  const [named] = await exec.query<{ name: string | null }>(
+    `SELECT CASE record_table WHEN 'companies' THEN (SELECT name FROM companies WHERE id = key)
+        WHEN 'accounts' THEN (SELECT a_title FROM accounts WHERE a_id = key)
+        ELSE (SELECT name FROM expense_categories WHERE id = key) END AS name FROM records WHERE uid = ?`,
+    [uid],
+  );
+  return str(named?.name);
+}
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(

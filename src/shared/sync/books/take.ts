@@ -38,7 +38,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (twin) {
     const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
     const later = { ...record, body: twin.body, version: laterThan(version) };
-    return store(exec, twin.known, later, record, [...moved, ...twin.along]);
+    return store(exec, twin.known, later, record, [...moved, ...twin.along], twin.after);
   }
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
@@ -105,6 +105,7 @@ async function store(
   { uid, table, version, body }: SharedRecord,
   told: SharedRecord,
   along: readonly SqlStatement[] = [],
+  after: readonly SqlStatement[] = [],
 ): Promise<void> {
   if (!body) return;
   const names = new Keys(exec, uid);
@@ -117,8 +118,8 @@ async function store(
   if (body.counted) row.quantity = num(body.beginning);
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, was, -1), ...clearParts(table, was)] : [];
-  await exec.writeTx(
-    quietly([
+  await exec.writeTx([
+    ...quietly([
       ...names.reserved,
       ...along,
       ...room,
@@ -139,7 +140,8 @@ async function store(
       },
       ...(table === 'quotes' || body.made_from ? [keepCompleted(uid, str(body.made_from))] : []),
     ]),
-  );
+    ...after,
+  ]);
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
