@@ -512,6 +512,23 @@ it('tells of a payment and an expense that both tills have changed, with the sum
   ]);
 });
 
+it('tells what differs between two changes that come to the same sum', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Akram' } });
+  await post(front, 'sale-invoices', { total: 300 });
+  await post(front, 'payment-in', { total: 200 });
+  await untilQuiet(front, back);
+  const akram = (await front.books()).parties.find(({ name }) => name === 'Akram')?.id ?? 0;
+  await post(front, 'sale-invoices', { total: 300, partyId: akram }, await documentOf(front, 300));
+  await post(front, 'payment-in', { total: 200, partyId: akram }, await documentOf(front, 200));
+  await post(back, 'sale-invoices', { total: 300, note: 'Van' }, await documentOf(back, 300));
+  await post(back, 'payment-in', { total: 200 }, await documentOf(back, 200));
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'INV-1 was changed on two tills. The later change holds: Bilal, “Van”, total 300, paid 300 by cash. The other was: Akram, total 300, paid 300 by cash',
+    'DEP-1 was changed on two tills. The later change holds: Bilal, total 200. The other was: Akram, total 200',
+  ]);
+});
+
 it.each(['sale-invoices', 'purchase-bills'] as const)(
   'saves nothing over a correction of %s that another till has sent since the bill was opened',
   async (docKey) => {
@@ -530,8 +547,20 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
 
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],
-  ['back', 800, 'front', 900, 'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash'],
+  [
+    'front',
+    900,
+    'back',
+    800,
+    '8 Soap, total 800, paid 800 by cash. The other was: 9 Soap, total 900, paid 900 by cash',
+  ],
+  [
+    'back',
+    800,
+    'front',
+    900,
+    '9 Soap, total 900, paid 900 by cash. The other was: 8 Soap, total 800, paid 800 by cash',
+  ],
   ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
   ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
   ['front', 0, 'back', 800, 'total 800, paid 800 by cash. The other was: deleted'],
@@ -926,6 +955,13 @@ describe('two tills that were each used alone before they met', () => {
       { stock: 70, salePrice: 120 },
       52,
       ['Tea: its sale price is now 100, and was 120 on this till; its stock is now 52, and was 46 on this till'],
+    ],
+    [
+      'another expiry date',
+      { expiryDate: '2027-03-01' },
+      { expiryDate: '2027-03-31' },
+      52,
+      ['Tea: its expiry date is now 01/03/2027, and was 31/03/2027 on this till'],
     ],
     [
       'the barcode alone in common',

@@ -4,6 +4,8 @@ import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
+import { dbDateToDisplay } from '../../rules/dates';
+import { FORM, type RecordTable } from './forms';
 import { isOwn } from './merge';
 import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 
@@ -22,6 +24,8 @@ const FIGURES = {
   'pack size': 'pack_quantity',
   'sale price of a box': 'pack_sale_price',
   'purchase price of a box': 'pack_cost',
+  'expiry date': 'expiry_date',
+  'manufacturing date': 'mfg_date',
 };
 const CODES = `(SELECT json_group_array(lower(held)) FROM (SELECT code AS held UNION ALL SELECT box_barcode
   UNION ALL SELECT product_code FROM product_barcodes WHERE product_id = products.id) WHERE held <> '')`;
@@ -58,7 +62,7 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
     const told = [
       ...Object.keys(FIGURES).flatMap((called, at) =>
         was[at] && was[at] !== is[at]
-          ? `its ${called} is now ${str(is[at]) || 'not set'}, and was ${str(was[at])} on this till`
+          ? `its ${called} is now ${dbDateToDisplay(is[at]) || 'not set'}, and was ${dbDateToDisplay(was[at])} on this till`
           : [],
       ),
       ...hadCodes.flatMap((code) =>
@@ -115,12 +119,17 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref || sumsAndLines(own) === sumsAndLines(theirs.body)) return false;
+  const bills = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+  const details = await Promise.all(bills.map((bill) => detailsOf(exec, known.record_table, bill)));
   // A proforma goes once it is converted.
   const [made] = await madeFrom(exec, known.uid);
-  const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
-    bill ? sumsOf(bill) : made ? `converted into ${made.ref}` : 'deleted',
-  );
+  const [held, other] = bills.map((bill, at) => {
+    if (!bill) return made ? `converted into ${made.ref}` : 'deleted';
+    const others = details[1 - at] ?? [];
+    const only = bills[1 - at] ? (details[at] ?? []).filter((detail) => !others.includes(detail)) : [];
+    return [...only, sumsOf(bill)].join(', ');
+  });
+  if (!ref || held === other) return false;
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
@@ -134,8 +143,33 @@ function sumsOf({ grand_total, amount, payments }: Body): string {
   return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
 }
 
-const sumsAndLines = (bill: Body | null): string =>
-  JSON.stringify(bill && [sumsOf(bill), bill.sale_items, bill.purchase_items, bill.quote_items]);
+/** What a person reads in a bill, payment or expense beside its sums. */
+async function detailsOf(exec: ErpExecutor, table: RecordTable, bill: Body | null): Promise<string[]> {
+  if (!bill) return [];
+  const named = await Promise.all(
+    Object.entries(FORM[table].names ?? {}).map(([column, other]) =>
+      exec.query<{ name: string }>(
+        `SELECT name FROM records JOIN ${other} ON ${other}.id = key WHERE record_table = '${other}' AND uid = ?`,
+        [str(bill[column])],
+      ),
+    ),
+  );
+  const lines = [bill.sale_items, bill.purchase_items, bill.quote_items].flatMap((some) => (some ?? []) as Body[]);
+  const details = [
+    str(bill.customer ?? bill.supplier),
+    ...named.flat().map(({ name }) => name),
+    bill.date ? `of ${dbDateToDisplay(bill.date)}` : '',
+    ...lines.map((line) =>
+      [`${num(line.unit_quantity ?? line.quantity)} ${str(line.product_name)}`, line.batch_no, line.serial_no]
+        .filter(Boolean)
+        .join(' '),
+    ),
+    bill.paid_by ? `by ${str(bill.paid_by)}` : '',
+    // The note of a cheque isn't for people.
+    bill.note && table !== 'payments' ? `“${str(bill.note)}”` : '',
+  ];
+  return [...new Set(details.filter((detail) => detail !== ''))];
+}
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(
