@@ -402,43 +402,39 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   expect(await shown(back)).toEqual(await shown(front));
 });
 
-it.each(['sale-order', 'proforma'] as const)(
-  'tells whoever syncs second that both have sold one %s',
-  async (docKey) => {
-    const { items } = await front.books();
-    const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
-    const draft = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
-    await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
-    await untilQuiet(front, back);
-    for (const [till, ref] of [
-      [front, 'INV-1'],
-      [back, 'INV-B1'],
-    ] as const) {
-      const converts = (await till.books()).nonLedgerDocs[docKey][0]?.__src;
-      const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
-      await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
-    }
-    expect((await front.sync()).differences).toEqual([]);
-    expect((await back.sync()).differences).toEqual([
-      expect.stringContaining('INV-1 and INV-B1 were made on two tills'),
-    ]);
-    await untilQuiet(front, back);
-    expect((await front.sync()).differences).toEqual([]);
+it.each(['sale-order', 'proforma'] as const)('tells that both tills have sold one %s', async (docKey) => {
+  const { items } = await front.books();
+  const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
+  const draft = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
+  await untilQuiet(front, back);
+  for (const [till, ref] of [
+    [front, 'INV-1'],
+    [back, 'INV-B1'],
+  ] as const) {
+    const converts = (await till.books()).nonLedgerDocs[docKey][0]?.__src;
+    const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+    await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
+  }
+  expect((await front.sync()).differences).toEqual([]);
+  const { differences } = await back.sync();
+  expect(differences).toEqual([expect.stringContaining('INV-1 and INV-B1 were made on two tills')]);
+  await untilQuiet(front, back);
+  expect((await front.sync()).differences).toEqual(differences);
 
-    // The order stays closed while one of the two is left.
-    const orders = async () => (await front.books()).nonLedgerDocs['sale-order'].map(({ status }) => status);
-    const remove = async () => {
-      const [sale] = (await back.books()).ledger;
-      if (sale) await back.write({ kind: 'removeLedgerTxn', source: sale.__src });
-      await untilQuiet(back, front);
-    };
-    const isOrder = docKey === 'sale-order';
-    await remove();
-    expect(await orders()).toEqual(isOrder ? ['Completed'] : []);
-    await remove();
-    expect(await orders()).toEqual(isOrder ? ['Open'] : []);
-  },
-);
+  // The order stays closed while one of the two is left.
+  const orders = async () => (await front.books()).nonLedgerDocs['sale-order'].map(({ status }) => status);
+  const remove = async () => {
+    const [sale] = (await back.books()).ledger;
+    if (sale) await back.write({ kind: 'removeLedgerTxn', source: sale.__src });
+    await untilQuiet(back, front);
+  };
+  const isOrder = docKey === 'sale-order';
+  await remove();
+  expect(await orders()).toEqual(isOrder ? ['Completed'] : []);
+  await remove();
+  expect(await orders()).toEqual(isOrder ? ['Open'] : []);
+});
 
 it('leaves a bill what was paid with it when a payment is deleted that was for it under its former supplier', async () => {
   await front.write({ kind: 'createParty', form: { name: 'Saleem' } });
@@ -580,9 +576,29 @@ it.each([
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.books()).ledger.map(({ total }) => total)).toEqual(second > 0 ? [second] : []);
-  // Whoever had sent the earlier change reads it too, unless the sale is gone.
-  const hasLost = earlier === 'front' && second > 0;
-  expect((await front.sync()).differences).toEqual(hasLost ? (await back.sync()).differences : []);
+});
+
+it('tells the owner at home what differed between two other tills, until somebody has read it', async () => {
+  const home = new TestTill(front.session);
+  await post(front, 'sale-invoices', { total: 1000 });
+  await untilQuiet(front, back, home);
+  for (const [till, total] of [
+    [front, 900],
+    [back, 800],
+  ] as const)
+    await post(till, 'sale-invoices', { total }, await documentOf(till, 1000));
+  // Cashiers, who read nothing of it, sign out. That empties the books.
+  for (const till of [front, back, front]) {
+    await till.sync();
+    await till.wipeIfSynced();
+  }
+  const told = [expect.stringMatching(/^INV-1 was changed on two tills/)];
+  expect((await home.sync()).differences).toEqual(told);
+  expect((await front.sync()).differences).toEqual(told);
+  await home.readDifferences();
+  await untilQuiet(home, front, back);
+  for (const till of [home, front, back]) expect((await till.sync()).differences).toEqual([]);
+  home.db.close();
 });
 
 it('tells of no second till where one alone has changed a bill', async () => {
@@ -954,14 +970,14 @@ describe('two tills that were each used alone before they met', () => {
       {},
       { stock: 70, salePrice: 120 },
       52,
-      ['Tea: its sale price is now 100, and was 120 on this till; its stock is now 52, and was 46 on this till'],
+      ['Tea: its sale price is now 100, and was 120 on one till; its stock is now 52, and was 46 on one till'],
     ],
     [
       'another expiry date',
       { expiryDate: '2027-03-01' },
       { expiryDate: '2027-03-31' },
       52,
-      ['Tea: its expiry date is now 01/03/2027, and was 31/03/2027 on this till'],
+      ['Tea: its expiry date is now 01/03/2027, and was 31/03/2027 on one till'],
     ],
     [
       'the barcode alone in common',
@@ -977,8 +993,8 @@ describe('two tills that were each used alone before they met', () => {
       { packQty: 24, boxBarcode: 'box-24', boxPrice: 2200, mrp: 115, wholesalePrice: 95, minWholesaleQty: 20 },
       52,
       [
-        'Tea: its MRP is now 110, and was 115 on this till; its wholesale price is now 90, and was 95 on this till; ' +
-          'its pack size is now 12, and was 24 on this till; its sale price of a box is now not set, and was 2200 on this till; ' +
+        'Tea: its MRP is now 110, and was 115 on one till; its wholesale price is now 90, and was 95 on one till; ' +
+          'its pack size is now 12, and was 24 on one till; its sale price of a box is now not set, and was 2200 on one till; ' +
           'the code box-24 stands for another item, which had it first',
       ],
     ],
@@ -1021,7 +1037,7 @@ describe('two tills that were each used alone before they met', () => {
       [],
     ],
     ['an adjustment on the only till that has counted', 0, [['sells', 4]], 0, [['counts', 50]], 46, []],
-    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on this till']],
+    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on one till']],
     [
       'bills on the later till',
       50,
@@ -1032,7 +1048,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 10],
       ],
       100,
-      ['Tea: its stock is now 100, and was 50 on this till'],
+      ['Tea: its stock is now 100, and was 50 on one till'],
     ],
     ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
@@ -1042,7 +1058,7 @@ describe('two tills that were each used alone before they met', () => {
       50,
       [['counts', -10]],
       50,
-      ['Tea: its stock is now 50, and was 40 on this till'],
+      ['Tea: its stock is now 50, and was 40 on one till'],
     ],
     [
       'different counts by adjustments',
@@ -1054,7 +1070,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 5],
       ],
       45,
-      ['Tea: its stock is now 45, and was 65 on this till'],
+      ['Tea: its stock is now 45, and was 65 on one till'],
     ],
   ])('make one stock of two, with %s', async (_what, stock, deeds, laterStock, laterDeeds, joined, differences) => {
     for (const [till, opening, done] of [
@@ -1084,7 +1100,7 @@ describe('two tills that were each used alone before they met', () => {
     await editor.sync();
     await setUp(second, { stock: 30 });
     expect((await second.sync()).differences).toEqual([
-      'Tea: its sale price is now 120, and was 100 on this till; its stock is now 100, and was 30 on this till',
+      'Tea: its sale price is now 120, and was 100 on one till; its stock is now 100, and was 30 on one till',
     ]);
     await untilQuiet(second, editor, first);
     for (const till of [first, second, editor])
@@ -1121,7 +1137,7 @@ describe('two tills that were each used alone before they met', () => {
     else await first.write({ kind: 'adjustStock', itemId, delta: 60, isCount: true });
     await first.sync();
     await setUp(second, { stock: 50, purchasePrice: 100 });
-    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on this till']);
+    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on one till']);
     await untilQuiet(first, second);
     for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([60]);
   });
@@ -1163,7 +1179,7 @@ describe('two tills that were each used alone before they met', () => {
     }
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'Meezan: its opening balance is now 10000, and was 9000 on this till',
+      'Meezan: its opening balance is now 10000, and was 9000 on one till',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])

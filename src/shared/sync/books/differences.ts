@@ -3,13 +3,11 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { num, str } from '../../records/values';
-import { note } from '../../db/noted';
 import { dbDateToDisplay } from '../../rules/dates';
 import { FORM, type RecordTable } from './forms';
 import { isOwn } from './merge';
 import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 
-const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
 
 /** What a shopkeeper reads of each figure, and where it stands. */
@@ -62,7 +60,7 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
     const told = [
       ...Object.keys(FIGURES).flatMap((called, at) =>
         was[at] && was[at] !== is[at]
-          ? `its ${called} is now ${dbDateToDisplay(is[at]) || 'not set'}, and was ${dbDateToDisplay(was[at])} on this till`
+          ? `its ${called} is now ${dbDateToDisplay(is[at]) || 'not set'}, and was ${dbDateToDisplay(was[at])} on one till`
           : [],
       ),
       ...hadCodes.flatMap((code) =>
@@ -77,10 +75,10 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   ]);
 }
 
+/** Whoever reads it may be at a till that had no part in it, such as the owner at home. */
 const tell = (line: string): SqlStatement => ({
-  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
-    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-  params: [NOTED, line, line],
+  sql: 'INSERT INTO differences (line) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM differences WHERE line = ?)',
+  params: [line, line],
 });
 
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
@@ -89,7 +87,7 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
     ? []
     : [
         tell(
-          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on this till`,
+          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
 
@@ -119,6 +117,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
+  if (!ref) return false;
   const bills = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
   const details = await Promise.all(bills.map((bill) => detailsOf(exec, known.record_table, bill)));
   // A proforma goes once it is converted.
@@ -129,7 +128,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
     const only = bills[1 - at] ? (details[at] ?? []).filter((detail) => !others.includes(detail)) : [];
     return [...only, sumsOf(bill)].join(', ');
   });
-  if (!ref || held === other) return false;
+  if (held === other) return false;
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
@@ -173,10 +172,9 @@ async function detailsOf(exec: ErpExecutor, table: RecordTable, bill: Body | nul
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(
-    'SELECT json_each.value AS line FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = ?',
-    [NOTED],
+    'SELECT line FROM differences WHERE is_read = 0 GROUP BY line ORDER BY min(id)',
   );
   return lines.map(({ line }) => line);
 }
 
-export const FORGET_DIFFERENCES = note(NOTED, null);
+export const FORGET_DIFFERENCES: SqlStatement = { sql: 'UPDATE differences SET is_read = 1 WHERE is_read = 0' };
