@@ -57,7 +57,7 @@ const backupOf = (owner: string): string =>
 /** The notice for the owner after a restore from another computer. Passwords and keys aren't in the backup. */
 const NOTICE_KEY = 'backup.notice';
 const ENTER_KEYS_AGAIN =
-  'Passwords and keys never go into a backup. If the shop uses them, give your staff passwords again in Sync & Share, enter the tax key again in Settings ▸ Integration, and connect Gmail again in Settings ▸ Party ▸ Connect Gmail.';
+  'Passwords and keys never go into a backup. If somebody of your staff can’t sign in any more, give them a new password in Sync & Share. If the shop uses them, enter the tax key again in Settings ▸ Integration, and connect Gmail again in Settings ▸ Party ▸ Connect Gmail.';
 
 export type Restore = (
   source: ArchiveSource,

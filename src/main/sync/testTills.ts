@@ -219,6 +219,11 @@ export class TestTill {
     return status;
   }
 
+  /** Somebody reads what differed between the tills. */
+  readDifferences(): Promise<void> {
+    return this.host.engine.forgetDifferences();
+  }
+
   /** The calls of the latest sync that sent something of the shop's. */
   sent(): Call[] {
     return this.calls.filter(({ method, path }) => method !== 'GET' && path !== TILL_KEY_PATH);

@@ -403,43 +403,39 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   expect(await shown(back)).toEqual(await shown(front));
 });
 
-it.each(['sale-order', 'proforma'] as const)(
-  'tells whoever syncs second that both have sold one %s',
-  async (docKey) => {
-    const { items } = await front.books();
-    const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
-    const draft = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
-    await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
-    await untilQuiet(front, back);
-    for (const [till, ref] of [
-      [front, 'INV-1'],
-      [back, 'INV-B1'],
-    ] as const) {
-      const converts = (await till.books()).nonLedgerDocs[docKey][0]?.__src;
-      const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
-      await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
-    }
-    expect((await front.sync()).differences).toEqual([]);
-    expect((await back.sync()).differences).toEqual([
-      expect.stringContaining('INV-1 and INV-B1 were made on two tills'),
-    ]);
-    await untilQuiet(front, back);
-    expect((await front.sync()).differences).toEqual([]);
+it.each(['sale-order', 'proforma'] as const)('tells that both tills have sold one %s', async (docKey) => {
+  const { items } = await front.books();
+  const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
+  const draft = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
+  await untilQuiet(front, back);
+  for (const [till, ref] of [
+    [front, 'INV-1'],
+    [back, 'INV-B1'],
+  ] as const) {
+    const converts = (await till.books()).nonLedgerDocs[docKey][0]?.__src;
+    const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+    await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
+  }
+  expect((await front.sync()).differences).toEqual([]);
+  const { differences } = await back.sync();
+  expect(differences).toEqual([expect.stringContaining('INV-1 and INV-B1 were made on two tills')]);
+  await untilQuiet(front, back);
+  expect((await front.sync()).differences).toEqual(differences);
 
-    // The order stays closed while one of the two is left.
-    const orders = async () => (await front.books()).nonLedgerDocs['sale-order'].map(({ status }) => status);
-    const remove = async () => {
-      const [sale] = (await back.books()).ledger;
-      if (sale) await back.write({ kind: 'removeLedgerTxn', source: sale.__src });
-      await untilQuiet(back, front);
-    };
-    const isOrder = docKey === 'sale-order';
-    await remove();
-    expect(await orders()).toEqual(isOrder ? ['Completed'] : []);
-    await remove();
-    expect(await orders()).toEqual(isOrder ? ['Open'] : []);
-  },
-);
+  // The order stays closed while one of the two is left.
+  const orders = async () => (await front.books()).nonLedgerDocs['sale-order'].map(({ status }) => status);
+  const remove = async () => {
+    const [sale] = (await back.books()).ledger;
+    if (sale) await back.write({ kind: 'removeLedgerTxn', source: sale.__src });
+    await untilQuiet(back, front);
+  };
+  const isOrder = docKey === 'sale-order';
+  await remove();
+  expect(await orders()).toEqual(isOrder ? ['Completed'] : []);
+  await remove();
+  expect(await orders()).toEqual(isOrder ? ['Open'] : []);
+});
 
 it('leaves a bill what was paid with it when a payment is deleted that was for it under its former supplier', async () => {
   await front.write({ kind: 'createParty', form: { name: 'Saleem' } });
@@ -529,6 +525,23 @@ it('tells of a payment that one till has moved to another customer, and the othe
   ]);
 });
 
+it('tells what differs between two changes that come to the same sum', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Akram' } });
+  await post(front, 'sale-invoices', { total: 300 });
+  await post(front, 'payment-in', { total: 200 });
+  await untilQuiet(front, back);
+  const akram = (await front.books()).parties.find(({ name }) => name === 'Akram')?.id ?? 0;
+  await post(front, 'sale-invoices', { total: 300, partyId: akram }, await documentOf(front, 300));
+  await post(front, 'payment-in', { total: 200, partyId: akram }, await documentOf(front, 200));
+  await post(back, 'sale-invoices', { total: 300, note: 'Van' }, await documentOf(back, 300));
+  await post(back, 'payment-in', { total: 200 }, await documentOf(back, 200));
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'INV-1 was changed on two tills. The later change holds: Bilal, “Van”, total 300, paid 300 by cash. The other was: Akram, total 300, paid 300 by cash',
+    'DEP-1 was changed on two tills. The later change holds: Bilal, total 200. The other was: Akram, total 200',
+  ]);
+});
+
 it.each(['sale-invoices', 'purchase-bills'] as const)(
   'saves nothing over a correction of %s that another till has sent since the bill was opened',
   async (docKey) => {
@@ -547,8 +560,20 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
 
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],
-  ['back', 800, 'front', 900, 'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash'],
+  [
+    'front',
+    900,
+    'back',
+    800,
+    '8 Soap, total 800, paid 800 by cash. The other was: 9 Soap, total 900, paid 900 by cash',
+  ],
+  [
+    'back',
+    800,
+    'front',
+    900,
+    '9 Soap, total 900, paid 900 by cash. The other was: 8 Soap, total 800, paid 800 by cash',
+  ],
   ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
   ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
   ['front', 0, 'back', 800, 'total 800, paid 800 by cash. The other was: deleted'],
@@ -568,9 +593,29 @@ it.each([
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.books()).ledger.map(({ total }) => total)).toEqual(second > 0 ? [second] : []);
-  // Whoever had sent the earlier change reads it too, unless the sale is gone.
-  const hasLost = earlier === 'front' && second > 0;
-  expect((await front.sync()).differences).toEqual(hasLost ? (await back.sync()).differences : []);
+});
+
+it('tells the owner at home what differed between two other tills, until somebody has read it', async () => {
+  const home = new TestTill(front.session);
+  await post(front, 'sale-invoices', { total: 1000 });
+  await untilQuiet(front, back, home);
+  for (const [till, total] of [
+    [front, 900],
+    [back, 800],
+  ] as const)
+    await post(till, 'sale-invoices', { total }, await documentOf(till, 1000));
+  // Cashiers, who read nothing of it, sign out. That empties the books.
+  for (const till of [front, back, front]) {
+    await till.sync();
+    await till.wipeIfSynced();
+  }
+  const told = [expect.stringMatching(/^INV-1 was changed on two tills/)];
+  expect((await home.sync()).differences).toEqual(told);
+  expect((await front.sync()).differences).toEqual(told);
+  await home.readDifferences();
+  await untilQuiet(home, front, back);
+  for (const till of [home, front, back]) expect((await till.sync()).differences).toEqual([]);
+  home.db.close();
 });
 
 it.each<[string, Partial<LedgerDraft>, Partial<LedgerDraft>, string[]]>([
@@ -968,7 +1013,14 @@ describe('two tills that were each used alone before they met', () => {
       {},
       { stock: 70, salePrice: 120 },
       52,
-      ['Tea: its sale price is now 100, and was 120 on this till; its stock is now 52, and was 46 on this till'],
+      ['Tea: its sale price is now 100, and was 120 on one till; its stock is now 52, and was 46 on one till'],
+    ],
+    [
+      'another expiry date',
+      { expiryDate: '2027-03-01' },
+      { expiryDate: '2027-03-31' },
+      52,
+      ['Tea: its expiry date is now 01/03/2027, and was 31/03/2027 on one till'],
     ],
     [
       'the barcode alone in common',
@@ -984,8 +1036,8 @@ describe('two tills that were each used alone before they met', () => {
       { packQty: 24, boxBarcode: 'box-24', boxPrice: 2200, mrp: 115, wholesalePrice: 95, minWholesaleQty: 20 },
       52,
       [
-        'Tea: its MRP is now 110, and was 115 on this till; its wholesale price is now 90, and was 95 on this till; ' +
-          'its pack size is now 12, and was 24 on this till; its sale price of a box is now not set, and was 2200 on this till; ' +
+        'Tea: its MRP is now 110, and was 115 on one till; its wholesale price is now 90, and was 95 on one till; ' +
+          'its pack size is now 12, and was 24 on one till; its sale price of a box is now not set, and was 2200 on one till; ' +
           'the code box-24 stands for another item, which had it first',
       ],
     ],
@@ -1028,7 +1080,7 @@ describe('two tills that were each used alone before they met', () => {
       [],
     ],
     ['an adjustment on the only till that has counted', 0, [['sells', 4]], 0, [['counts', 50]], 46, []],
-    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on this till']],
+    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on one till']],
     [
       'bills on the later till',
       50,
@@ -1039,7 +1091,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 10],
       ],
       100,
-      ['Tea: its stock is now 100, and was 50 on this till'],
+      ['Tea: its stock is now 100, and was 50 on one till'],
     ],
     ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
@@ -1049,7 +1101,7 @@ describe('two tills that were each used alone before they met', () => {
       50,
       [['counts', -10]],
       50,
-      ['Tea: its stock is now 50, and was 40 on this till'],
+      ['Tea: its stock is now 50, and was 40 on one till'],
     ],
     [
       'different counts by adjustments',
@@ -1061,7 +1113,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 5],
       ],
       45,
-      ['Tea: its stock is now 45, and was 65 on this till'],
+      ['Tea: its stock is now 45, and was 65 on one till'],
     ],
   ])('make one stock of two, with %s', async (_what, stock, deeds, laterStock, laterDeeds, joined, differences) => {
     for (const [till, opening, done] of [
@@ -1091,7 +1143,7 @@ describe('two tills that were each used alone before they met', () => {
     await editor.sync();
     await setUp(second, { stock: 30 });
     expect((await second.sync()).differences).toEqual([
-      'Tea: its sale price is now 120, and was 100 on this till; its stock is now 100, and was 30 on this till',
+      'Tea: its sale price is now 120, and was 100 on one till; its stock is now 100, and was 30 on one till',
     ]);
     await untilQuiet(second, editor, first);
     for (const till of [first, second, editor])
@@ -1128,7 +1180,7 @@ describe('two tills that were each used alone before they met', () => {
     else await first.write({ kind: 'adjustStock', itemId, delta: 60, isCount: true });
     await first.sync();
     await setUp(second, { stock: 50, purchasePrice: 100 });
-    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on this till']);
+    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on one till']);
     await untilQuiet(first, second);
     for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([60]);
   });
@@ -1170,7 +1222,7 @@ describe('two tills that were each used alone before they met', () => {
     }
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'Meezan: its opening balance is now 10000, and was 9000 on this till',
+      'Meezan: its opening balance is now 10000, and was 9000 on one till',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])

@@ -74,6 +74,7 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   product_deletes: { kind: 'notes' },
   unanswered_creates: { kind: 'notes' },
   app_kv: { kind: 'notes' },
+  differences: { kind: 'notes' },
   stored_writes: { kind: 'notes' },
   records: { kind: 'notes' },
   taking_in: { kind: 'notes' },

@@ -4,7 +4,7 @@ import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
 import { LINES_IN_BASE_UNITS, LINES_IN_SOLD_UNITS } from './lines';
 import { SETTLE_PACKS } from './packs';
-import { KEEP_CATEGORIES_WHOLE, HEED_OTHERS, NAME_RECORDS, PART_BY_CHANCE } from './records';
+import { KEEP_CATEGORIES_WHOLE, HEED_OTHERS, NAME_RECORDS, PART_BY_CHANCE, recordTriggers } from './records';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
 
@@ -229,6 +229,12 @@ DELETE FROM taking_in;`,
 UPDATE records SET version = version + 1
 WHERE record_table = 'products' AND gone = 0 AND version = told AND base ->> '$.told.counted' IS NULL
   AND key IN (SELECT product_id FROM purchase_items UNION SELECT product_id FROM adjustment_items);`,
+  },
+  {
+    name: '0074_shared_differences.sqm',
+    after: `${recordTriggers('differences')}
+INSERT INTO differences (line) SELECT json_each.value FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = 'sync.joined';
+DELETE FROM app_kv WHERE key = 'sync.joined';`,
   },
 ];
 

@@ -91,24 +91,33 @@ WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL;`;
 /** The key in `app_kv` of the latest version that came from another till, where that is later than the clock here. */
 export const HEARD = 'sync.heard';
 
-/** From then on a change is also later than all that this till had heard of, whatever the clocks say. */
-export const HEED_OTHERS = (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
-  .replace('base = OLD.name', 'base = base')
-  .replaceAll(/CREATE TRIGGER (\w+)/g, 'DROP TRIGGER $1;\nCREATE TRIGGER $1')
-  .replaceAll(
+const heedingOthers = (triggers: string): string =>
+  triggers.replaceAll(
     NOW,
     `max(${NOW}, 1 + abs(random() % 1000) + coalesce((SELECT value FROM app_kv WHERE key = '${HEARD}'), 0))`,
   );
+
+/** From then on a change is also later than all that this till had heard of, whatever the clocks say. */
+export const HEED_OTHERS = heedingOthers(
+  (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
+    .replace('base = OLD.name', 'base = base')
+    .replaceAll(/CREATE TRIGGER (\w+)/g, 'DROP TRIGGER $1;\nCREATE TRIGGER $1'),
+);
 
 /**
  * Where the clock is behind a record's version, the next one is a matter of chance, too. Two tills that have changed the same
  * copy of it would otherwise give their changes one version, and neither would hear of the other's. What only follows gives
  * way to any edit there as well.
  */
-export const PART_BY_CHANCE = HEED_OTHERS.replaceAll(
-  /version \+ 1, iif\(([^,]+),/g,
-  'version + iif($1 OR version < (unixepoch() + 1) * 1000000, 1, 10000 + abs(random() % 1000)), iif($1,',
-);
+const partedByChance = (triggers: string): string =>
+  triggers.replaceAll(
+    /version \+ 1, iif\(([^,]+),/g,
+    'version + iif($1 OR version < (unixepoch() + 1) * 1000000, 1, 10000 + abs(random() % 1000)), iif($1,',
+  );
+export const PART_BY_CHANCE = partedByChance(HEED_OTHERS);
+
+/** The triggers for a table whose rows are shared from its own migration on. */
+export const recordTriggers = (table: string): string => partedByChance(heedingOthers(triggersOf([table, 'id'])));
 
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";

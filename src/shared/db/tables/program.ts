@@ -13,6 +13,17 @@ export const program = tables({
     },
   },
 
+  /** What tills had otherwise before they shared it, until somebody has read it on one of them. */
+  differences: {
+    since: '0074_shared_differences.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      line: 'TEXT NOT NULL',
+      /** A line stays, as the other till may find the same difference later. */
+      is_read: 'INTEGER NOT NULL DEFAULT 0',
+    },
+  },
+
   /** The ids of the latest business writes, so that one which is sent again is not stored again. */
   stored_writes: {
     since: '0041_stored_writes.sqm',

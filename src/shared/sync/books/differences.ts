@@ -5,11 +5,9 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
-import { note } from '../../db/noted';
 import { isOwn } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
-const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
 
 /** What a shopkeeper reads of each figure, and where it stands. */
@@ -24,6 +22,8 @@ const FIGURES = {
   'pack size': 'pack_quantity',
   'sale price of a box': 'pack_sale_price',
   'purchase price of a box': 'pack_cost',
+  'expiry date': 'expiry_date',
+  'manufacturing date': 'mfg_date',
 };
 const CODES = `(SELECT json_group_array(lower(held)) FROM (SELECT code AS held UNION ALL SELECT box_barcode
   UNION ALL SELECT product_code FROM product_barcodes WHERE product_id = products.id) WHERE held <> '')`;
@@ -60,7 +60,7 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
     const told = [
       ...Object.keys(FIGURES).flatMap((called, at) =>
         was[at] && was[at] !== is[at]
-          ? `its ${called} is now ${str(is[at]) || 'not set'}, and was ${str(was[at])} on this till`
+          ? `its ${called} is now ${dbDateToDisplay(is[at]) || 'not set'}, and was ${dbDateToDisplay(was[at])} on one till`
           : [],
       ),
       ...hadCodes.flatMap((code) =>
@@ -75,10 +75,10 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   ]);
 }
 
+/** Whoever reads it may be at a till that had no part in it, such as the owner at home. */
 const tell = (line: string): SqlStatement => ({
-  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
-    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-  params: [NOTED, line, line],
+  sql: 'INSERT INTO differences (line) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM differences WHERE line = ?)',
+  params: [line, line],
 });
 
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
@@ -87,7 +87,7 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
     ? []
     : [
         tell(
-          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on this till`,
+          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
 
@@ -181,10 +181,9 @@ async function nameOf(exec: ErpExecutor, uid: Body[string] | undefined): Promise
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(
-    'SELECT json_each.value AS line FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = ?',
-    [NOTED],
+    'SELECT line FROM differences WHERE is_read = 0 GROUP BY line ORDER BY min(id)',
   );
   return lines.map(({ line }) => line);
 }
 
-export const FORGET_DIFFERENCES = note(NOTED, null);
+export const FORGET_DIFFERENCES: SqlStatement = { sql: 'UPDATE differences SET is_read = 1 WHERE is_read = 0' };
