@@ -109,11 +109,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       .filter(
         ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
       );
-    // Of a day with several, all but the last go first. Else five in one morning would leave no earlier day.
-    const days = new Set([dayOf(made)]);
-    const lastOfDay = new Set(others.filter((one) => days.size < days.add(dayOf(one)).size));
+    // Of each day the last one comes first. Else five in one morning would leave no earlier day.
+    const lastOfDay = new Map([...others.toReversed(), made].map((entry) => [dayOf(entry), entry]));
+    const isLast = (entry: BackupEntry): number => Number(lastOfDay.get(dayOf(entry)) === entry);
     const newest = (entries: BackupEntry[]): BackupEntry[] =>
-      entries.toSorted((a, b) => Number(lastOfDay.has(b)) - Number(lastOfDay.has(a))).slice(0, retentionCount - 1);
+      entries.toSorted((a, b) => isLast(b) - isLast(a)).slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed: BackupEntry[] = [];

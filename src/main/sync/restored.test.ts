@@ -150,7 +150,7 @@ it('tells of a price in a backup that nobody knows to have been sent, where anot
   front = new TestTill(front.session);
   await front.restore(backup, { answer: 'keep' });
   await expectEverywhere({ items: [{ name: 'Green soap', salePrice: 100 }] });
-  expect((await front.sync()).differences).toEqual(['Green soap: its sale price is now 100, and was 120 on this till']);
+  expect((await front.sync()).differences).toEqual(['Green soap: its sale price is now 100, and was 120 on one till']);
 });
 
 describe.each([

@@ -537,8 +537,8 @@ it('tells what differs between two changes that come to the same sum', async () 
   await post(back, 'payment-in', { total: 200 }, await documentOf(back, 200));
   await front.sync();
   expect((await back.sync()).differences).toEqual([
-    'INV-1 was changed on two tills. The later change holds: Bilal, “Van”, total 300, paid 300 by cash. The other was: Akram, total 300, paid 300 by cash',
-    'DEP-1 was changed on two tills. The later change holds: Bilal, total 200. The other was: Akram, total 200',
+    'INV-1 was changed on two tills. The later change holds: total 300, paid 300 by cash, for Bilal, noted “Van”. The other was: total 300, paid 300 by cash, for Akram',
+    'DEP-1 was changed on two tills. The later change holds: total 200, for Bilal. The other was: total 200, for Akram',
   ]);
 });
 
@@ -565,14 +565,14 @@ it.each([
     900,
     'back',
     800,
-    '8 Soap, total 800, paid 800 by cash. The other was: 9 Soap, total 900, paid 900 by cash',
+    'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash',
   ],
   [
     'back',
     800,
     'front',
     900,
-    '9 Soap, total 900, paid 900 by cash. The other was: 8 Soap, total 800, paid 800 by cash',
+    'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash',
   ],
   ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
   ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
