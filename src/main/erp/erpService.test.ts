@@ -336,6 +336,17 @@ it.each([
   expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
+it.each([
+  ['left', { unitId: 0 }, undefined],
+  ['given another number', { unitId: 0, qty: 2, price: 125 }, undefined],
+  ['made "1 Pkt" that takes 7', { unitId: 501, qty: 7, soldQty: 1, soldUnit: 'Pkt', price: 250 / 7 }, 'Pkt'],
+])('a row of a stored bill that is %s says what leaves the shelf', async (_how, line, soldUnit) => {
+  const row = { itemId: 900, qty: 1, price: 250, storedLine: 0, ...line };
+  const draft = { ...NOTHING_SOLD, ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300 };
+  const stored = await sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
+  expect((stored as LedgerDraft).items).toEqual([{ ...row, soldQty: undefined, soldUnit }]);
+});
+
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
   const edit = (draft: object) =>

@@ -10,7 +10,7 @@ import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isImport } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft, NonLedgerDraft } from '#shared/records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
@@ -108,16 +108,18 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
     assertSound(op, before);
     if (before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
     if (before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
-    return op;
+    return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
   await assertNumberFollows(executor, op.draft, settings);
   // What is converted keeps the day and the lines of the offer.
   if (op.converts) return op;
   assertOfToday(op.draft.date, settings);
-  const items = await calledByWhatTheyMove(executor, op.draft.items);
-  return { ...op, draft: { ...op.draft, items } } as typeof op;
+  return withLines(op, await calledByWhatTheyMove(executor, op.draft.items));
 }
+
+const withLines = (op: ErpWriteOp & { draft: object }, items: LedgerLine[]): ErpWriteOp =>
+  ({ ...op, draft: { ...op.draft, items } }) as typeof op;
 
 function assertSound(...document: Parameters<typeof isSound>): void {
   if (!isSound(...document))
