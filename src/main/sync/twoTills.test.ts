@@ -560,20 +560,8 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
 
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  [
-    'front',
-    900,
-    'back',
-    800,
-    'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash',
-  ],
-  [
-    'back',
-    800,
-    'front',
-    900,
-    'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash',
-  ],
+  ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],
+  ['back', 800, 'front', 900, 'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash'],
   ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
   ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
   ['front', 0, 'back', 800, 'total 800, paid 800 by cash. The other was: deleted'],
