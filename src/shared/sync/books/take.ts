@@ -40,13 +40,13 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const later = { ...record, body: twin.body, version: laterThan(version) };
     return store(exec, twin.known, later, record, [...moved, ...twin.along], twin.after);
   }
+  const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
-  const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
   if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);
