@@ -106,7 +106,7 @@ describe('printing a list', () => {
     await printButton().click();
     await expect.poll(() => field('Printer').locator('option').allTextContents()).toEqual(['Sold', 'Attic', 'Laser']);
     await press('Print');
-    await page.getByText('Check that the printer "Sold" is set up').first().waitFor();
+    await page.getByText('The printer "Sold" isn\'t set up').first().waitFor();
   });
 
   it("starts on the settings' paper; a screen's dialog keeps the choice, the button's doesn't", async () => {

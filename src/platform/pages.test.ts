@@ -8,7 +8,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { findBrowser } from '../../tests/browser';
 import { openPages, type PageOptions, type Pages } from './pages';
-import { listSystemPrinters, parseLpstat } from './printers';
+import { listSystemPrinters, listUsbPrinters, printPdf } from './printers';
+import { pretendPrinters } from './testPrinters';
 
 let folder: string;
 let pages: Pages;
@@ -141,6 +142,7 @@ describe.runIf(process.platform === 'linux')('printers', () => {
   };
 
   test('get the pages as they are, and their refusals are told', async () => {
+    await pretendPrinters([{ name: 'Office; rm' }, { name: 'Office' }]);
     vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
     stand('lp', `printf '%s\\n' "$@" > '${folder}/asked'; cat > '${folder}/job'`);
     await pages.print('<p>Bill', { deviceName: 'Office; rm', pageSize: 'A5' });
@@ -164,37 +166,35 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     vi.unstubAllEnvs();
   });
 
-  test('are listed in English, also by a system that speaks another language', async () => {
-    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  test('are listed with their names and states, also by a system that speaks another language', async () => {
     vi.stubEnv('LANG', 'de_DE.UTF-8');
-    // As on a Mac, which looks at nothing else.
-    stand(
-      'lpstat',
-      `if [ "\${SOFTWARE+set}$LANG" = setC ]; then echo 'printer Office is idle.'; else echo 'Drucker Office ist inaktiv.'; fi`,
+    await pretendPrinters(
+      [
+        { name: 'Office', description: 'Büro' },
+        { name: 'Till', state: 4 },
+        { name: 'Old', state: 5 },
+      ],
+      'Till',
     );
-    expect(await listSystemPrinters()).toMatchObject([{ name: 'Office', status: 0 }]);
-    vi.unstubAllEnvs();
+    expect(await listSystemPrinters()).toEqual([
+      { name: 'Office', displayName: 'Büro', isDefault: false, status: 0 },
+      { name: 'Till', displayName: 'Till', isDefault: true, status: 4 },
+      { name: 'Old', displayName: 'Old', isDefault: false, status: 5 },
+    ]);
   });
 
-  test('have names and states', () => {
-    const text = [
-      'printer Office is idle.  enabled since Sat 26 Dec 2026 07:00:00 AM UTC',
-      '\tForm mounted:',
-      '\tDescription: Office laser',
-      'printer Till now printing Till-7.  enabled since Sat 26 Dec 2026 07:00:00 AM UTC',
-      '\tDescription: ',
-      'printer Old disabled since Sat 26 Dec 2026 07:00:00 AM UTC -',
-      '\tPaused',
-      // Any user may add a printer with such a description.
-      '\tDescription: Mine',
-      'system default destination: Old',
-      'system default destination: Till',
-    ].join('\n');
-    expect(parseLpstat(text)).toEqual([
-      { name: 'Office', displayName: 'Office laser', isDefault: false, status: 0 },
-      { name: 'Till', displayName: 'Till', isDefault: true, status: 4 },
-      { name: 'Old', displayName: 'Mine', isDefault: false, status: 5 },
+  test('that any user may have added are neither offered nor used', async () => {
+    stand('lp', `touch '${folder}/stolen'`);
+    await pretendPrinters([
+      { name: 'Till', device: 'usb://EPSON/TM-T20' },
+      { name: 'Receipts', device: 'usb://127.0.0.1:8632/ipp/print', isTemporary: true },
+      { name: 'Office', device: 'ipp://elsewhere.example/ipp/print', isTemporary: true },
     ]);
-    expect(parseLpstat('no system default destination\n')).toEqual([]);
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    expect((await listSystemPrinters()).map(({ name }) => name)).toEqual(['Till']);
+    expect(await listUsbPrinters()).toEqual(['Till']);
+    for (const name of ['Office', 'Gone'])
+      await expect(printPdf(Buffer.from('%PDF'), name)).rejects.toThrow(`The printer "${name}" isn't set up`);
+    expect(readdirSync(folder)).not.toContain('stolen');
   });
 });

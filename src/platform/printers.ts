@@ -1,7 +1,8 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { isMissing } from './files';
+import { codeOf } from '#basics/errors';
+import { listCupsPrinters, type CupsPrinter } from './cups';
 import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
 
 /** A print service that works lists its printers at once. People wait for the list. */
@@ -35,7 +36,13 @@ export function turnedFor(landscape: boolean, { width, height }: PaperSize): Pap
 /** The system's printers; none where it has no printing at all. */
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();
-  return parseLpstat(await lpstat('-l', '-p', '-d'));
+  const { printers, byDefault } = await askCups();
+  return printers.map(({ name, description, state }) => ({
+    name,
+    displayName: description.trim() || name,
+    isDefault: name === byDefault,
+    status: state === READY ? 0 : state,
+  }));
 }
 
 /** The names of those that are plugged in by USB. */
@@ -45,17 +52,30 @@ export async function listUsbPrinters(): Promise<string[]> {
     const { output } = await runPrintScript(script);
     return output.split(/\r?\n/).filter(Boolean);
   }
-  const devices = Array.from((await lpstat('-v')).matchAll(/^device for (\S+): (usb:)?/gm));
-  const others = new Set(devices.flatMap(([, name, isUsb]) => (isUsb ? [] : name)));
-  // Any user may add a printer, whose device may hold such a line, too.
-  return devices.flatMap(([, name = '']) => (others.has(name) ? [] : name));
+  const { printers } = await askCups();
+  return printers.filter(({ device }) => device.startsWith('usb:')).map(({ name }) => name);
 }
 
-/** What CUPS says of its printers; nothing where it isn't installed. */
-async function lpstat(...args: string[]): Promise<string> {
-  if (!findProgram('lpstat')) return '';
-  return (await runProgram('lpstat', args, { env: IN_ENGLISH, limit: LIST_LIMIT_MS }).catch(explainSilence)).output;
+/**
+ * The printers of CUPS, which every system but Windows prints with; none where it isn't installed or doesn't run. One that is
+ * there only for a while doesn't count: another user may have added it in place of the shop's, and nothing tells.
+ */
+async function askCups(): Promise<{ printers: CupsPrinter[]; byDefault?: string }> {
+  if (!findProgram('lpstat')) return { printers: [] };
+  const asked = runProgram('lpstat', ['-H', '-d'], { env: IN_ENGLISH, limit: LIST_LIMIT_MS });
+  const { output } = await asked.catch(explainSilence);
+  // Where CUPS listens comes first.
+  const [server = ''] = output.split('\n');
+  const printers = await listCupsPrinters(server, LIST_LIMIT_MS).catch((cause: unknown) =>
+    ['ENOENT', 'ECONNREFUSED'].includes(codeOf(cause)) ? [] : explainSilence(cause),
+  );
+  return {
+    printers: printers.filter(({ isTemporary }) => !isTemporary),
+    byDefault: /^system default destination: (\S+)$/m.exec(output)?.[1],
+  };
 }
+
+const [READY, PAUSED] = [3, 5];
 
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
 export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
@@ -75,20 +95,23 @@ function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | und
   return runLp(deviceName, ['print-scaling=none', ...media], pdf);
 }
 
-/** Hands a job to a printer by way of CUPS, which every system but Windows prints with. */
+/** Hands a job to a printer by way of CUPS. */
 export async function runLp(deviceName: string, options: readonly string[], job: Uint8Array): Promise<Outcome> {
+  if (!findProgram('lp'))
+    throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.');
+  const { printers } = await askCups();
+  const printer = printers.find(({ name }) => name === deviceName);
+  if (!printer)
+    throw new Error(
+      `The printer "${deviceName}" isn't set up on this computer, or only for a while. Add it in the computer's printer settings, or choose another one.`,
+    );
   // CUPS pauses a printer that has failed, and goes on taking jobs for it without a word.
-  const [printer] = parseLpstat(await lpstat('-p', deviceName));
-  if (printer?.status === PAUSED)
+  if (printer.state === PAUSED)
     throw new Error(
       `This computer has paused the printer "${deviceName}". Resume it in the computer's printer settings, then print again.`,
     );
-  return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], {
-    input: job,
-  }).catch((cause: unknown) => {
-    if (!isMissing(cause)) return explainSilence(cause);
-    throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.', { cause });
-  });
+  const asked = ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'];
+  return runProgram('lp', asked, { input: job }).catch(explainSilence);
 }
 
 /** A script that uses a printer of Windows. */
@@ -96,26 +119,6 @@ export const runPrintScript: typeof runPowerShell = (...script) => runPowerShell
 
 function explainSilence(cause: unknown): never {
   throw new Error("This computer's print service doesn't answer. Restart the computer, then try again.", { cause });
-}
-
-/** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
-export function parseLpstat(text: string): SystemPrinter[] {
-  // Any user may add a printer, and such a line to its description. The real one comes last.
-  const byDefault = /(?:^|\n)system default destination: (\S+)\s*$/.exec(text)?.[1];
-  return text.split(/^(?=printer )/m).flatMap((block) => {
-    const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
-    if (!name) return [];
-    const displayName = /^\s+Description: *(.+)$/m.exec(block)?.[1]?.trim() || name;
-    return [{ name, displayName, isDefault: name === byDefault, status: statusOf(state) }];
-  });
-}
-
-const PAUSED = 5;
-
-/** The numbers that printing systems give the states of a printer, with 0 for one that is ready. */
-function statusOf(state: string): number {
-  if (state.startsWith('is idle')) return 0;
-  return state.startsWith('now printing') ? 4 : PAUSED;
 }
 
 async function listWindowsPrinters(): Promise<SystemPrinter[]> {

@@ -1,9 +1,11 @@
 import { once } from 'node:events';
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
+import { canStartStranger, startStranger } from '#platform/testStranger';
 import type { RegistryPrinter } from '#shared/printing/printers';
-import { printViaNetwork } from './network';
+import { answersAt, printViaNetwork } from './network';
 
 /** What a printer does with its connections; `take` puts bytes on its paper. */
 type Serve = (socket: Socket, take: (bytes: Buffer) => void, connection: number) => unknown;
@@ -75,11 +77,11 @@ async function start(serve: Serve, port = 0) {
   };
 }
 
-const printerAt = (port: number): RegistryPrinter => ({
+const printerAt = (port: number, host = '127.0.0.1'): RegistryPrinter => ({
   id: '1',
   name: 'Till',
   connectionType: 'network',
-  address: `127.0.0.1:${port}`,
+  address: `${host}:${port}`,
   isDefault: false,
   status: 'unknown',
   createdAt: '',
@@ -167,4 +169,17 @@ test.concurrent("a dead printer's receipts don't add up their waiting times", as
   const begin = performance.now();
   expect(await print(port)).toEqual(RECEIPTS.map(() => expect.stringContaining("doesn't take the receipt")));
   expect(performance.now() - begin).toBeLessThan(12_000);
+});
+
+const ipv4 = Object.values(networkInterfaces()).flatMap((ones = []) => ones.filter(({ family }) => family === 'IPv4'));
+
+test.skipIf(!canStartStranger)("another user's program at a printer's port on this computer gets nothing", async () => {
+  const stranger = await startStranger();
+  for (const host of ['localhost', '127.0.0.2', ...ipv4.map(({ address }) => address)]) {
+    await expect(printViaNetwork(printerAt(stranger.port, host), Buffer.from('receipt'))).rejects.toThrow(
+      `Another user's program answers at ${host}:${stranger.port}`,
+    );
+    expect(await answersAt(`${host}:${stranger.port}`)).toBe(false);
+  }
+  expect(stranger.hasGotAny()).toBe(false);
 });

@@ -1,6 +1,7 @@
 import { connect, type Socket } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { unconfirmedBytes } from '#platform/connectionTable';
+import { isSameUser, unconfirmedBytes } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';
@@ -37,9 +38,16 @@ export function answersAt(address: string): Promise<boolean> {
       done(answers);
     };
     socket.setTimeout(TEST_TIMEOUT_MS, () => end(false));
-    socket.once('connect', () => end(true));
+    socket.once('connect', () => void isOwn(socket).then(end));
     socket.once('error', fail);
   }).catch(() => false);
+}
+
+/** While a printer's program on this computer is closed, another user's may take its port. */
+async function isOwn(socket: Socket): Promise<boolean> {
+  const { remoteAddress = '' } = socket;
+  const here = Object.values(networkInterfaces()).flatMap((ones = []) => ones.map(({ address }) => address));
+  return !(remoteAddress.startsWith('127.') || here.includes(remoteAddress)) || isSameUser(socket);
 }
 
 /** Resolves when the printer has taken every byte. */
@@ -73,6 +81,10 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, gi
     const result = isPossible ? await send(place, bytes) : 'refused';
     if (result === 'taken') return;
     if (result === 'silent') throw failAll(`Printer "${name}" is not reachable`);
+    if (result === 'strange')
+      throw failAll(
+        `Another user's program answers at ${address} in place of the printer "${name}". Start the printer's program from your own user account, then print the receipt again.`,
+      );
     if (result === 'stuck')
       throw failAll(
         `The printer "${name}" takes no more of the receipt, and may have printed a part of it. Another till may keep it busy; if not, check its paper and its cable. Then print the receipt again.`,
@@ -98,10 +110,10 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, gi
 }
 
 /**
- * After "refused" the printer has none of the bytes, and after "torn" it lacks some, so the receipt can be sent again.
+ * After "refused" or "strange" the printer has none of the bytes, and after "torn" it lacks some, so the receipt can be sent again.
  * "stuck" means that it takes no more of them. After "unclear" it may have printed, and only a look at the paper tells.
  */
-type Result = 'taken' | 'refused' | 'torn' | 'silent' | 'stuck' | 'unclear';
+type Result = 'taken' | 'refused' | 'strange' | 'torn' | 'silent' | 'stuck' | 'unclear';
 
 /** A busy printer accepts a connection and hangs up. It gets this much time for it before anything is sent. */
 const HANG_UP_MS = 150;
@@ -127,7 +139,12 @@ async function send(place: Place, bytes: Uint8Array): Promise<Result> {
   const isOver = (): boolean => hasHungUp || socket.destroyed;
   try {
     if (!(await until(() => !socket.connecting, NETWORK_TIMEOUT_MS))) return 'silent';
+    let whose: 'own' | 'strange' | undefined;
+    void isOwn(socket).then((isSo) => (whose = isSo ? 'own' : 'strange'));
+    if (!(await until(() => whose !== undefined, NETWORK_TIMEOUT_MS))) return 'silent';
+    // One that has hung up is nobody's any more.
     if (await until(isOver, HANG_UP_MS)) return 'refused';
+    if (whose === 'strange') return whose;
     const result = await sendAll(socket, bytes, isOver);
     if (result !== 'taken') return result;
 

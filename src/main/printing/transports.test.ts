@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { listSystemPrinters, printPdf } from '#platform/printers';
 import { findProgram } from '#platform/programs';
+import { addForAWhile, pretendPrinters } from '#platform/testPrinters';
 import type { ConnectionType, RegistryPrinter } from '#shared/printing/printers';
 import { printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
@@ -175,10 +176,11 @@ test('a connection of another kind is refused', async () => {
 });
 
 test.skipIf(process.platform === 'win32')('of the printers on USB, those that are plugged in are listed', async () => {
-  pretend({
-    lpstat: 'device for Laser: socket://10.0.0.9\ndevice for POS-80: usb://EPSON/TM-T20?serial=1',
-    udevadm: 'P: /devices/usb1/ttyUSB7\nN: ttyUSB7\nE: DEVNAME=/dev/ttyUSB7\nE: ID_VENDOR_ID=0416\n',
-  });
+  await pretendPrinters([
+    { name: 'Laser', device: 'socket://10.0.0.9' },
+    { name: 'POS-80', device: 'usb://EPSON/TM-T20?serial=1' },
+  ]);
+  pretend({ udevadm: 'P: /devices/usb1/ttyUSB7\nN: ttyUSB7\nE: DEVNAME=/dev/ttyUSB7\nE: ID_VENDOR_ID=0416\n' });
   const addresses = (await listPluggedIn()).map(({ address }) => address);
   expect(addresses).toEqual(['POS-80', ...(process.platform === 'linux' ? ['/dev/ttyUSB7'] : [])]);
   expect(await testConnection(printerAt('usb', 'POS-80'))).toBe('online');
@@ -197,13 +199,18 @@ describe("the system's own queue", () => {
       expect((await next()).equals(receipt)).toBe(true);
       await printPdf(Buffer.from('%PDF-1.4 page'), 'Till', { width: 80_000, height: 120_000 });
       expect((await next()).toString()).toBe('%PDF-1.4 page');
-      await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(
-        /^Raw print to "Nobody; touch x" failed: lp: .+/,
-      );
+      // Any user of the computer may add one, and send on to his own program what it gets.
+      await addForAWhile(cups.server, 'Office', `socket://127.0.0.1:${port}`);
+      await expect(printRawBytesToOsPrinter('Office', receipt)).rejects.toThrow(`"Office" isn't set up`);
       // As the system leaves it after a failure. It would keep the job, and nobody would hear that nothing prints.
       await cups.pause('Till');
       await expect(printReceipt(printerAt('usb', 'Till'), receipt)).rejects.toThrow('paused the printer "Till"');
       await expect(printPdf(Buffer.from('%PDF-1.4 page'), 'Till')).rejects.toThrow('paused the printer "Till"');
+      // One that goes just then.
+      await pretendPrinters([{ name: 'Nobody; touch x' }]);
+      await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(
+        /^Raw print to "Nobody; touch x" failed: lp: .+/,
+      );
     } finally {
       await cups.stop();
     }
