@@ -49,6 +49,10 @@ it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, i
   const { parties, items } = await shown(front);
   expect([parties.map(({ name, balance }) => [name, balance]), items[0]?.stock]).toEqual([[['Bilal', 500]], 45]);
   expect(await shown(back)).toEqual(await shown(front));
+  const told = ['Bilal', 'Soap'].map(
+    (name) => `${name} was deleted on one till and used on another. So it wasn’t deleted`,
+  );
+  for (const till of [front, back]) expect((await till.sync()).differences.toSorted()).toEqual(told);
 });
 
 it.each(['who has paid', 'who has deleted'])(

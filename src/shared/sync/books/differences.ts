@@ -1,13 +1,16 @@
-// How items differ from what this till had of them before its books and another's became one, until it is read.
+// What one till had otherwise than another, told until somebody has read it.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { num, str } from '../../records/values';
+import { note } from '../../db/noted';
 import { dbDateToDisplay } from '../../rules/dates';
 import { FORM, type RecordTable } from './forms';
 import { isOwn } from './merge';
 import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 
+/** In `app_kv`, the lines that were found since all had last been taken in. */
+const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
 
 /** What a shopkeeper reads of each figure, and where it stands. */
@@ -53,7 +56,6 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
       CROSS JOIN products ON products.id = CAST(substr(app_kv.key, ${BEFORE.length + 1}) AS INTEGER)
       WHERE app_kv.key > '${BEFORE}' AND app_kv.key < '${BEFORE}:'`,
   );
-  if (changed.length === 0) return;
   const lines = changed.flatMap(({ name, before, now }) => {
     const [was, hadCodes] = JSON.parse(before) as [unknown[], string[]];
     const [is, hasCodes] = JSON.parse(now) as [unknown[], string[]];
@@ -72,14 +74,34 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   await exec.writeTx([
     { sql: `DELETE FROM app_kv WHERE key > '${BEFORE}' AND key < '${BEFORE}:'` },
     ...lines.map(tell),
+    ...SHARE_TOLD,
   ]);
 }
 
-/** Whoever reads it may be at a till that had no part in it, such as the owner at home. */
 const tell = (line: string): SqlStatement => ({
-  sql: 'INSERT INTO differences (line) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM differences WHERE line = ?)',
-  params: [line, line],
+  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
+    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
+  params: [NOTED, line, line],
 });
+
+/**
+ * Makes a record of each line that no till has told yet. Whoever reads it may be at one that had no part in it, such as the owner
+ * at home.
+ */
+const SHARE_TOLD: readonly SqlStatement[] = [
+  {
+    sql: `INSERT INTO differences (line) SELECT DISTINCT told.value FROM app_kv, json_each(app_kv.value) AS told
+      WHERE app_kv.key = ? AND told.value NOT IN (SELECT line FROM differences)`,
+    params: [NOTED],
+  },
+  note(NOTED, null),
+];
+
+/** What one till has used stays, though another has deleted it. */
+export function tellKept(kept: Body | null | undefined): SqlStatement[] {
+  const name = str(kept?.name ?? kept?.a_title);
+  return name ? [tell(`${name} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
+}
 
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
 export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>

@@ -11,12 +11,12 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
-import { noteChangedTwice, noteMadeTwice } from './differences';
+import { noteChangedTwice, noteMadeTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
-import { MOST_UNASKED, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
@@ -59,9 +59,11 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version <= known.restored || (await isStillNeeded(exec, table, known.key)))
+  const isWanted = version <= known.restored;
+  if (isWanted || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
+      ...(isWanted ? [] : tellKept((await pack(exec, [known]))[0]?.body)),
     ]);
   // This till may have deleted the other sale of the same order.
   if (table === 'sales' || table === 'purchases' || table === 'quotes')
@@ -165,7 +167,7 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   const table = known.record_table;
   const was = toldBodyOf(known);
   const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
-  await store(exec, known, { ...told, version: laterThan(known.version) }, told);
+  await store(exec, known, { ...told, version: laterThan(known.version) }, told, tellKept(was));
 }
 
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
