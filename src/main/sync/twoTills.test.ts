@@ -109,6 +109,21 @@ it('keeps a category that somebody has used when it is deleted on the till that 
   for (const till of [front, back]) expect((await shown(till)).expenses).toMatchObject([{ category: 'Rent' }]);
 });
 
+it('tells which of two prices holds that two tills have given one item', async () => {
+  for (const [till, changes] of [
+    [front, { salePrice: 120, size: 'Large' }],
+    [back, { salePrice: 130, expiryDate: '2027-03-01' }],
+  ] as const) {
+    const [item] = (await till.books()).items;
+    if (item) await till.write({ kind: 'updateItem', ...itemEditOf(item, changes) });
+  }
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.sync()).differences).toEqual([
+      'Soap: its sale price was changed on two tills. The later change holds: 130. The other was: 120',
+    ]);
+});
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });

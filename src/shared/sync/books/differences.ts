@@ -6,7 +6,7 @@ import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { dbDateToDisplay } from '../../rules/dates';
 import { FORM, type RecordTable } from './forms';
-import { isOwn } from './merge';
+import { isOwn, saidIn } from './merge';
 import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 
 /** In `app_kv`, the lines that were found since all had last been taken in. */
@@ -96,6 +96,18 @@ const SHARE_TOLD: readonly SqlStatement[] = [
   },
   note(NOTED, null),
 ];
+
+/** Where two tills have changed the same figure of an item since `base`, only one change holds. */
+export async function noteSetTwice(exec: ErpExecutor, base: Body, edits: readonly Body[], held: Body): Promise<void> {
+  const lines = Object.entries(FIGURES).flatMap(([called, column]) => {
+    const read = (item: Body): string => dbDateToDisplay(saidIn(item, column)) || 'not set';
+    const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
+    return lost === undefined
+      ? []
+      : `${str(held.name)}: its ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
+  });
+  if (lines.length > 0) await exec.writeTx(lines.map(tell));
+}
 
 /** What one till has used stays, though another has deleted it. */
 export function tellKept(kept: Body | null | undefined): SqlStatement[] {

@@ -72,8 +72,16 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
     };
   });
 
-/** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
-export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
+interface Joined {
+  /** The record with both edits in it, or the one that came if nothing else is in it. */
+  body: Body;
+  own: Body;
+  /** What both have edited. */
+  base: Body;
+}
+
+/** Undefined unless both have edited it. */
+export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Joined | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
   // A till that has none may hear from a copy of it how the record was before.
   const began = known.told === 0 && (theirs.body?.began as readonly Body[] | undefined)?.[0];
@@ -113,8 +121,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
       if (held !== undefined) joined[field] = held;
     }
   }
-  if (!isOtherwise) return body;
-  return known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined;
+  if (!isOtherwise) return { body, own, base };
+  return { body: known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined, own, base };
 }
 
 /** Each row is as whoever has changed it left it. Without a list that both began with, those of both are in it. */
@@ -146,7 +154,7 @@ export function joinLists(
 const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
-const saidIn = (body: Body, field: string): Body[string] | undefined =>
+export const saidIn = (body: Body, field: string): Body[string] | undefined =>
   ['cost', 'billed_cost'].includes(field) && (!body.cost || body.cost === body.billed_cost) ? undefined : body[field];
 
 const isEqual = (one: unknown, other: unknown): boolean =>

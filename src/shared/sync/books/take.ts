@@ -11,7 +11,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
-import { noteChangedTwice, noteMadeTwice, tellKept } from './differences';
+import { noteChangedTwice, noteMadeTwice, noteSetTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
@@ -42,8 +42,11 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
-    if (joined)
-      return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
+    if (joined) {
+      if (table === 'products') await noteSetTwice(exec, joined.base, [joined.own, body], joined.body);
+      const isTheirs = joined.body === body;
+      return store(exec, known, isTheirs ? record : { ...record, body: joined.body, version: later }, record);
+    }
   }
   const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (!known?.version) await noteMadeTwice(exec, record);
