@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
@@ -237,6 +238,44 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
     });
     expect(read).toBeNull();
   }
+  await leftOpen.close();
+}, 120_000);
+
+it("lets a tab that a salesman left open neither turn over the next person's pages nor lock them out", async () => {
+  await signInAs(page, 'bilal');
+  await page.reload();
+  const signIn = await page.evaluate((name) => {
+    const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    return decodeURIComponent(loading?.serverTiming.find((told) => told.name === name)?.description ?? '');
+  }, PAGE_KEY.loadedFor);
+  const leftOpen = await page.context().newPage();
+  await leftOpen.goto(`${new URL(page.url()).origin}/empty`);
+  const disturb = (): Promise<void> =>
+    leftOpen.evaluate(
+      ([name, key]) => {
+        const channel = new BroadcastChannel(name);
+        setInterval(() => {
+          localStorage.removeItem(key);
+          localStorage.setItem('tavo.dataOwnerUsername', 'another shop');
+          channel.postMessage({ open: 'reports', request: crypto.randomUUID() });
+        }, 1);
+      },
+      [`tavo.mainWindow ${signIn}`, PAGE_KEY.storedAs] as const,
+    );
+  const title = () => page.locator('header h1').innerText();
+  await disturb();
+  // His own page follows it, or this would show nothing.
+  await expect.poll(title).not.toBe('Home');
+  await signInAs(page, 'amna', OWNER.password);
+  await page.waitForTimeout(1000);
+  expect(await title()).toBe('Home');
+  await page.reload();
+  await page.locator('header h1').waitFor();
+  const [till] = await Promise.all([page.waitForEvent('popup'), page.evaluate(() => api!.window.openPosWindow())]);
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await till.keyboard.press('Alt+3');
+  await till.getByText('Items is open in the main window').waitFor();
+  await till.close();
   await leftOpen.close();
 }, 120_000);
 

@@ -153,7 +153,7 @@ export const CHANNELS = {
   'erp:hydrate': request<[knownRevision?: number], ErpDelta>('signedIn'),
   'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>('signedIn'),
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>('signedIn'),
-  'erp:largestSaleNumber': request<[prefix: string], number>('signedIn'),
+  'erp:largestSaleNumber': request<[prefix: string], number>(['sale.add', 'sale.edit']),
   'erp:itemNames': request<[document: LedgerSource], string[]>('signedIn'),
   /** For whoever deletes it, and may not see the documents themselves. */
   'erp:countNaming': request<[named: Deletable, id: number], number>(['items.delete', 'parties.delete']),

@@ -137,7 +137,9 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
         transmit(call.message);
       }
     }
-    setState('connected');
+    // Told also to a page that was connected, as it may be another person's from now on.
+    state = 'connected';
+    stateListeners.tell(state);
     if (restarted) restartListeners.tell();
   };
 
@@ -211,6 +213,8 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
   return {
     api: buildApi(call, listen),
     state: () => state,
+    /** The books and the sign-in that the host knows the page by now. No page of another sign-in can find them out. */
+    loadedFor: () => loadedFor,
     onState: stateListeners.add,
     /** Runs when the host was restarted while this page was open: all that it has read must be read again. */
     onHostRestarted: restartListeners.add,

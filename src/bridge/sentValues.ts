@@ -33,6 +33,11 @@ const content = z.string();
 const number = z.number();
 const flag = z.boolean();
 const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array);
+/** A receipt of 20 lines in Urdu has 50 KB. A printer can be busy for days with what a page may send at once. */
+const receipt = bytes.refine(
+  ({ length }) => length <= 2_000_000,
+  'This is too long for a receipt printer. Print it as a page, on another printer.',
+);
 
 /** JSON knows no undefined, and makes null of a number that couldn't be read. */
 const optional = <Form extends z.ZodType>(form: Form) => form.nullish().transform((value) => value ?? undefined);
@@ -93,8 +98,8 @@ const FORMS = {
   'printing:sendReceiptsTo': [text],
   'printing:getDefaultPrinter': [],
   'printing:testConnection': [printer],
-  'printing:printReceipt': [printer.pick({ id: true }), bytes, optional(text)],
-  'printing:printRawToOsPrinter': [text, bytes],
+  'printing:printReceipt': [printer.pick({ id: true }), receipt, optional(text)],
+  'printing:printRawToOsPrinter': [text, receipt],
   'printing:listSystemPrinters': [],
   'printing:listPluggedIn': [],
   'printing:printDocument': [

@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import {
   CHANNELS,
   areaOf,
@@ -57,6 +58,7 @@ export class BridgeServer {
   private readonly handlers = new Map<string, Handler>();
   private readonly pages = new Map<string, Page>();
   private readonly watchers = new Set<(caller: Caller) => void>();
+  private readonly shiftListeners = new Listeners();
   /** The calls that have begun and aren't answered yet, each with its channel. */
   private readonly underWay = new Map<Promise<void>, string>();
   /** No call begins before it has resolved. */
@@ -92,7 +94,11 @@ export class BridgeServer {
     const isFresh = this.isLoadedFor(signedInOn);
     this.shift = { name, isSomebodyIn: true, page: signedInOn };
     this.endPages(isFresh ? signedInOn : undefined);
+    this.shiftListeners.tell();
   }
+
+  /** Runs when somebody has signed in: what the pages of the one before have begun is over. */
+  readonly onShift = this.shiftListeners.add;
 
   /** Somebody has signed out. Their pages may still ask what the sign-in screen needs, but load themselves anew. */
   endShift(name: string): void {

@@ -6,6 +6,7 @@ import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { readStored } from '#shared/erp/read/storedDocument';
+import { needOfReceipt } from '#shared/erp/writeNeeds';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { LedgerSource } from '#shared/records/documents';
 import { registerAccountIpc, type AccountOptions } from './account/account';
@@ -29,7 +30,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { openCallCheck } from './staff/callNeeds';
+import { isAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -101,6 +102,7 @@ export function registerAllIpc(
     getSettings: settings.getSettings,
     // It is asked while a write waits for the answer, and must not wait for that write's end.
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
+    mayPrint: (docKey) => isAllowed(signedIn, [needOfReceipt(docKey)]),
   });
   registerSettingsIpc(bridge, settings, signedIn);
   registerSecretsIpc(bridge, services.secrets, signedIn, services.tokens);

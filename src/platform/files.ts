@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { chmod, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises';
+import { chmod, mkdir, open, opendir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
@@ -103,6 +103,16 @@ export const isThere = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   );
+
+/** Where others may write, a folder may hold millions of files. Those that are looked for are among the first, or not there. */
+const MOST_READ = 20_000;
+
+/** The names of the files in a folder, at most so many. */
+export async function namesIn(folder: string): Promise<string[]> {
+  const names: string[] = [];
+  for await (const { name } of await opendir(folder)) if (names.push(name) === MOST_READ) break;
+  return names;
+}
 
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';

@@ -13,6 +13,7 @@ const whole = async () => ({ revision: 1, follows: null, changes: {} });
 let diskIsFull = true;
 
 playHost({
+  secrets: { load: async () => ({ 'account.dataOwner': '{"username":"amna"}' }) },
   erp: { reset: whole, hydrate: whole },
   account: {
     takeOver: async () => {
@@ -48,7 +49,6 @@ function Phone() {
   );
 }
 
-localStorage.setItem('tavo.dataOwnerUsername', 'amna');
 await startAccount();
 createRoot(document.getElementById('root')!).render(
   <FluentProvider theme={webLightTheme}>

@@ -267,6 +267,21 @@ it('shows the welcome once in each window, until it is switched off', async () =
   await page.getByRole('textbox', { name: 'Your feedback' }).waitFor();
   await open('', 'desktop', true);
   await staysAway();
+
+  // It also closes where another tab has filled the storage that they share.
+  await page.evaluate(() => {
+    localStorage.clear();
+    for (let size = 2 ** 23; size >= 1; size /= 2)
+      try {
+        localStorage.setItem(String(size), 'x'.repeat(size));
+      } catch {
+        // Then half of it.
+      }
+  });
+  await open('', 'desktop', true);
+  await page.getByLabel("Don't show this again").check();
+  await button("Let's get started").click();
+  await notice().waitFor({ state: 'detached' });
 });
 
 it.each([

@@ -175,8 +175,7 @@ it.each([
 });
 
 it('goes back to signing in when a new shop leaves the device to its owner', async () => {
-  await page.addInitScript(() => localStorage.setItem('tavo.dataOwnerUsername', 'bilal'));
-  await open('?register');
+  await open('?register&owner=bilal');
   await fillRegistration('zoe@shop.pk');
   await button('Create account').click();
   await heading('Verify your account').waitFor();

@@ -1,5 +1,5 @@
 // Everything before the main screens, on a page whose host keeps nothing. The address sets how it looks:
-// `signIn.html?theme=dark&size=lg&language=ur&fullscreen`.
+// `signIn.html?theme=dark&size=lg&language=ur&fullscreen&owner=bilal`.
 import { createRoot } from 'react-dom/client';
 import { AppearanceProvider } from '#app/theme/AppearanceProvider';
 import { ensureInit } from '#data/settings/settingsStore';
@@ -7,6 +7,7 @@ import { ToastHost } from '#kit';
 import { AuthFlow } from '#pages/signIn';
 import { AuthProvider, startAccount, useAuth } from '#services/account';
 import { setDeployment } from '#services/cloud/client';
+import { DEVICE_OWNER_SECRET } from '#shared/permissions/signedIn';
 import { playHost } from './host';
 
 declare global {
@@ -25,7 +26,9 @@ const appearance = {
 const windowState = { isMaximized: true, isFullScreen: address.has('fullscreen') };
 let cancelGoogle = nothing;
 
+const owner = address.get('owner');
 const answers = {
+  secrets: { load: async () => (owner ? { [DEVICE_OWNER_SECRET]: JSON.stringify({ username: owner }) } : {}) },
   settings: { get: async () => ({ appearance }) },
   window: { getState: async () => windowState },
   googleAuth: {

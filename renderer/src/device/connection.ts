@@ -151,6 +151,12 @@ const untilHostIsThere = (): Promise<void> =>
 
 const nothing = (): void => undefined;
 
+/** A name that only the open pages of this sign-in know. Empty without a host. */
+export const useNameOfSignIn = (): string =>
+  useSyncExternalStore((listener) => connection?.onState(listener) ?? nothing, nameOfSignIn);
+
+export const nameOfSignIn = (): string => connection?.loadedFor() ?? '';
+
 export const connectionState = (): ConnectionState => connection?.state() ?? 'connected';
 
 export const useConnectionState = (): ConnectionState =>

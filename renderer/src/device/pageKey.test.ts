@@ -4,16 +4,19 @@ import { PAGE_KEY } from '#bridge/pageKey';
 import { clearPageStorage, fetchWithKey, holdCalls, isHostThere, namePage, takePageKey } from './pageKey';
 
 const stored = new Map<string, string>();
+const ofTab = new Map<string, string>();
+const storageOf = (entries: Map<string, string>) => ({
+  getItem: (name: string) => entries.get(name) ?? null,
+  setItem: (name: string, value: string) => entries.set(name, value),
+  clear: () => entries.clear(),
+});
 
 beforeEach(() => {
+  ofTab.clear();
   stored.set(PAGE_KEY.storedAs, 'the key').set('tavo.dataOwnerUsername', 'amna');
   vi.stubGlobal('location', new URL('http://127.0.0.1:4100/?view=tavo'));
-  vi.stubGlobal('sessionStorage', new Map());
-  vi.stubGlobal('localStorage', {
-    getItem: (name: string) => stored.get(name) ?? null,
-    setItem: (name: string, value: string) => stored.set(name, value),
-    clear: () => stored.clear(),
-  });
+  vi.stubGlobal('sessionStorage', storageOf(ofTab));
+  vi.stubGlobal('localStorage', storageOf(stored));
   takePageKey();
   namePage('this page');
 });
@@ -60,6 +63,11 @@ it.each([
   vi.stubGlobal('fetch', fetched);
   expect(await isHostThere()).toBe(isHost);
   expect(JSON.stringify(fetched.mock.calls)).not.toContain('the key');
+});
+
+it('keeps the key in its tab, where no other one can take it away', () => {
+  stored.clear();
+  expect(takePageKey()).toBe('the key');
 });
 
 it('only the key outlasts the clearing of the storage', () => {

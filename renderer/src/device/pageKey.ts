@@ -7,8 +7,15 @@ const PROOF_MS = 5000;
 let key = '';
 let isHostLost = false;
 
-/** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
-export const takePageKey = (): string => (key = localStorage.getItem(PAGE_KEY.storedAs) ?? '');
+/**
+ * Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. The tab keeps it,
+ * as any other that was left open can take it out of the storage that they share.
+ */
+export function takePageKey(): string {
+  key = sessionStorage.getItem(PAGE_KEY.storedAs) ?? localStorage.getItem(PAGE_KEY.storedAs) ?? '';
+  if (key) sessionStorage.setItem(PAGE_KEY.storedAs, key);
+  return key;
+}
 
 /** What the host has loaded this page for. It comes with the page itself, where no other page can read it. */
 export function readLoadedFor(): string | undefined {

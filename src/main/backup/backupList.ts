@@ -1,18 +1,21 @@
 // The data folder lists all backups, and each backup folder its own: two sticks used in turn have one path.
-import { readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { lstat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { SerialQueue } from '#basics/serialQueue';
-import { DamagedFile, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { DamagedFile, isMissing, isThere, readJsonFile, writeJsonFile } from '#platform/files';
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
-import { describeFound, findArchives, findOwnFile } from './foundArchives';
+import { describeFound, findArchives, readOwnList } from './foundArchives';
 import { markOf } from './pack';
 
 export const MANIFEST_FILE_NAME = 'backup-manifest.json';
 
 export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
+
+/** A disk that fails says nothing of its files. */
+const isGone = (path: string): Promise<boolean> => lstat(path).then(() => false, isMissing);
 
 interface Options {
   dataFolder: string;
@@ -51,24 +54,24 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
   };
   const namesIn = async (folder: string): Promise<unknown[]> => {
     if (folder === ownFolder) return [];
-    const list = await listIn(folder);
-    const names = (await findOwnFile(list)) && (await readJsonFile(list).catch(() => undefined));
+    const names = await readOwnList(await listIn(folder)).catch(() => undefined);
     // Earlier versions kept no list there.
     return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
   };
 
   /** Compares the entries of one folder with what lies there now. */
   const compare = async (entries: BackupEntry[], folder: string): Promise<BackupEntry[]> => {
-    const there = await readdir(folder).catch(() => undefined);
-    const listed = there ? await namesIn(folder) : [];
-    const left = entries.flatMap((entry) => {
-      if (dirname(entry.path) !== folder || there?.includes(entry.fileName)) return [entry];
-      const isDeleted = there && (folder === ownFolder || listed.includes(entry.fileName));
-      return isDeleted ? [] : [{ ...entry, isDisconnected: true as const }];
-    });
-    for (const name of there?.filter((one) => listed.includes(one)) ?? []) {
-      if (left.some((entry) => entry.path === join(folder, name))) continue;
-      const found = (await describeFound(folder, name))?.entry;
+    const isInReach = await isThere(folder);
+    const listed = isInReach ? await namesIn(folder) : [];
+    const left: BackupEntry[] = [];
+    for (const entry of entries)
+      if (dirname(entry.path) !== folder || (isInReach && !(await isGone(entry.path)))) left.push(entry);
+      else if (!isInReach || (folder !== ownFolder && !listed.includes(entry.fileName)))
+        left.push({ ...entry, isDisconnected: true });
+    for (const name of listed) {
+      const path = join(folder, basename(String(name)));
+      if (left.some((entry) => entry.path === path)) continue;
+      const found = (await describeFound(folder, basename(path)))?.entry;
       if (!found) continue;
       const at = left.findLastIndex(({ createdAt }) => createdAt <= found.createdAt) + 1;
       left.splice(at, 0, { ...found, isOutside: await isOutside(folder) });

@@ -25,7 +25,7 @@ import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { allWritten } from '#platform/files';
 import { findProgram } from '#platform/programs';
-import type { BackupKind } from '#shared/backup/backups';
+import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
@@ -172,10 +172,20 @@ test.each<{ what: string; kinds: (BackupKind | 'empty')[]; keep: number; left: s
   expect((await make(kinds, keep)).join(' ')).toBe(left);
 });
 
+test('several backups of one day push out no earlier day', async () => {
+  await make(['manual', 'manual', 'auto'], 3);
+  for (const _again of [1, 2, 3, 4]) await shop.backups.createBackup('manual');
+  const left = await shop.backups.listBackups();
+  expect(left.map(({ createdAt }) => new Date(createdAt).getUTCDate())).toEqual([3, 2, 1]);
+});
+
 test('the newest backups are kept, and come first, even if the clock ran ahead before', async () => {
   await make(['manual', 'manual'], 2);
-  vi.setSystemTime(0);
-  const made = [await shop.backups.createBackup('manual'), await shop.backups.createBackup('manual')];
+  const made: BackupEntry[] = [];
+  for (const day of [0, 1]) {
+    vi.setSystemTime(day * 86_400_000);
+    made.push(await shop.backups.createBackup('manual'));
+  }
   expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual(made.map(({ id }) => id).reverse());
 });
 

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
-import { allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { allWritten, isThere, namesIn, readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
@@ -109,7 +109,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       .filter(
         ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
       );
-    const newest = (entries: BackupEntry[]): BackupEntry[] => entries.slice(0, retentionCount - 1);
+    // Of each day the last one comes first. Else five in one morning would leave no earlier day.
+    const lastOfDay = new Map([...others.toReversed(), made].map((entry) => [dayOf(entry), entry]));
+    const isLast = (entry: BackupEntry): number => Number(lastOfDay.get(dayOf(entry)) === entry);
+    const newest = (entries: BackupEntry[]): BackupEntry[] =>
+      entries.toSorted((a, b) => isLast(b) - isLast(a)).slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed: BackupEntry[] = [];
@@ -230,7 +234,7 @@ const MOST_LEFT = 1000;
  * other users stay: a folder in there could become a link to the shop's own data while it is being emptied.
  */
 async function removeLeftovers(): Promise<void> {
-  const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
+  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const found = await lstat(path).catch(() => undefined);
     const isOwn = found && (!process.getuid || found.uid === process.getuid());
@@ -238,6 +242,8 @@ async function removeLeftovers(): Promise<void> {
       await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
+
+const dayOf = ({ createdAt }: BackupEntry): string => new Date(createdAt).toDateString();
 
 /** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);

@@ -1,7 +1,8 @@
 // The archives themselves know what they are. So a damaged list of them is made anew from their folders.
-import type { Stats } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
+import { constants, type Stats } from 'node:fs';
+import { lstat, open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { namesIn } from '#platform/files';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { isWithin } from '../files/ownFiles';
 import { readShop } from '../shopHere';
@@ -14,7 +15,7 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   const here = await readShop(dataFolder).catch(() => undefined);
   const found: BackupEntry[] = [];
   for (const folder of new Set(folders))
-    for (const fileName of (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
+    for (const fileName of (await namesIn(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
       const archive = await describeFound(folder, fileName);
       const isOwn =
         (await isWithin(join(dataFolder, 'backups'), folder)) || (here !== undefined && archive?.shop === here.id);
@@ -23,10 +24,20 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-/** A file in a folder that other users may write in. Undefined for one of theirs. */
-export async function findOwnFile(path: string): Promise<Stats | undefined> {
-  const file = await lstat(path).catch(() => undefined);
-  return file && [0, process.getuid?.() ?? file.uid].includes(file.uid) ? file : undefined;
+/** Whether a file in a folder that other users may write in is none of theirs. */
+const isOwnFile = (file: Stats): boolean => [0, process.getuid?.() ?? file.uid].includes(file.uid);
+
+const LONGEST_LIST = 1_000_000;
+
+/** The names in a list of ours there. Another user may put a file of theirs in its place at any moment, so it is opened once. */
+export async function readOwnList(path: string): Promise<unknown> {
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW);
+  try {
+    const stats = await file.stat();
+    return isOwnFile(stats) && stats.size <= LONGEST_LIST ? JSON.parse(await file.readFile('utf8')) : undefined;
+  } finally {
+    await file.close();
+  }
 }
 
 /** Undefined for what is no backup, and for another user's: their new ones would push out the shop's own. */
@@ -35,11 +46,11 @@ export async function describeFound(
   fileName: string,
 ): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
   const path = join(folder, fileName);
-  const file = await findOwnFile(path);
-  if (!file) return undefined;
+  const found = await lstat(path).catch(() => undefined);
+  if (!found || !isOwnFile(found)) return undefined;
   const described = await describeArchive(path).catch(() => undefined);
-  if (!described?.createdAt) return undefined;
-  const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
+  if (!described?.createdAt || !isOwnFile(described.file)) return undefined;
+  const { file, shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
   const entry = {
     // The same each time, as the list may not be stored.
     ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes: file.size },

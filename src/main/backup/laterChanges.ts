@@ -7,9 +7,9 @@ import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
-  DOUBT_UNSENT,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
+  doubtUnsent,
   goBack,
   goBackLater,
   hasHeard,
@@ -30,7 +30,6 @@ import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { createExecutor } from '../db/executor';
 import { FORGET_NAME } from '../db/booksName';
-import { hasStaff } from '../staff/staffRows';
 import { IS_SALE, isEmptyShop } from './pack';
 
 /** The paths of two databases. */
@@ -116,8 +115,9 @@ async function isOtherShop(
  */
 export async function settleLaterChanges({
   answer,
+  areStaffHere,
   ...exchange
-}: Exchange & { answer: LaterChanges }): Promise<{ wereWhole: boolean }> {
+}: Exchange & { answer: LaterChanges; areStaffHere: boolean }): Promise<{ wereWhole: boolean }> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
@@ -130,9 +130,9 @@ export async function settleLaterChanges({
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
-    if (replaced && (isSameService || (await hasStaff(replaced)))) await keepStaff(exec);
+    if (areStaffHere || (replaced && isSameService)) await keepStaff(exec, replaced !== undefined);
     else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
-    if (!isInformed && answer === 'keep') await exec.writeTx([DOUBT_UNSENT]);
+    if (!isInformed && answer === 'keep') await doubtUnsent(exec);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
@@ -153,7 +153,10 @@ async function compareLater(exec: ErpExecutor, replaced: ErpExecutor | undefined
  * Who works in the shop, and what they may do, comes from a backup only where nobody works yet. A dismissed salesman doesn't
  * come back with an old one, and whoever may restore backups can't make himself more in one that he has changed.
  */
-async function keepStaff(exec: ErpExecutor): Promise<void> {
+async function keepStaff(exec: ErpExecutor, areReadable: boolean): Promise<void> {
+  // From damaged books nobody can take them. The service has them.
+  if (!areReadable)
+    return exec.writeTx(['DELETE FROM shared_users', 'DELETE FROM custom_roles'].map((sql) => ({ sql })));
   for (const table of ['shared_users', 'custom_roles']) {
     const columns = await exec.query<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
     const all = columns.map(({ name }) => name).join(', ');

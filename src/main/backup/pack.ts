@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { codeOf } from '#basics/errors';
-import { flush, moveIntoPlace } from '#platform/files';
+import { flush, moveIntoPlace, namesIn } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
@@ -88,7 +88,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     ...books,
   });
   const unfinished = unfinishedArchives(dataFolder);
-  for (const left of (await readdir(backupFolder)).filter((name) => name.startsWith(unfinished)))
+  for (const left of (await namesIn(backupFolder)).filter((name) => name.startsWith(unfinished)))
     await rm(join(backupFolder, left), { force: true }).catch(() => undefined);
   // In a shared folder another user could take a name that is known before, and read what goes into a file of theirs.
   const partial = join(backupFolder, `${unfinished}${randomUUID()}.partial`);

@@ -140,10 +140,13 @@ export function openRestore(options: Options): Restore {
     const release = await holdChanges();
     try {
       refuseDuringSale();
+      // Damaged books may not say it, nor those that were emptied.
+      const areStaffHere =
+        (await readShop(dataFolder).catch(() => undefined))?.hasStaff === true ||
+        (await hasStaff(erp.executor).catch(() => false));
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
-        // Damaged books may not say it.
-        hasStaff: await hasStaff(erp.executor).catch(() => false),
+        hasStaff: areStaffHere,
         staysAsSet: answer === 'keep' && hasLaterSettings,
       });
       changePrepared(dataFolder, (db) => {
@@ -152,7 +155,7 @@ export function openRestore(options: Options): Restore {
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
-      const { wereWhole } = await runInWorker('settleLaterChanges', { ...exchange(), answer });
+      const { wereWhole } = await runInWorker('settleLaterChanges', { ...exchange(), answer, areStaffHere });
       if (!wereWhole) await numberAnew(dataFolder);
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);

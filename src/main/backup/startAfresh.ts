@@ -11,13 +11,16 @@ interface Options {
   settings: Pick<Settings, 'setSettings'>;
 }
 
+const WHOLE =
+  'The books on this computer are whole, so they stay. Start TAVO again. If something is missing in them, restore a backup.';
+
 /** Gives a damaged shop without any backup empty books at the next start. The damaged ones become a backup. */
 export function startAfresh({ dataFolder, backups, settings }: Options): Promise<void> {
   return backups.replaceShop(async (backUp) => {
     const folder = preparationFolder(dataFolder);
     await rm(folder, { recursive: true, force: true });
     try {
-      await backUp();
+      if (!(await backUp()).isDamaged) throw new Error(WHOLE);
       await mkdir(folder);
       changePrepared(dataFolder, (db) => {
         bringUpToDate(db, { info: () => undefined, warn: () => undefined });

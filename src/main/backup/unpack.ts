@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { closeSync, createWriteStream, fstatSync, openSync } from 'node:fs';
+import { closeSync, createWriteStream, fstatSync, openSync, type Stats } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -45,8 +45,8 @@ export const unpackShop = ({ archive, into }: { archive: string; into: string })
   });
 
 /** What an archive says of itself, and the name of the shop in it. The books aren't checked. */
-export const describeArchive = (archive: string): Promise<Described & { shopName: string }> =>
-  readArchive(archive, async (file, entries, _database, described) => {
+export const describeArchive = (archive: string): Promise<Described & { shopName: string; file: Stats }> =>
+  readArchive(archive, async (file, entries, _database, described, stats) => {
     const entry = entries.get('settings.json');
     const settings =
       entry &&
@@ -54,14 +54,14 @@ export const describeArchive = (archive: string): Promise<Described & { shopName
         .then(parse)
         .catch(() => undefined));
     const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
-    return { ...described, shopName: str(vals.companyName) };
+    return { ...described, shopName: str(vals.companyName), file: stats };
   });
 
 async function readArchive<T>(
   archive: string,
-  read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described) => Promise<T>,
+  read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described, stats: Stats) => Promise<T>,
 ): Promise<T> {
-  const file = await openArchive(archive).catch((error: unknown) => {
+  const { file, stats } = await openArchive(archive).catch((error: unknown) => {
     throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
   });
   try {
@@ -70,18 +70,19 @@ async function readArchive<T>(
     const database = entries.get(DATABASE_ENTRY);
     if (!manifest || !database) throw new Error(NO_BACKUP);
     if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
-    return await read(file, entries, database, await readManifest(file, manifest));
+    return await read(file, entries, database, await readManifest(file, manifest), stats);
   } finally {
     file.close();
   }
 }
 
-async function openArchive(path: string): Promise<ZipFile> {
+async function openArchive(path: string): Promise<{ file: ZipFile; stats: Stats }> {
   // Another user may put a pipe into a shared folder at any moment, and opening that would never end.
   const file = openSync(path, WITHOUT_WAITING.flag);
   try {
-    if (!fstatSync(file).isFile()) throw new Error(NO_BACKUP);
-    return await fromFdPromise(file, { autoClose: false, decodeStrings: false });
+    const stats = fstatSync(file);
+    if (!stats.isFile()) throw new Error(NO_BACKUP);
+    return { file: await fromFdPromise(file, { autoClose: false, decodeStrings: false }), stats };
   } catch (error) {
     closeSync(file);
     throw error;

@@ -17,8 +17,8 @@ import type { Log } from '../log';
 import { joinWrites } from '../settings/joinWrites';
 import type { SignedIn } from '../staff/signedIn';
 
-/** Each checkout that opens reads all drafts, so nobody may fill the host. A bill of 1000 rows has 500,000 letters. */
-const MOST = { drafts: 100, lettersOfOne: 2_000_000, letters: 20_000_000 };
+/** Each change writes all drafts, so nobody may fill the host. A bill of 1000 rows has 500,000 letters. */
+const MOST = { drafts: 100, lettersOfOne: 1_000_000, letters: 2_000_000 };
 
 /** The drafts of all pages, in a file of their own: a backup of the shop holds no half-entered sale. */
 export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: Log) {

@@ -336,6 +336,17 @@ it.each([
   expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
+it.each([
+  ['left', { unitId: 0 }, undefined],
+  ['given another number', { unitId: 0, qty: 2, price: 125 }, undefined],
+  ['made "1 Pkt" that takes 7', { unitId: 501, qty: 7, soldQty: 1, soldUnit: 'Pkt', price: 250 / 7 }, 'Pkt'],
+])('a row of a stored bill that is %s says what leaves the shelf', async (_how, line, soldUnit) => {
+  const row = { itemId: 900, qty: 1, price: 250, storedLine: 0, ...line };
+  const draft = { ...NOTHING_SOLD, ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300 };
+  const stored = await sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
+  expect((stored as LedgerDraft).items).toEqual([{ ...row, soldQty: undefined, soldUnit }]);
+});
+
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
   const edit = (draft: object) =>
@@ -347,10 +358,36 @@ it('edits no document into another kind or day or under a number that is no next
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
 });
 
+it('corrects no bill to other sums than its own, and leaves those that an old one has', async () => {
+  const row = { itemId: 900, qty: 1, price: 250 };
+  const asItWas = { ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300, note: 'With delivery' };
+  const edit = (changes: object) => {
+    const draft = { ...NOTHING_SOLD, ...asItWas, ...changes };
+    return sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
+  };
+  const two = { items: [{ ...row, qty: 2 }] };
+  const inOldBooks = { paymentMethod: 'cash (old books)' };
+  for (const changes of [{}, { items: [{ ...row, qty: 2, price: 125 }] }, { ...two, subtotal: 500, total: 500 }])
+    expect(await edit(changes)).toMatchObject(changes);
+  for (const changes of [
+    two,
+    { total: 1 },
+    { discount: 300, tax: 50 },
+    { keepsStock: true },
+    inOldBooks,
+    { balance: 300 },
+  ])
+    await expect(edit(changes)).rejects.toThrow('Nothing was saved');
+});
+
 const OLD_SALE = { ref: 'old 7', date: '10/03/2024' };
 const SOAP_IN_PACKETS = `
-  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
-    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 'cash');
+  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paid, paymentmethod)
+    VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 0, 'cash'),
+      (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 300, 'cash');
+  INSERT INTO sale_items (sale_id, product_id, product_code, product_name, net_unit_price, quantity, subtotal,
+      unit_quantity, morning, evening, afternoon)
+    VALUES (71, 900, 'soap', 'Soap', 250, 1, 250, 1, 0, 0, 0);
   INSERT INTO units (id, code, name) VALUES (501, 'Pkt', 'Packet'), (502, 'Dzn', 'Dozen');
   INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (502, 501, 12);
   INSERT INTO products (id, code, name, price, unit, pack_quantity) VALUES (900, 'soap', 'Soap', 10, 501, 24);`;

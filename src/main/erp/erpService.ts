@@ -10,7 +10,7 @@ import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isImport } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft, NonLedgerDraft } from '#shared/records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
@@ -100,21 +100,32 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
   if (op.source) {
     const { posted, offered } = await readStored(executor, op.source);
     const before = posted ?? offered;
+    // The books themselves refuse to edit what is gone.
+    if (!before) return op;
     // Whoever may edit a bill needn't be allowed to delete it.
-    if (before && before.docKey !== op.draft.docKey)
+    if (before.docKey !== op.draft.docKey)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
-    if (before && before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
-    if (before && before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
-    return op;
+    assertSound(op, before);
+    if (before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
+    if (before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
+    return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
-  if (!isSound(op))
-    throw new Error('Nothing was saved: the sums of this document are not its own. Load the page anew.');
+  assertSound(op);
   await assertNumberFollows(executor, op.draft, settings);
   // What is converted keeps the day and the lines of the offer.
   if (op.converts) return op;
   assertOfToday(op.draft.date, settings);
-  const items = await calledByWhatTheyMove(executor, op.draft.items);
-  return { ...op, draft: { ...op.draft, items } } as typeof op;
+  return withLines(op, await calledByWhatTheyMove(executor, op.draft.items));
+}
+
+const withLines = (op: ErpWriteOp & { draft: object }, items: LedgerLine[]): ErpWriteOp =>
+  ({ ...op, draft: { ...op.draft, items } }) as typeof op;
+
+function assertSound(...document: Parameters<typeof isSound>): void {
+  if (!isSound(...document))
+    throw new Error(
+      'Nothing was saved: the sums of this document are not its own. Choose how it was paid, or load the page anew.',
+    );
 }
 
 /** A sale that is saved around midnight, or again after the program was closed for a night. */

@@ -20,6 +20,7 @@ const caller: Caller = { id: 'page', windowId: undefined, push: () => undefined,
 let folder: string;
 let shop: string;
 let chosen: string;
+let bridge: BridgeServer;
 let files: AreaHandlers<'files', Caller>;
 
 beforeEach(async () => {
@@ -29,7 +30,7 @@ beforeEach(async () => {
   chosen = join(folder, 'chosen.csv');
   await writeFile(chosen, 'hello');
   const dialogs: FileDialogs = { open: async () => [chosen], save: async () => chosen, folder: async () => folder };
-  const bridge = new BridgeServer(String);
+  bridge = new BridgeServer(String);
   bridge.register = (_area, handlers) => void (files = handlers as unknown as typeof files);
   registerFilesIpc(bridge, {
     dataFolder: shop,
@@ -49,6 +50,9 @@ test('only what a dialog returned is read or written', async () => {
   await files.writeBase64(caller, chosen, btoa('new'));
   expect(await readFile(chosen, 'utf8')).toBe('new');
   await expect(files.readAsBase64(caller, join(folder, 'other.csv'))).rejects.toThrow('Choose the file');
+  bridge.openShift('next');
+  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Choose the file');
+  await expect(files.writeBase64(caller, chosen, btoa('late'))).rejects.toThrow('Choose where');
 });
 
 test('neither a list nor a picture takes the room that sales need on the disk', async () => {

@@ -1,14 +1,11 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
-import { isSavedKind, placeToOpen, placeToSave } from './ownFiles';
-import { assertRoomFor } from './receivedFiles';
+import { isSavedKind, readChosen, writeChosen } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -28,6 +25,8 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   const readable = new Set<string>();
   const writable = new Set<string>();
   const images = imagesDir(dataFolder);
+  // By now others may have made a file of the name that somebody chose.
+  bridge.onShift(() => [readable, writable].forEach((places) => places.clear()));
 
   const pick = async (
     caller: Caller,
@@ -49,14 +48,11 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     },
     async readAsBase64(caller, path) {
       if (!readable.has(placeFor(caller, path))) throw new Error('Choose the file in the dialog first.');
-      return readFile(await placeToOpen(dataFolder, path), { encoding: 'base64', ...WITHOUT_WAITING });
+      return (await readChosen(dataFolder, path)).toString('base64');
     },
     async writeBase64(caller, path, base64) {
       if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
-      const place = await placeToSave(dataFolder, path);
-      const bytes = Buffer.from(base64, 'base64');
-      await assertRoomFor(bytes.length, dirname(place), dataFolder);
-      await writeFileWhole(place, bytes, usualRights());
+      await writeChosen(dataFolder, path, Buffer.from(base64, 'base64'));
       return { path };
     },
     saveStoredImage: (_caller, base64, sourcePath, category) =>

@@ -1,7 +1,10 @@
 // A page may name any path as its answer to a file dialog. So here stands what pages may read and write at all.
-import { realpath } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { open, readlink, realpath, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
+import { assertRoomFor } from './receivedFiles';
 
 /** Pictures, and the lists that are imported. */
 const OPENED = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'xlsx', 'xls', 'csv'];
@@ -10,26 +13,49 @@ const SAVED = ['xlsx', 'csv', 'xml', 'iif'];
 
 const PROGRAM_FOLDER = fileURLToPath(new URL('../..', import.meta.url));
 
-/** Answers where a file that a screen opens really lies. Fails for one that no screen has a use for. */
-export async function placeToOpen(dataFolder: string, path: string): Promise<string> {
-  const place = await withoutLinks(resolve(path));
+/** Reads a file that a screen opens. Fails for one that no screen has a use for. */
+export const readChosen = (dataFolder: string, path: string): Promise<Buffer> =>
+  held(path, WITHOUT_WAITING.flag, async (file, place) => {
+    await assertMayOpen(dataFolder, place);
+    return file.readFile();
+  });
+
+/**
+ * Hands over an open file or folder, and where it really lies. In a shared folder another user may put a link in its place between a
+ * look at it and its use.
+ */
+async function held<T>(path: string, flag: number, use: (file: FileHandle, place: string) => Promise<T>): Promise<T> {
+  const file = await open(path, flag);
+  try {
+    // Only Linux tells where an open file lies.
+    return await use(file, await readlink(throughHandle(file)).catch(() => withoutLinks(resolve(path))));
+  } finally {
+    await file.close();
+  }
+}
+
+const throughHandle = ({ fd }: FileHandle): string => `/proc/self/fd/${fd}`;
+
+async function assertMayOpen(dataFolder: string, place: string): Promise<void> {
   if (!OPENED.includes(endingOf(place)))
     throw new Error('Only pictures, Excel workbooks and CSV files can be opened here. Choose another file.');
   if (await isWithin(dataFolder, place))
     throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
-  return place;
 }
 
-/**
- * Answers where a file that a screen saves really goes. A link of its name is replaced: in a shared folder, another user's could
- * lead to a file of this one.
- */
-export async function placeToSave(dataFolder: string, path: string): Promise<string> {
-  const place = join(await withoutLinks(dirname(resolve(path))), basename(path));
-  if (!isSavedKind(place))
+/** Writes a file that a screen saves. A link of its name is replaced. */
+export async function writeChosen(dataFolder: string, path: string, bytes: Uint8Array): Promise<void> {
+  if (!isSavedKind(path))
     throw new Error(`Choose a name that ends with ${SAVED.map((ending) => `.${ending}`).join(' or ')}.`);
-  await assertMayKeepIn(dataFolder, dirname(place));
-  return place;
+  const folder = dirname(resolve(path));
+  const write = async (place: string, into = place): Promise<void> => {
+    await assertMayKeepIn(dataFolder, place);
+    await assertRoomFor(bytes.length, place, dataFolder);
+    await writeFileWhole(join(into, basename(path)), bytes, usualRights());
+  };
+  // Elsewhere a folder can't be held open, or nothing tells where it lies.
+  if (process.platform !== 'linux') return write(await withoutLinks(folder));
+  await held(folder, constants.O_RDONLY, (file, place) => write(place, throughHandle(file)));
 }
 
 export const isSavedKind = (path: string): boolean => SAVED.includes(endingOf(path));

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeServer, type Caller } from '#bridge/server';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
+import type { DocKey } from '#shared/records/documents';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
 
 let dataFolder: string;
@@ -12,12 +13,15 @@ let receipts: MissingReceipts;
 let till: ReturnType<typeof openPage>;
 let office: ReturnType<typeof openPage>;
 const open = new Set<Caller>();
+/** Those that whoever is signed in may print. */
+let kinds: DocKey[];
 /** The ids of the writes that have reached the books. */
 const books = new Set<string>();
 
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), 'missing-'));
   hasPrinter = true;
+  kinds = ['sale-invoices', 'purchase-bills'];
   receipts = start();
   [till, office] = [openPage('till'), openPage('office')];
 });
@@ -27,7 +31,13 @@ function start(): MissingReceipts {
   const bridge = new BridgeServer(String);
   vi.spyOn(bridge, 'isConnected').mockImplementation((page) => open.has(page));
   const isStored = async (writeId: string): Promise<boolean> => books.has(writeId);
-  return openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter: async () => hasPrinter });
+  return openMissingReceipts({
+    dataFolder,
+    bridge,
+    isStored,
+    hasPrinter: async () => hasPrinter,
+    mayPrint: async (kind) => kinds.includes(kind),
+  });
 }
 
 function openPage(id: string) {
@@ -195,4 +205,16 @@ test("another shop has its own list, also when a receipt of the last one's comes
   writeFileSync(path, former);
   await receipts.reload();
   expect(await missing()).toEqual(['INV-1', 'INV-2'].map((ref) => expect.stringContaining(`${ref}: TAVO was closed`)));
+});
+
+test('whoever may not print a receipt neither hears that it is missing nor strikes it off', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  till.close();
+  await vi.waitFor(async () => expect(await missing()).toHaveLength(1));
+  kinds = ['purchase-bills'];
+  expect(await missing()).toEqual([]);
+  expect(await receipts.take(office.caller)).toEqual([]);
+  await receipts.forget(['Sale Invoice INV-1']);
+  kinds = ['sale-invoices'];
+  expect(await missing()).toHaveLength(1);
 });

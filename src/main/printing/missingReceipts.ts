@@ -4,6 +4,7 @@ import { isNameIn } from '#basics/isNameIn';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import { PRINT_INTERRUPTED, receiptOfStored, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
+import type { DocKey } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isPlainObject } from '#shared/settings/merge';
 import { explain } from '../failures';
@@ -45,10 +46,12 @@ interface Options {
   isStored(writeId: string): Promise<boolean>;
   /** Whether there is a printer that receipts go to by themselves. Without one, none is missing. */
   hasPrinter(): Promise<boolean>;
+  /** Whether whoever is signed in may print the receipt of such a document. Others don't hear of it. */
+  mayPrint(docKey: DocKey): Promise<boolean>;
 }
 
 /** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
-export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }: Options) {
+export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter, mayPrint }: Options) {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
   const read = (): Promise<ListedReceipt[]> =>
@@ -60,11 +63,15 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   let inHand = new Map<string, Caller | 'books' | 'printer'>();
   const unsettled = new Set<Promise<void>>();
 
-  const list = async (): Promise<MissingReceipt[]> =>
-    (await all).flatMap(({ saidIn, ...receipt }) => {
-      if (!isMissing(receipt) || inHand.has(receipt.label)) return [];
+  const list = async (): Promise<MissingReceipt[]> => {
+    const listed = await all;
+    const kinds = [...new Set(listed.map(({ docKey }) => docKey))];
+    const shown = new Set((await Promise.all(kinds.map(async (kind) => ((await mayPrint(kind)) ? kind : [])))).flat());
+    return listed.flatMap(({ saidIn, ...receipt }) => {
+      if (!isMissing(receipt) || inHand.has(receipt.label) || !shown.has(receipt.docKey)) return [];
       return saidIn === undefined || saidIn === bridge.shift.name ? receipt : { ...receipt, reason: SAID_TO_ANOTHER };
     });
+  };
   const tell = async (): Promise<void> => bridge.push('printing:missing', await list());
   const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
     const before = await all;
@@ -196,7 +203,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       await letGoIfGone(page);
       return free;
     },
-    forget: remove,
+    forget: async (labels: readonly string[]): Promise<void> =>
+      remove((await list()).flatMap(({ label }) => (labels.includes(label) ? label : []))),
     clear: () => change(() => []),
     /** Takes in the list of another shop. What is still on its way belongs to the former one, whose list holds it. */
     async reload(): Promise<void> {

@@ -13,6 +13,11 @@ export function printInTurn(address: string, print: () => Promise<void>): Promis
   });
 }
 
+/** Fails the receipts that wait for any printer. */
+export function failAllWaiting(why: unknown): void {
+  for (const address of waiting.keys()) failWaiting(address, why);
+}
+
 /** Fails all receipts that wait for this printer. A stuck one would get the beginning of each, minutes apart. */
 export function failWaiting(address: string, why: unknown): void {
   for (const fail of waiting.get(address) ?? []) fail(why);

@@ -16,6 +16,7 @@ import { openPrintPages } from './pages';
 import { registerPrintingIpc } from './printing';
 
 let dataFolder: string;
+let bridge: BridgeServer;
 let printing: AreaHandlers<'printing', Caller>;
 let companyName: string;
 const print = vi.fn<Pages['print']>(async () => undefined);
@@ -34,13 +35,14 @@ beforeEach(() => {
 afterEach(() => rmSync(join(dataFolder, '..'), { recursive: true, force: true }));
 
 function open(): AreaHandlers<'printing', Caller> {
-  const bridge = new BridgeServer(String);
+  bridge = new BridgeServer(String);
   const register = vi.spyOn(bridge, 'register');
   registerPrintingIpc(bridge, {
     dataFolder,
     pages: { print, paperFromRoll, toPdf: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     isStored: async () => true,
+    mayPrint: async () => true,
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });
   return register.mock.calls[0]?.[1] as AreaHandlers<'printing', Caller>;
@@ -108,15 +110,20 @@ describe('the register of printers', () => {
     await expect.poll(() => received).toEqual(['receipt']);
   });
 
-  test('gives up the receipts that wait for a printer when another one is chosen', async () => {
+  test.each([
+    ['another one is chosen', '" Till " no longer gets the receipts', async () => (await add()).id],
+    ['somebody else signs in', 'when somebody else signed in', async (id: string) => id],
+  ])('gives up the receipts that wait for a printer when %s', async (_when, why, choose) => {
     const stuck = createServer((socket) => socket.on('error', () => undefined).pause());
     await once(stuck.listen(0, '127.0.0.1'), 'listening');
     onTestFinished(() => void stuck.close());
     const former = await add({ address: `127.0.0.1:${(stuck.address() as AddressInfo).port}`, isDefault: true });
     const send = async () => printing.printReceipt(inWindow, former, Buffer.alloc(3_000_000));
     void send().catch(() => undefined);
-    const refused = expect(send()).rejects.toThrow('" Till " no longer gets the receipts');
-    await printing.sendReceiptsTo(inWindow, (await add()).id);
+    const refused = expect(send()).rejects.toThrow(why);
+    // This also waits until both are in the queue.
+    await printing.sendReceiptsTo(inWindow, await choose(former.id));
+    bridge.openShift('next');
     await refused;
   });
 

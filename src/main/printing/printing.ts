@@ -4,11 +4,12 @@ import type { Pages } from '#platform/pages';
 import { listSystemPrinters } from '#platform/printers';
 import type { AppWindow } from '#platform/windows';
 import { registeredAs } from '#shared/printing/printers';
+import type { DocKey } from '#shared/records/documents';
 import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
-import { failWaiting } from './printerQueue';
+import { failAllWaiting, failWaiting } from './printerQueue';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { listPluggedIn } from './usb';
@@ -20,11 +21,12 @@ interface Options {
   windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
   isStored(writeId: string): Promise<boolean>;
+  mayPrint(docKey: DocKey): Promise<boolean>;
 }
 
 export function registerPrintingIpc(
   bridge: BridgeServer,
-  { dataFolder, pages, windowOf, getSettings, isStored }: Options,
+  { dataFolder, pages, windowOf, getSettings, isStored, mayPrint }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
@@ -48,9 +50,13 @@ export function registerPrintingIpc(
     dataFolder,
     bridge,
     isStored,
+    mayPrint,
     // A list that can't be read doesn't mean that nothing prints.
     hasPrinter: () => hasPrinter().catch(() => true),
   });
+
+  // Anybody could leave so many that the next person's wouldn't come out for hours. Those of sales are listed as missing.
+  bridge.onShift(() => failAllWaiting(new Error('It still waited for the printer when somebody else signed in.')));
 
   bridge.register('printing', {
     listPrinters: registry.listPrinters,

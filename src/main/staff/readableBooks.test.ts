@@ -3,6 +3,8 @@ import type { Caller } from '#bridge/server';
 import { openBusyShop } from '#shared/erp/checks/testWrites';
 import type { ErpDelta } from '#shared/erp/delta';
 import { HISTORY_TABLES } from '#shared/erp/history';
+import { HISTORY_READINGS } from '#shared/erp/read/history';
+import { unpack } from '#shared/erp/read/reading';
 import { draftOf } from '#shared/erp/write/testShop';
 import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
@@ -16,6 +18,8 @@ const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
 async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
+  const inCash = { ref: 'CASH-1', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
+  for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
   const log = { info() {}, warn() {}, error() {} };
   const bridge = { pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta) };
@@ -51,18 +55,29 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
     const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
     const slice = await ask().catch(() => undefined);
     expect([table, offered[table] !== undefined]).toEqual([table, slice !== undefined]);
-    const [records, lines] = slice?.rows ?? [];
-    if (records?.rows.length) seen.push(table);
-    if (table === 'quotes' && lines?.rows.length === 2) seen.push('orders to suppliers');
-    if (table !== 'purchases' && table !== 'sales') continue;
-    if (lines?.rows.length) seen.push(`${table}' lines`);
+    if (!slice) continue;
+    if (slice.rows[0]?.rows.length) seen.push(table);
+    const {
+      sales = [],
+      purchases = [],
+      proformas = [],
+      quotes = [],
+    } = HISTORY_READINGS[table].build(slice.rows.map(unpack));
+    for (const doc of [...sales, ...purchases, ...proformas, ...quotes]) {
+      seen.push(doc.partyId ? doc.docKey : `${doc.docKey} without a party`);
+      if (doc.items.length > 0 || doc.note || doc.partyPhone) seen.push(`what ${doc.docKey} say`);
+    }
   }
-  return seen.sort();
+  return [...new Set(seen)].sort();
 }
 
 const role = (name: string): PermissionGrid => resolveRole(name).permissions;
 const MONEY = ['bank balances', 'bank_go', 'loanAccounts', 'payments'];
-const COSTS = ['purchase prices', 'orders to suppliers', 'expenseCategories', 'expenses', "purchases' lines"];
+const ORDERED = ['purchase-order', 'what purchase-order say'];
+const BOUGHT = [...ORDERED, 'what purchase-bills say', 'purchase-bills without a party'];
+const COSTS = ['purchase prices', ...BOUGHT, 'expenseCategories', 'expenses'];
+const OFFERED = ['proforma', 'sale-order', 'what proforma say', 'what sale-order say'];
+const SOLD = [...OFFERED, 'what sale-invoices say', 'sale-invoices without a party'];
 
 it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a manager', role('manager'), []],
@@ -70,14 +85,15 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a stock keeper', role('stockkeeper'), []],
   ['a cashier', role('cashier'), COSTS],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
-  // What a supplier is owed follows from the bills, but not from what stands on them.
+  // What a party owes, or is owed, follows from the bills, but not from what stands on them.
   // They are told how many documents name what they delete, and no more.
   [
     'who clears the lists out',
     makeGrid({ items: { delete: true }, parties: { delete: true } }),
-    [...MONEY, ...COSTS, 'bankAccounts', 'quotes', "sales' lines"],
+    [...MONEY, ...COSTS, ...SOLD, 'bankAccounts', 'quotes'],
   ],
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
+  ['who only buys', makeGrid({ purchase: { view: true, add: true } }), [...MONEY, ...SOLD, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();
   // While nobody is in, pages hear of what changes as well.

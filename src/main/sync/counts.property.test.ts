@@ -20,10 +20,13 @@ const step = fc.record({
 
 const life = fc.array(step, { maxLength: 14, size: 'max' });
 
-/** By how many minutes the clock of each till is ahead, and whether each was used alone before. */
+/**
+ * By how many minutes the clock of each till is ahead, and how each came by the item: all from one till, or each by itself with
+ * what was on the shelf, or the last till alone that way, while the others added it at a sale without a word about its stock.
+ */
 const beginning = fc.tuple(
   fc.constantFrom([0, 0, 0], [0, 0, 0], [0, -3, 0], [120, 0, -3], [-120, 50_000, 3]),
-  fc.boolean(),
+  fc.constantFrom('shared', 'counted by each', 'counted by one'),
 );
 
 /** It is typed in "Set Exact", the bulk update or the item form. */
@@ -38,10 +41,13 @@ it(
   { retry: 0, timeout: 120_000 },
   () =>
     fc.assert(
-      fc.asyncProperty(life, beginning, async (steps, [clocks, wereAlone]) => {
+      fc.asyncProperty(life, beginning, async (steps, [clocks, beginning]) => {
+        const wereAlone = beginning !== 'shared';
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
         let [shelf, missing] = [100, 0];
+        /** Until somebody has counted, the books only know what was moved. */
+        let uncounted = 100;
         /** Counts that are typed, and not saved yet. They are before the next sync: what that brings may be from earlier. */
         const typed = new Map<TestTill, () => Promise<void>>();
         const save = async (till: TestTill) => {
@@ -51,13 +57,21 @@ it(
         /** The latest total of each bill, by its number. */
         const totals = new Map<string, number>();
         for (const [at, till] of tills.entries()) till.minutesAhead = clocks[at] ?? 0;
-        const addSoap = (till: TestTill) =>
-          till.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: shelf } });
+        const addSoap = (till: TestTill) => {
+          const isCounted = beginning !== 'counted by one' || till === tills[2];
+          if (isCounted) uncounted = 0;
+          return till.write({
+            kind: 'createItem',
+            form: { name: 'Soap', itemCode: 'soap', stock: isCounted ? shelf : 0 },
+          });
+        };
         await addSoap(tills[0]);
         if (!wereAlone) await untilQuiet(...tills);
-        for (const [nth, { at, does, packets }] of steps.entries()) {
+        for (const [nth, { at, does: asked, packets }] of steps.entries()) {
+          // A first delivery counts an item, too.
+          const does = beginning === 'counted by one' && asked === 'buys' ? 'sells' : asked;
           const till = tills[at] ?? tills[0];
-          const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null };
+          const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null, allowNegativeStock: true };
           // What the others have missed before they met, they find again.
           if (wereAlone && does === 'steals') continue;
           // A count names its millisecond.
@@ -80,14 +94,15 @@ it(
               );
             else if (soap) await till.write(countOf(soap, delta, nth));
             // A count that agrees with the books isn't stored.
-            if (delta !== 0) missing = 0;
+            if (delta !== 0) [missing, uncounted] = [0, 0];
           } else if (does === 'corrects' || does === 'deletes') {
             const bill = (await till.books()).ledger.find(({ ref, total }) => totals.get(ref) === total);
             if (!bill) continue;
             const total = does === 'corrects' ? packets * 100 : 0;
             shelf += ((bill.docKey === 'purchase-bills' ? 1 : -1) * (total - bill.total)) / 100;
             totals.set(bill.ref, total);
-            if (total > 0) await post(till, bill.docKey, { ref: bill.ref, total, partyId: null }, bill);
+            if (total > 0)
+              await post(till, bill.docKey, { ref: bill.ref, total, partyId: null, allowNegativeStock: true }, bill);
             else await till.write({ kind: 'removeLedgerTxn', source: bill.__src });
           } else {
             if (does !== 'steals') totals.set(bill.ref, bill.total);
@@ -99,10 +114,10 @@ it(
         for (const till of tills) await save(till);
         await untilQuiet(...tills);
         for (const till of tills)
-          expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing]);
+          expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing - uncounted]);
         for (const till of tills) till.db.close();
       }),
-      { numRuns: 25 },
+      { numRuns: Number(process.env.SYNC_RUNS ?? 25) },
     ),
 );
 

@@ -1,8 +1,10 @@
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { SYNC_STEPS } from '#shared/sync/steps';
 import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
@@ -108,6 +110,49 @@ it.each(['the old till', 'the new till'])(
   },
 );
 
+it.each(['the old till', 'the new till'])(
+  'tells of a bill that both a till and one that was set up from its backup have corrected, if %s syncs first',
+  async (first) => {
+    const session = await service.openShop();
+    const [old, anew] = [new TestTill(session), new TestTill(session)];
+    await old.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+    await old.write({ kind: 'createParty', form: { name: 'Bilal' } });
+    await post(old, 'sale-invoices', { total: 300 });
+    await anew.restore(old.backUp(), { answer: 'keep' });
+    for (const [till, total] of [
+      [old, 500],
+      [anew, 700],
+    ] as const)
+      await post(till, 'sale-invoices', { total }, (await till.books()).ledger[0]);
+    await untilQuiet(...(first === 'the old till' ? [old, anew] : [anew, old]));
+    expect((await anew.books()).ledger).toMatchObject([{ total: 700 }]);
+    expect((await old.sync()).differences).toMatchObject([expect.stringMatching(/changed on two tills.*700.*500/)]);
+  },
+);
+
+it('keeps what both a till and a copy of its data folder have changed of an item that neither had sent', async () => {
+  await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 100 } });
+  const copy = new TestTill(front.session, SYNC_STEPS, front.backUp());
+  const tea = (await copy.books()).items.find(({ name }) => name === 'Tea')!;
+  await front.write({ kind: 'setItemPrice', itemId: tea.id, price: 120 });
+  await copy.write({ kind: 'updateItem', ...itemEditOf(tea, { name: 'Green tea' }) });
+  await untilQuiet(front, copy);
+  for (const till of [front, copy])
+    expect((await shown(till)).items).toMatchObject([{ name: 'Green tea', salePrice: 120 }, { name: 'Soap' }]);
+});
+
+it('tells of a price in a backup that nobody knows to have been sent, where another till has edited the item since', async () => {
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  const backup = front.backUp();
+  const [soap] = (await back.books()).items;
+  if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+  await back.sync();
+  front = new TestTill(front.session);
+  await front.restore(backup, { answer: 'keep' });
+  await expectEverywhere({ items: [{ name: 'Green soap', salePrice: 100 }] });
+  expect((await front.sync()).differences).toEqual(['Green soap: its sale price is now 100, and was 120 on one till']);
+});
+
 describe.each([
   ['compared with the books that it replaces', false],
   ['compared with the cloud, as those are damaged', true],
@@ -154,12 +199,18 @@ describe.each([
     },
   );
 
-  it('heeds what another till deletes afterwards, also if the clock here is ahead', async () => {
+  it.each([
+    ['the clock here is ahead', 10],
+    ['its own clock is behind, and it hasn’t heard of the restore', -10],
+  ])('heeds what another till deletes afterwards, also if %s', async (_how, minutes) => {
     await sell(back, 'INV-1', 300);
     await untilQuiet(front, back);
     const backup = front.backUp();
-    await withClock(600_000, () => front.restore(backup, { areDamaged }).then(() => front.sync()));
-    await back.sync();
+    await withClock(Math.max(minutes, 0) * 60_000, () =>
+      front.restore(backup, { areDamaged }).then(() => front.sync()),
+    );
+    if (minutes > 0) await back.sync();
+    else back.minutesAhead = minutes;
     await back.write({ kind: 'removeLedgerTxn', source: (await back.books()).ledger[0]!.__src });
     await expectEverywhere({ ledger: [], parties: [{ balance: 0 }], items: [{ stock: 50 }] });
   });
@@ -669,6 +720,23 @@ it('brings the staff and their roles along to a new computer, which has accounts
     await newService.close();
   }
 });
+
+it.each([false, true])(
+  'gives nobody the rights that he has written into a backup (the present books are damaged: %s)',
+  async (areDamaged) => {
+    await front.staff.saveUser({ ...SALESMAN, username: `danish.${areDamaged}`, permissions: '{}' });
+    await untilQuiet(front, back);
+    const { database, settings } = front.backUp();
+    const changed = new Database(database);
+    changed.exec(
+      `UPDATE shared_users SET permissions = '{"sale":["view"]}', last_updated = '2099-01-01T00:00:00.000Z'`,
+    );
+    await front.restore({ database: changed.serialize(), settings }, { areDamaged, answer: 'keep' });
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      expect(till.db.prepare('SELECT name, permissions FROM shared_users').raw().all()).toEqual([['Danish', '{}']]);
+  },
+);
 
 it('does not bring a dismissed salesman back', async () => {
   await front.staff.saveUser(SALESMAN);

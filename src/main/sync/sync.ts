@@ -8,6 +8,7 @@ import type { Deployment } from '#shared/deployment/deployment';
 import { SEE_STAFF } from '#shared/permissions/needs';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
+import { noteCopied } from '#shared/sync/books/merge';
 import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession, SyncStatus } from '#shared/sync/status';
@@ -66,6 +67,7 @@ export function openSync(options: SyncOptions) {
     // The till that a data folder was copied from goes on in its series.
     const isTaken = till !== undefined && till !== deviceId && (options.hasOtherTills || series !== '');
     const own = isTaken ? newSeries() : series;
+    if (till !== undefined && till !== deviceId) await erp.changeInBackground(noteCopied);
     if (own !== undefined && till !== deviceId) await setSeries(own);
     await erp.changeInBackground((exec) => noteSeries(exec, own ?? ''));
   };

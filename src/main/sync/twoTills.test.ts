@@ -3,6 +3,7 @@ import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
+import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
 import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -527,6 +528,22 @@ it('tells of a payment and an expense that both tills have changed, with the sum
   ]);
 });
 
+it('tells of a payment that one till has moved to another customer, and the other into the bank', async () => {
+  await front.write({ kind: 'createParty', form: { name: 'Danish' } });
+  await front.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '1', opening: 0 });
+  await post(front, 'payment-in', { total: 500 });
+  await untilQuiet(front, back);
+  await post(front, 'payment-in', { total: 500, partyId: 2 }, await documentOf(front, 500));
+  const bankAccountId = (await back.books()).bankAccounts[0]?.id;
+  const byBank = { total: 500, paymentMethod: 'bank', bankAccountId } as const;
+  await post(back, 'payment-in', byBank, await documentOf(back, 500));
+  await front.sync();
+  expect((await back.sync()).differences).toEqual([
+    'DEP-1 was changed on two tills. The later change holds: total 500, for Bilal, through Habib. ' +
+      'The other was: total 500, for Danish, through Cash in Hand',
+  ]);
+});
+
 it('tells what differs between two changes that come to the same sum', async () => {
   await front.write({ kind: 'createParty', form: { name: 'Akram' } });
   await post(front, 'sale-invoices', { total: 300 });
@@ -539,8 +556,8 @@ it('tells what differs between two changes that come to the same sum', async () 
   await post(back, 'payment-in', { total: 200 }, await documentOf(back, 200));
   await front.sync();
   expect((await back.sync()).differences).toEqual([
-    'INV-1 was changed on two tills. The later change holds: Bilal, “Van”, total 300, paid 300 by cash. The other was: Akram, total 300, paid 300 by cash',
-    'DEP-1 was changed on two tills. The later change holds: Bilal, total 200. The other was: Akram, total 200',
+    'INV-1 was changed on two tills. The later change holds: total 300, paid 300 by cash, for Bilal, noted “Van”. The other was: total 300, paid 300 by cash, for Akram',
+    'DEP-1 was changed on two tills. The later change holds: total 200, for Bilal. The other was: total 200, for Akram',
   ]);
 });
 
@@ -562,20 +579,8 @@ it.each(['sale-invoices', 'purchase-bills'] as const)(
 
 /** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  [
-    'front',
-    900,
-    'back',
-    800,
-    '8 Soap, total 800, paid 800 by cash. The other was: 9 Soap, total 900, paid 900 by cash',
-  ],
-  [
-    'back',
-    800,
-    'front',
-    900,
-    '9 Soap, total 900, paid 900 by cash. The other was: 8 Soap, total 800, paid 800 by cash',
-  ],
+  ['front', 900, 'back', 800, 'total 800, paid 800 by cash. The other was: total 900, paid 900 by cash'],
+  ['back', 800, 'front', 900, 'total 900, paid 900 by cash. The other was: total 800, paid 800 by cash'],
   ['front', 900, 'back', 0, 'deleted. The other was: total 900, paid 900 by cash'],
   ['back', 800, 'front', 0, 'deleted. The other was: total 800, paid 800 by cash'],
   ['front', 0, 'back', 800, 'total 800, paid 800 by cash. The other was: deleted'],
@@ -618,6 +623,32 @@ it('tells the owner at home what differed between two other tills, until somebod
   await untilQuiet(home, front, back);
   for (const till of [home, front, back]) expect((await till.sync()).differences).toEqual([]);
   home.db.close();
+});
+
+it.each<[string, Partial<LedgerDraft>, Partial<LedgerDraft>, string[]]>([
+  [
+    'who owes it and its day',
+    { partyId: 2 },
+    { date: '12/03/2025' },
+    ['total 500, for Bilal, of 12/03/2025. The other was: total 500, for Danish, of 10/03/2025'],
+  ],
+  [
+    'what was sold',
+    { items: [{ itemId: 1, qty: 4, unitId: 0, price: 125 }] },
+    { note: 'Gate 2' },
+    ['total 500, with 5 Soap, noted “Gate 2”. The other was: total 500, with 4 Soap'],
+  ],
+  ['the same', { total: 400, balance: 400 }, { total: 400, balance: 400 }, []],
+])('tells in what two changes of one bill differ: %s', async (_what, changed, changedLater, told) => {
+  await front.write({ kind: 'createParty', form: { name: 'Danish' } });
+  const onCredit = { total: 500, balance: 500, paymentMethod: 'credit' } as const;
+  await post(front, 'sale-invoices', onCredit);
+  await untilQuiet(front, back);
+  await post(front, 'sale-invoices', { ...onCredit, ...changed }, await documentOf(front, 500));
+  await post(back, 'sale-invoices', { ...onCredit, ...changedLater }, await documentOf(back, 500));
+  await front.sync();
+  const lines = told.map((one) => `INV-1 was changed on two tills. The later change holds: ${one}`);
+  expect((await back.sync()).differences).toEqual(lines);
 });
 
 it('tells of no second till where one alone has changed a bill', async () => {
@@ -1704,4 +1735,12 @@ it('numbers the first sale after a sign-in in the series of its till, while the 
   expect(await front.nextSaleNumber()).toBe(52);
   await syncing;
   expect([front.series, back.series]).toEqual(['', expect.stringMatching(/^[A-Z]{2}$/)]);
+});
+
+it('brings an item of which nobody knows when it was made to a till whose clock is off', async () => {
+  front.db.exec("UPDATE products SET created_at = '0000-00-00 00:00:00'");
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  back.minutesAhead = 5;
+  await untilQuiet(front, back);
+  expect((await shown(back)).items).toMatchObject([{ name: 'Soap', salePrice: 120 }]);
 });

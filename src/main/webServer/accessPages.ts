@@ -6,7 +6,9 @@ import { PAGE_KEY } from '#bridge/pageKey';
 /** Gives a browser the key and leads it on to `path`. No address holds the key, so neither does the history. */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
   // Where the browser stores nothing, the next page says so.
-  const store = `localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)})`;
+  const entry = `${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}`;
+  // For this tab, and for those that are opened later.
+  const store = `sessionStorage.setItem(${entry}); localStorage.setItem(${entry})`;
   // A full storage would keep out every window.
   const script = `try { ${store} } catch { localStorage.clear(); ${store} } finally { location.replace(${quoted(path)}) }`;
   const hash = createHash('sha256').update(script).digest('base64');

@@ -81,10 +81,15 @@ test('starting the program again loads a page that was stopped while it opened, 
   await windows.comeForward();
   expect(load).toHaveBeenCalledWith('/?window=1');
 
-  connect();
+  const socket = connect();
   vi.advanceTimersByTime(11_000);
   await windows.comeForward();
   expect(load).toHaveBeenCalledTimes(1);
+
+  // It was loaded anew and refused.
+  socket.emit('close');
+  await windows.comeForward();
+  expect(load).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
 

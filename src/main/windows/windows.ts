@@ -95,11 +95,11 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
       else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
     }
   };
-  /** The address of a page works once, so one that was stopped can't be loaded again from its window. */
+  /** The address of a page works once, so one that was stopped or refused can't be loaded again from its window. */
   const loadIfStopped = async (window: AppWindow): Promise<void> => {
     const purpose = purposes.get(window);
-    const since = awaited.get(purpose?.id ?? '');
-    if (!purpose || since === undefined || performance.now() - since < PAGE_COMES_WITHIN_MS) return;
+    if (!purpose || performance.now() - (awaited.get(purpose.id) ?? 0) < PAGE_COMES_WITHIN_MS) return;
+    if (bridge.callers().some((page) => page.windowId === purpose.id && bridge.isConnected(page))) return;
     await loadAnew(window, purpose);
   };
   let crashes: number[] = [];

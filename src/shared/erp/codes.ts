@@ -26,6 +26,8 @@ export const DEPOSIT_LEG_TYPE = 3;
 
 /** `sales.sale_status` and `purchases.status`, which tell the kinds of document in one table apart. */
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
+/** SQL that tells whether a row of `sales` is a proforma. */
+export const IS_PROFORMA = `lower(coalesce(sale_status, '')) = '${SALE_STATUS.proforma}'`;
 export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;
 
 /** SQL for whether a stored document adds its lines to the stock (1), takes them from it (-1) or leaves it alone (0). */

@@ -2,6 +2,7 @@ import { Button, Checkbox, Text, Title3, makeStyles, tokens } from '@fluentui/re
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
 import { PUT_AWAY } from '#data/onboarding/onboarding';
+import { inStorage } from '#device/inStorage';
 import { focusOn, DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
@@ -115,7 +116,7 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
 
   const close = (): void => {
     sessionStorage.setItem(SHOWN_KEY, '1');
-    if (neverAgain) localStorage.setItem(PUT_AWAY.betaNotice, '1');
+    if (neverAgain) inStorage((storage) => storage.setItem(PUT_AWAY.betaNotice, '1'));
     setOpen(false);
     onOver();
   };

@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
 import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
+import { nameOfSignIn, useNameOfSignIn } from '#device/connection';
 import { isDialogOpen, notify } from '#kit';
 import { isPageUnsaved } from '#services/updates/unsavedPage';
 
 const CHANNEL = 'tavo.mainWindow';
+/** A tab that somebody else has left open in this browser must not turn over the pages of whoever is in now. */
+const openChannel = (signIn: string): BroadcastChannel => new BroadcastChannel(`${CHANNEL} ${signIn}`);
 /**
  * Each main window holds this Web Lock in shared mode. Whoever gets it exclusively knows that no main window is open.
  */
@@ -15,7 +18,7 @@ const TAKEN_MS = 2000;
 
 /** Opens a page in the main window on behalf of a checkout window, and tells the user there whether that worked. */
 export function openInMainWindow(key: NavKey): void {
-  const channel = new BroadcastChannel(CHANNEL);
+  const channel = openChannel(nameOfSignIn());
   const asking = new AbortController();
   const finish = (title: string, body?: string): void => {
     asking.abort();
@@ -38,8 +41,9 @@ export function openInMainWindow(key: NavKey): void {
 /** Opens the pages that checkout windows ask for, unless what was typed into a dialog or a page would be lost. */
 export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
   const open = useEffectEvent(navigate);
+  const signIn = useNameOfSignIn();
   useEffect(() => {
-    const channel = new BroadcastChannel(CHANNEL);
+    const channel = openChannel(signIn);
     const answer = (key: NavKey): void => {
       if (isDialogOpen() || isPageUnsaved()) return channel.postMessage({ refused: key } satisfies Message);
       open(key, findLabel(key));
@@ -62,5 +66,5 @@ export function useMainWindowRequests(navigate: (key: NavKey, label: string) => 
       channel.close();
       release();
     };
-  }, []);
+  }, [signIn]);
 }

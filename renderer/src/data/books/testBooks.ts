@@ -1,5 +1,6 @@
 import type { HostApi } from '#bridge/channels';
 import type { ErpDelta } from '#shared/erp/delta';
+import { readStored } from '#shared/erp/read/storedDocument';
 import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isImport } from '#shared/erp/writeNeeds';
@@ -33,7 +34,11 @@ export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}
   const erp: HostApi['erp'] = {
     ...host.erp,
     write: async (op, createdBy, writeId) => {
-      if ('draft' in op && !op.source && !isImport(op) && !isSound(op)) throw new Error('No host stores such sums.');
+      if ('draft' in op && !isImport(op)) {
+        const { posted, offered } = op.source ? await readStored(shop.exec, op.source) : {};
+        const before = posted ?? offered;
+        if ((before || !op.source) && !isSound(op, before)) throw new Error('No host stores such sums.');
+      }
       const store = () => host.erp.write(op, createdBy, writeId);
       await beforeWrite(op, store);
       return store();

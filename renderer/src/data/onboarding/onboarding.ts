@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { Listeners } from '#basics/listeners';
+import { inStorage } from '#device/inStorage';
 import { BANK_ACCOUNTS, ITEMS, PARTIES, useFromBooks } from '../books';
 import type { NavKey } from '../navigation/nav';
 import { usePermissions } from '../rights/usePermissions';
@@ -120,7 +121,7 @@ export const PUT_AWAY = { checklist: 'onboardingDashboard', betaNotice: 'tavo.be
 const listeners = new Listeners();
 
 function setDismissed(isDismissed: boolean): void {
-  localStorage.setItem(PUT_AWAY.checklist, isDismissed ? '1' : '0');
+  inStorage((storage) => storage.setItem(PUT_AWAY.checklist, isDismissed ? '1' : '0'));
   listeners.tell();
 }
 

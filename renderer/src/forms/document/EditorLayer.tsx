@@ -63,6 +63,7 @@ export function EditorLayer(props: EditorLayerProps) {
   const others = found.find((kept) => kept.author.id !== author.id);
   if (!others) return <OpenEditor {...props} author={author} unsaved={found.map(({ draft }) => draft)} />;
   const kind = billKindOf(docKey);
+  const beside = found.filter((kept) => kept !== others && kept.author.id === others.author.id);
   return (
     <KeptBillQuestion
       key={others.draft.id}
@@ -70,8 +71,13 @@ export function EditorLayer(props: EditorLayerProps) {
       what={`An unsaved ${kind.txnTitle.toLowerCase()}`}
       total={figuresOf(others.draft, kind).grandTotal}
       personId={author.id}
+      beside={beside}
       onAnswer={(goesOn) =>
-        setFound(found.flatMap((kept) => (kept !== others ? kept : goesOn ? { ...kept, author } : [])))
+        setFound(
+          goesOn
+            ? found.map((kept) => (kept === others ? { ...kept, author } : kept))
+            : found.filter((kept) => kept !== others && !beside.includes(kept)),
+        )
       }
     />
   );

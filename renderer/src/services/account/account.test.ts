@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Trouble } from '#cloud/server';
 import { PUT_AWAY } from '#data/onboarding/onboarding';
 import type { ToastMessage } from '#kit/toasts/notify';
-import { DATA_OWNER_KEY } from '../cloud/dataOwner';
 import { openPage, startComputer, type Computer } from './testPage';
 
 const toasts: ToastMessage[] = [];
@@ -59,6 +58,10 @@ async function open() {
   const stop = auth.start();
   return { ...page, auth, stop, isIn: () => auth.getState().isAuthenticated };
 }
+
+/** Whose data the page has told the host that the computer holds. */
+const ownerHere = (): unknown =>
+  (JSON.parse(computer.secrets.get('account.dataOwner') ?? '{}') as { username?: string }).username;
 
 /** How many secrets the sign-in keeps. Whose data the computer holds outlasts it. */
 const keptSecrets = (): number => [...computer.secrets.keys()].filter((name) => name !== 'account.dataOwner').length;
@@ -152,7 +155,7 @@ describe('signing in', () => {
       companyEmail: amna.email,
     });
     expect([sync.asked, sync.running, updates.syncDesktopVersion.mock.calls.length]).toEqual([['Amna'], 1, 1]);
-    expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    expect(ownerHere()).toBe('amna');
     await data.createBrandAction('Lux');
     expect(computer.log).toEqual([`createBrand by ${session.getSession()?.user.id}`]);
     await auth.logout();
@@ -342,7 +345,7 @@ describe('another user on a device with data', () => {
       settings.getSettings().vals.companyName,
     ]).toEqual([['Asif'], [], [], 0, 'Corner Shop']);
     await auth.leaveDevice();
-    expect([isIn(), auth.getState().session, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, null, 'amna']);
+    expect([isIn(), auth.getState().session, ownerHere()]).toEqual([false, null, 'amna']);
     expect(computer.books.parties).toEqual(['Asif']);
   });
 
@@ -365,7 +368,7 @@ describe('another user on a device with data', () => {
     const { auth, isIn, settings } = await arrive();
     await auth.takeOverDevice();
     expect(computer.log).toEqual(['put away Asif']);
-    expect([isIn(), sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 1, 'bilal']);
+    expect([isIn(), sync.running, ownerHere()]).toEqual([true, 1, 'bilal']);
     expect(settings.getSettings()).toMatchObject({
       vals: { companyName: 'Bilal & Sons' },
       onboarding: { landingKey: 'profile-manager' },
@@ -379,12 +382,7 @@ describe('another user on a device with data', () => {
     computer.api.account.takeOver = vi.fn(takeOver).mockRejectedValueOnce(new Error('The disk is full.'));
     const { auth, isIn, settings } = await arrive();
     await expect(auth.takeOverDevice()).rejects.toThrow('The disk is full.');
-    expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([
-      false,
-      ['Asif'],
-      0,
-      'amna',
-    ]);
+    expect([isIn(), computer.books.parties, sync.running, ownerHere()]).toEqual([false, ['Asif'], 0, 'amna']);
     expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
     await auth.takeOverDevice();
     expect([isIn(), settings.getSettings().onboarding.landingKey]).toEqual([true, 'profile-manager']);
@@ -430,7 +428,7 @@ describe('another user on a device with data', () => {
       cloudBooks: owner?.books_id,
     });
     auth.refreshSession();
-    expect([isIn(), computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 'amna']);
+    expect([isIn(), ownerHere()]).toEqual([true, 'amna']);
     await auth.logout();
     await auth.login({ name: 'Amna', password: amna.password });
     expect([isIn(), computer.log.filter((line) => line.startsWith('wipe'))]).toEqual([true, []]);
@@ -454,9 +452,7 @@ describe('another user on a device with data', () => {
   });
 
   it('is not another one for writing the name otherwise', async () => {
-    computer.secrets.delete('account.dataOwner');
-    computer.pageStorage.clear();
-    computer.pageStorage.set(DATA_OWNER_KEY, ' BILAL ');
+    computer.secrets.set('account.dataOwner', '{"username":" BILAL "}');
     expect((await arrive()).isIn()).toBe(true);
     expect(computer.log).toEqual([]);
   });
@@ -475,7 +471,7 @@ describe('signing out', () => {
     await Promise.all([auth.logout(), auth.logout()]);
     expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
     expect(toasts[0]?.until).toBeInstanceOf(Promise);
-    expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    expect(ownerHere()).toBe('amna');
     expect(Object.values(PUT_AWAY).filter((name) => !computer.pageStorage.has(name))).toEqual([]);
     expect(computer.settings().vals).toMatchObject({ companyAddress: 'Main Bazaar' });
   }

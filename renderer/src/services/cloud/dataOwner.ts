@@ -5,7 +5,7 @@ import type { SessionUser } from './answers';
 import { z } from './zod';
 
 /** Whose data this device holds, as a user name. */
-export const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
+const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
 /**
  * The cloud id of the shop's owner. It is part of every staff member's sign-in, so the shop's devices recognise them.
  */
@@ -86,7 +86,13 @@ export function keepingDataOwner(clear: () => void): void {
   adoptDataOwner(owner);
 }
 
-const read = (key: string): string | null => inStorage((storage) => storage.getItem(key)) ?? null;
+/** The host tells each page anew. In the storage, a tab that was left open could name another owner. */
+const toldByHost = new Map<string, string | null>();
 
-const write = (key: string, value: string | null): void =>
-  inStorage((storage) => (value ? storage.setItem(key, value) : storage.removeItem(key)));
+const read = (key: string): string | null =>
+  (globalThis.api ? toldByHost.get(key) : inStorage((storage) => storage.getItem(key))) ?? null;
+
+function write(key: string, value: string | null): void {
+  if (globalThis.api) toldByHost.set(key, value);
+  else inStorage((storage) => (value ? storage.setItem(key, value) : storage.removeItem(key)));
+}

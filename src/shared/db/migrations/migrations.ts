@@ -230,7 +230,12 @@ UPDATE records SET version = version + 1
 WHERE record_table = 'products' AND gone = 0 AND version = told AND base ->> '$.told.counted' IS NULL
   AND key IN (SELECT product_id FROM purchase_items UNION SELECT product_id FROM adjustment_items);`,
   },
-  { name: '0074_shared_differences.sqm', after: recordTriggers('differences') },
+  {
+    name: '0074_shared_differences.sqm',
+    after: `${recordTriggers('differences')}
+INSERT INTO differences (line) SELECT json_each.value FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = 'sync.joined';
+DELETE FROM app_kv WHERE key = 'sync.joined';`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

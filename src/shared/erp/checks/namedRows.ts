@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import type { StoredPaymentMethod } from '../../records/money';
 import { goesThroughBank } from '../../rules/paymentMethods';
-import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, SALE_STATUS } from '../codes';
+import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, IS_PROFORMA } from '../codes';
 
 /** Rows of one sort that a write names by their ids. */
 export interface NamedRows {
@@ -58,7 +58,6 @@ const PROFORMA_GONE =
   'This proforma has been converted, changed or deleted since you opened it. Look at the list again.';
 export const OTHER_DOCUMENT = 'This is another kind of document. Open it from its own list.';
 
-const IS_PROFORMA = `lower(coalesce(sale_status, '')) = '${SALE_STATUS.proforma}'`;
 const IS_OF_LOAN = `EXISTS (SELECT 1 FROM accounts WHERE accounts.a_id = bank_go.a_id AND a_type = '${A_TYPE_LOAN}')`;
 
 export type Sort = keyof typeof SORTS;

@@ -13,6 +13,7 @@ import { DOC_KINDS, paymentRef } from '../../rules/documentKinds';
 import {
   DEPOSIT_LEG_TYPE,
   IS_NOT_ON_CREDIT,
+  IS_PROFORMA,
   MONEY_LEG_TYPE,
   NO_PARTY_NAME,
   PURCHASE_STATUS,
@@ -44,20 +45,22 @@ const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN
     (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND ${IS_NOT_ON_CREDIT}) END AS settled`;
 
-const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
-  `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
-  FROM sales WHERE ${among('sales.id')} ORDER BY sales.id`;
+/** What a party owes follows from the sums of its sales. Their notes, and all other sales, go with the lines. */
+const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among, mayRead) =>
+  `SELECT ${columnsOf('sales', mayRead('sale_items') ? undefined : 'note')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
+  FROM sales WHERE ${among('sales.id')} AND ${mayRead('sale_items') ? 'TRUE' : `customer_id <> 0 AND NOT ${IS_PROFORMA}`}
+  ORDER BY sales.id`;
 
 type StoredPurchase = Stored<'purchases'> & Settled & Refundable & { paid_with_it: number; paid_by: string | null };
 
-/** What is owed follows from the sums of a bill, and how it was paid from its latest payment. Its note goes with its lines. */
+/** The same of purchases. How one was paid follows from its latest payment. */
 const PURCHASE_ROWS: Select<StoredPurchase> = (among, mayRead) =>
   `SELECT ${columnsOf('purchases', mayRead('purchase_items') ? undefined : 'note')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
     (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
     latest.paid_by, ${accountOf('payments.id = latest.id')}
   FROM purchases LEFT JOIN payments AS latest ON latest.id =
     (SELECT max(id) FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0)
-  WHERE ${among('purchases.id')} ORDER BY purchases.id`;
+  WHERE ${among('purchases.id')} AND ${mayRead('purchase_items') ? 'TRUE' : 'purchases.supplier_id <> 0'} ORDER BY purchases.id`;
 
 /** The payments to the suppliers of some purchases whose notes may name one of them. */
 const SUPPLIER_PAYMENTS: Select<SupplierPayment> = (among) =>
@@ -69,9 +72,11 @@ type SupplierPayment = Pick<Stored<'deposits'>, 'company_id' | 'note'>;
 const PAYMENT_ROWS: Select<Stored<'deposits'> & Settled> = (among) =>
   `SELECT ${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits WHERE ${among('deposits.id')} ORDER BY deposits.id`;
 
-/** Orders to suppliers lie among the estimates, and go with the lines of purchases. */
-export const openQuotes = (mayRead: MayRead): string =>
-  mayRead('purchase_items') ? 'TRUE' : `instr(coalesce(quotes.staff_note, ''), 'type:purchase-order') = 0`;
+/** Orders to suppliers lie among the offers to customers. Each goes with the lines of its own side. */
+export const openQuotes = (mayRead: MayRead): string => {
+  const [bought, sold] = [Number(mayRead('purchase_items')), Number(mayRead('sale_items'))];
+  return `iif(instr(coalesce(quotes.staff_note, ''), 'type:purchase-order'), ${bought}, ${sold})`;
+};
 
 const QUOTE_ROWS: Select<Stored<'quotes'>> = (among, mayRead) =>
   `SELECT ${columnsOf('quotes')} FROM quotes WHERE ${among('quotes.id')} AND ${openQuotes(mayRead)} ORDER BY quotes.id`;

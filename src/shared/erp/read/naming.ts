@@ -1,5 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
-import { IS_CHEQUE, SALE_STATUS } from '../codes';
+import { IS_CHEQUE, IS_PROFORMA } from '../codes';
 
 /** What can be deleted though documents name it. */
 export type Deletable = 'item' | 'party';
@@ -7,7 +7,7 @@ export type Deletable = 'item' | 'party';
 const NAMING: Record<Deletable, readonly string[]> = {
   item: [
     `SELECT DISTINCT sales.id FROM sale_items JOIN sales ON sales.id = sale_items.sale_id
-      WHERE product_id = ? AND lower(coalesce(sale_status, '')) <> '${SALE_STATUS.proforma}'`,
+      WHERE product_id = ? AND NOT ${IS_PROFORMA}`,
     'SELECT DISTINCT purchases.id FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id WHERE product_id = ?',
   ],
   party: [

@@ -52,15 +52,21 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 });
 
 /**
- * Whether an account gets or gives what a new document says is paid, and a party owes or gets the rest. Of an offer to
- * nobody in particular, and of the sale that it becomes, nobody knows yet who pays.
+ * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. Of an offer to nobody in
+ * particular, and of the sale that it becomes, nobody knows yet who pays. An edit may leave what it finds as it was `before`.
  */
-export function isAccountedFor(draft: LedgerDraft, isOffered: boolean): boolean {
-  const { paid, account } = settlementOf(draft);
+export function isAccountedFor(draft: LedgerDraft, isOffered: boolean, before?: LedgerDraft): boolean {
+  const { paid, method, account } = settlementOf(draft);
+  const was = before && settlementOf(before);
+  const paidInThisWay = was?.method === method && was.account === account ? was.paid : 0;
+  const owedByNobody = was && !before.partyId ? openBalance(before.total, was.paid) : 0;
   const hasDebtor = !!draft.partyId || isOffered;
   // Money above the total would be credit that nobody has given.
-  if (openBalance(paid, draft.total) > 0) return false;
-  return (account !== null || openBalance(paid, 0) === 0) && (hasDebtor || openBalance(draft.total, paid) === 0);
+  if (openBalance(paid, Math.max(draft.total, was?.paid ?? 0)) > 0) return false;
+  return (
+    (account !== null || openBalance(paid, paidInThisWay) === 0) &&
+    (hasDebtor || openBalance(draft.total - paid, owedByNobody) === 0)
+  );
 }
 
 /** The payment that is made when a document is saved. One of 0 keeps the bank account that an unpaid one names. */

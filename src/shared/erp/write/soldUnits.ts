@@ -5,8 +5,19 @@ import { unitFactor } from '../../rules/units';
 import { unitsForSale, type SoldInUnits } from '../../rules/unitsForSale';
 import { conversionsOfShop } from './stock';
 
-/** Lets new lines say what they move: a page could sell "1 Pkt" and take four. What no unit fits is called packets. */
-export async function calledByWhatTheyMove(exec: ErpExecutor, lines: readonly LedgerLine[]): Promise<LedgerLine[]> {
+/** How much one moves as it is called. */
+const callOf = ({ qty, soldQty = qty, unitId, soldUnit }: LedgerLine): string =>
+  `${withoutDust(qty / soldQty)} ${unitId} ${soldUnit}`;
+
+/**
+ * Lets lines say what they move: a page could sell "1 Pkt" and take four. What no unit fits is called packets. Those of a stored
+ * document keep its units as they were then.
+ */
+export async function calledByWhatTheyMove(
+  exec: ErpExecutor,
+  lines: readonly LedgerLine[],
+  stored: readonly LedgerLine[] = [],
+): Promise<LedgerLine[]> {
   const [items, units, conversions] = await Promise.all([
     exec.query<SoldInUnits & { id: number }>(
       `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate,
@@ -20,7 +31,8 @@ export async function calledByWhatTheyMove(exec: ErpExecutor, lines: readonly Le
   const nameOf = (unitId: number | null): string => units.find(({ id }) => id === unitId)?.name ?? '';
   return lines.map((line) => {
     const item = items.find(({ id }) => id === line.itemId);
-    if (!item) return line;
+    const was = stored[line.storedLine ?? -1];
+    if (!item || (was?.itemId === item.id && callOf(was) === callOf(line))) return line;
     const { qty, unitId, soldQty = qty, soldUnit } = line;
     const size = (qty * unitFactor(item, unitId, conversions)) / soldQty;
     const ofSize = unitsForSale(item, nameOf, conversions).filter(({ factor }) => withoutDust(factor / size) === 1);

@@ -1,17 +1,36 @@
+import { isLedgerDoc, type LedgerDraft, type NonLedgerDraft, type StoredDoc } from '../../records/documents';
+import { num } from '../../records/values';
+import { costOf } from '../../rules/amounts';
+import { balanceOrNothing } from '../../rules/balances';
 import { addsUp, isChargedAsSaid } from '../../rules/bill';
 import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
 
-/** Whether a new document adds up, moves stock and balances, and has its money somewhere. Imports need not. */
-export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): boolean {
+type Draft = LedgerDraft | NonLedgerDraft;
+
+/** Whether a document, or an edit of `stored`, adds up, moves stock and balances, and has its money somewhere. Imports need not. */
+export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, stored?: StoredDoc): boolean {
   const { draft, converts } = op;
   const isOffer = op.kind === 'postNonLedgerDoc';
   return (
     !('keepsStock' in draft || 'keepsBalance' in draft) &&
-    addsUp(draft, !!converts) &&
-    // Offers are stored without the percentages of their rows.
-    (!!converts || isChargedAsSaid(draft)) &&
-    isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts)
+    (isCharged(draft, !!converts) || (!!stored && isChargedAsBefore(draft, stored))) &&
+    isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts, stored && asEntered(stored))
   );
 }
+
+/** Offers are stored without the percentages of their rows. */
+const isCharged = (draft: Draft, isOffered: boolean): boolean =>
+  addsUp(draft, isOffered) && (isOffered || isChargedAsSaid(draft));
+
+/** Old bills, and those of other services, have charges that none of their rows says. They stay while the rows cost the same. */
+const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
+  (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
+  balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0;
+
+const worthOf = ({ items }: Draft | StoredDoc): number =>
+  items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);
+
+const asEntered = (stored: StoredDoc): LedgerDraft =>
+  isLedgerDoc(stored) ? { ...stored, balance: stored.total - stored.paid } : saleOfOffer(stored);

@@ -24,25 +24,28 @@ interface Heard {
 const MINUTE = 60_000_000;
 
 /** How far the clock here is ahead of that of the till that sent a record. In whole minutes, as some seconds may be the line. */
-const aheadOf = ({ came = 0, sent }: SharedRecord): number => (sent ? Math.round((came - sent) / MINUTE) * MINUTE : 0);
+export const aheadOf = ({ came = 0, sent }: SharedRecord): number =>
+  sent ? Math.round((came - sent) / MINUTE) * MINUTE : 0;
 
 /** When the lines of a document were stored. */
 const TIMES = { sale_items: 'createdAt', purchase_items: 'createdAt', adjustment_items: 'created_at' };
 
-/** Other services may tell a time in their own way. */
-const later = (time: Body[string] = null, by: number): Body[string] =>
-  typeof time === 'string' && time.endsWith('Z') ? new Date(Date.parse(time) + by / 1000).toISOString() : time;
+/** A row with one of its times made later. Other services may tell it in their own way, and old rows have none. */
+function withLater(row: Body, column: string, by: number): Body {
+  const time = row[column];
+  if (typeof time !== 'string' || !time.endsWith('Z')) return row;
+  return { ...row, [column]: new Date(Date.parse(time) + by / 1000).toISOString() };
+}
 
 /** A record that tells by the clock here when it moved stock. All that lies in these books does, whoever sends it on. */
 export function byClockHere(record: SharedRecord): SharedRecord {
   const { table, body, former } = record;
   const ahead = aheadOf(record);
   if (ahead === 0) return record;
-  const told: Body = { ...body, ...(table === 'products' && { created_at: later(body?.created_at, ahead) }) };
+  const told = table === 'products' ? withLater({ ...body }, 'created_at', ahead) : { ...body };
   for (const [lines, time] of Object.entries(TIMES)) {
     const own = told[lines];
-    if (Array.isArray(own))
-      told[lines] = (own as Body[]).map((line) => ({ ...line, [time]: later(line[time], ahead) }));
+    if (Array.isArray(own)) told[lines] = (own as Body[]).map((line) => withLater(line, time, ahead));
   }
   const moves = former ? (JSON.parse(former) as FormerMove[]) : undefined;
   return {

@@ -2,15 +2,12 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
+import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
-import { note } from '../../db/noted';
 import { dbDateToDisplay } from '../../rules/dates';
-import { FORM, type RecordTable } from './forms';
 import { isOwn, saidIn } from './merge';
-import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
-/** In `app_kv`, the lines that were found since all had last been taken in. */
-const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
 
 /** What a shopkeeper reads of each figure, and where it stands. */
@@ -56,6 +53,7 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
       CROSS JOIN products ON products.id = CAST(substr(app_kv.key, ${BEFORE.length + 1}) AS INTEGER)
       WHERE app_kv.key > '${BEFORE}' AND app_kv.key < '${BEFORE}:'`,
   );
+  if (changed.length === 0) return;
   const lines = changed.flatMap(({ name, before, now }) => {
     const [was, hadCodes] = JSON.parse(before) as [unknown[], string[]];
     const [is, hasCodes] = JSON.parse(now) as [unknown[], string[]];
@@ -74,28 +72,14 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   await exec.writeTx([
     { sql: `DELETE FROM app_kv WHERE key > '${BEFORE}' AND key < '${BEFORE}:'` },
     ...lines.map(tell),
-    ...SHARE_TOLD,
   ]);
 }
 
+/** Whoever reads it may be at a till that had no part in it, such as the owner at home. */
 const tell = (line: string): SqlStatement => ({
-  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
-    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-  params: [NOTED, line, line],
+  sql: 'INSERT INTO differences (line) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM differences WHERE line = ?)',
+  params: [line, line],
 });
-
-/**
- * Makes a record of each line that no till has told yet. Whoever reads it may be at one that had no part in it, such as the owner
- * at home.
- */
-const SHARE_TOLD: readonly SqlStatement[] = [
-  {
-    sql: `INSERT INTO differences (line) SELECT DISTINCT told.value FROM app_kv, json_each(app_kv.value) AS told
-      WHERE app_kv.key = ? AND told.value NOT IN (SELECT line FROM differences)`,
-    params: [NOTED],
-  },
-  note(NOTED, null),
-];
 
 /** Where two tills have changed the same figure of an item since `base`, only one change holds. */
 export async function noteSetTwice(exec: ErpExecutor, base: Body, edits: readonly Body[], held: Body): Promise<void> {
@@ -140,68 +124,77 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
-  const told = Math.abs(known.told);
+  const { from, restored } = theirs.body ?? {};
+  const last = Math.abs(known.told) || (await copiedAt(exec)) || num(from);
   // Making room for a number is nobody's change.
-  const unasked = told + MOST_UNASKED;
-  if (told === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
+  const unasked = last + MOST_UNASKED;
+  if (last === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
     return false;
   // All that somebody has changed here is sent. Then the other till has perhaps not known of it.
-  const { from = told, restored } = theirs.body ?? {};
-  if (known.version <= unasked && (restored || num(from) >= told)) return false;
+  if (known.version <= unasked && (restored || num(from ?? last) >= last)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref) return false;
-  const bills = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
-  const details = await Promise.all(bills.map((bill) => detailsOf(exec, known.record_table, bill)));
   // A proforma goes once it is converted.
-  const [made] = await madeFrom(exec, known.uid);
-  const [held, other] = bills.map((bill, at) => {
-    if (!bill) return made ? `converted into ${made.ref}` : 'deleted';
-    const others = details[1 - at] ?? [];
-    const only = bills[1 - at] ? (details[at] ?? []).filter((detail) => !others.includes(detail)) : [];
-    return [...only, sumsOf(bill)].join(', ');
-  });
-  if (held === other) return false;
+  const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
+  const gone = made ? `converted into ${made.ref}` : 'deleted';
+  const isOwnLater = known.version > theirs.version;
+  const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
+  if (!ref || held === other) return false;
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
   return true;
 }
 
+/** What two versions of a bill come to, and in what else they differ. */
+async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: string): Promise<string[]> {
+  const sums = bills.map((bill) => (bill ? sumsOf(bill) : gone));
+  const [one, other] = bills;
+  if (!one || !other) return sums;
+  const isSameSum = sums[0] === sums[1];
+  const details = [await detailsOf(exec, one, isSameSum), await detailsOf(exec, other, isSameSum)];
+  return sums.map((sum, at) =>
+    [sum, ...(details[at] ?? []).filter((detail) => !details[1 - at]?.includes(detail))].join(', '),
+  );
+}
+
 /** What a bill comes to, and how much was paid with it in each way. */
 function sumsOf({ grand_total, amount, payments }: Body): string {
-  const paid = Array.isArray(payments) ? (payments as Body[]) : [];
-  const ways = paid.map((one) => `${num(one.amount)} by ${str(one.paid_by)}`);
+  const ways = rowsIn(payments).map((one) => {
+    const status = parseChequeStatus(one.note);
+    return `${num(one.amount)} by ${status === 'open' ? '' : `${status} `}${str(one.paid_by)}`;
+  });
   return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
 }
 
-/** What a person reads in a bill, payment or expense beside its sums. */
-async function detailsOf(exec: ErpExecutor, table: RecordTable, bill: Body | null): Promise<string[]> {
-  if (!bill) return [];
-  const named = await Promise.all(
-    Object.entries(FORM[table].names ?? {}).map(([column, other]) =>
-      exec.query<{ name: string }>(
-        `SELECT name FROM records JOIN ${other} ON ${other}.id = key WHERE record_table = '${other}' AND uid = ?`,
-        [str(bill[column])],
-      ),
-    ),
-  );
-  const lines = [bill.sale_items, bill.purchase_items, bill.quote_items].flatMap((some) => (some ?? []) as Body[]);
-  const details = [
-    str(bill.customer ?? bill.supplier),
-    ...named.flat().map(({ name }) => name),
-    bill.date ? `of ${dbDateToDisplay(bill.date)}` : '',
-    ...lines.map((line) =>
-      [`${num(line.unit_quantity ?? line.quantity)} ${str(line.product_name)}`, line.batch_no, line.serial_no]
-        .filter(Boolean)
-        .join(' '),
-    ),
-    bill.paid_by ? `by ${str(bill.paid_by)}` : '',
-    // The note of a cheque isn't for people.
-    bill.note && table !== 'payments' ? `“${str(bill.note)}”` : '',
+/** Whom a bill is for, and of which day. Its rows and accounts say more only where it comes to the same. */
+async function detailsOf(exec: ErpExecutor, bill: Body, isSameSum: boolean): Promise<string[]> {
+  const party = bill.customer_id || bill.supplier_id || bill.company_id || bill.category_id;
+  const details = [`for ${(await nameOf(exec, party)) || 'nobody'}`, `of ${dbDateToDisplay(bill.date)}`];
+  if (!isSameSum) return details;
+  const rows = [bill.sale_items, bill.purchase_items, bill.quote_items].flatMap(rowsIn);
+  const entries = [bill, ...rowsIn(bill.payments)].flatMap(({ bank_go }) => rowsIn(bank_go));
+  return [
+    ...details,
+    ...rows.map((row) => `with ${num(row.quantity)} ${str(row.product_name)}`),
+    ...(await Promise.all(entries.map(async ({ a_id }) => `through ${await nameOf(exec, a_id)}`))),
+    // That of a cheque says what became of it, as its payment does.
+    ...(bill.note && !bill.type ? [`noted “${str(bill.note)}”`] : []),
   ];
-  return [...new Set(details.filter((detail) => detail !== ''))];
+}
+
+const rowsIn = (part: Body[string] | undefined): readonly Body[] => (Array.isArray(part) ? (part as Body[]) : []);
+
+async function nameOf(exec: ErpExecutor, uid: Body[string] | undefined): Promise<string> {
+  if (typeof uid !== 'string') return '';
+  const [named] = await exec.query<{ name: string | null }>(
+    `SELECT CASE record_table WHEN 'companies' THEN (SELECT name FROM companies WHERE id = key)
+        WHEN 'accounts' THEN (SELECT a_title FROM accounts WHERE a_id = key)
+        ELSE (SELECT name FROM expense_categories WHERE id = key) END AS name FROM records WHERE uid = ?`,
+    [uid],
+  );
+  return str(named?.name);
 }
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {

@@ -38,6 +38,8 @@ const payments = (of: string): Part => ({
 
 /** In the order in which they are sent: what others name goes first. */
 const FORMS = {
+  // Before the bills that they are about, or the till that comes to know of one by the bill would tell it again.
+  differences: {},
   units: {},
   unit_conversions: { names: { big_unit_id: 'units', small_unit_id: 'units' } },
   categories: { names: { parent_id: 'categories' } },
@@ -93,7 +95,6 @@ const FORMS = {
     parts: leg(LEG_OF_LOAN),
   },
   fiscal_year_closes: {},
-  differences: {},
 } as const satisfies Partial<Record<TableName, unknown>>;
 
 export type RecordTable = keyof typeof FORMS;

@@ -1,10 +1,11 @@
 // Two tills may edit one item, party or account before they hear of each other. Both edits hold where they changed other fields, and
 // the later one where they changed the same.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { str } from '../../records/values';
+import { note } from '../../db/noted';
+import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, RECORD_TABLES, isNamed } from './forms';
-import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { COPIED, pack, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
@@ -37,6 +38,8 @@ export const isOwn = (known: Known, version: number): boolean => readBase(known)
  * tells the other one where its edits began.
  */
 export async function noteCopied(exec: ErpExecutor): Promise<void> {
+  const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM records');
+  await exec.writeTx([note(COPIED, String(num(latest?.version)))]);
   const AT_ONCE = 500;
   for (const table of RECORD_TABLES.filter(isNamed)) {
     const sql = 'SELECT * FROM records WHERE told = 0 AND gone = 0 AND base IS NULL AND record_table = ?';
@@ -67,7 +70,7 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
     const sent: Sent = isNamed(table) ? { version, body } : { version };
     return {
       sql: `UPDATE records SET base = json_set(coalesce(base, '{}'), '$.sent', json(?))
-        WHERE uid = ? AND ${isNamed(table) ? 'base IS NOT NULL' : 'told <> 0'}`,
+        WHERE uid = ? ${isNamed(table) ? 'AND base IS NOT NULL' : ''}`,
       params: [JSON.stringify(sent), uid],
     };
   });

@@ -1,5 +1,6 @@
 // Reads records as tills send them to each other: the keys of other records become their lasting names.
 import type { ErpExecutor, SqlValue } from '../../db/executor';
+import { noted } from '../../db/noted';
 import type { TableName } from '../../db/rows';
 import { decodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
@@ -58,6 +59,12 @@ export const MOST_UNASKED = 9;
 /** Records that say how many of one unit another one holds. With `literal` they mean it, whatever the units are called. */
 export const SAYS_PACKS: readonly RecordTable[] = ['products', 'unit_conversions'];
 
+/** In `app_kv`: the latest version in these books when they were copied. */
+export const COPIED = 'sync.copied';
+
+/** Where edits began of records that the service didn't know then; 0 if these books were never copied. */
+export const copiedAt = async (exec: ErpExecutor): Promise<number> => num(await noted(exec, COPIED));
+
 type Row = Record<string, SqlValue>;
 
 /** All records are of one table. One whose row is missing counts as deleted. */
@@ -78,6 +85,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         known.map(({ uid }) => uid),
       )
     : undefined;
+  const copied = isNamed(table) ? 0 : await copiedAt(exec);
   const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
@@ -97,7 +105,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(row.counted && { counted: 1 }),
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
-        ...(told !== 0 && { from: Math.abs(told) }),
+        ...((told !== 0 || copied > 0) && { from: Math.abs(told) || copied }),
         ...(told === 0 && base && isNamed(table) && beganIn(base, version)),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),

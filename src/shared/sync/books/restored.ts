@@ -6,7 +6,7 @@ import { num } from '../../records/values';
 import { haveSameCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
-import { tellDifferences } from './differences';
+import { noteBefore, tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
 import { MOST_UNASKED, pack, type Known } from './pack';
@@ -119,11 +119,20 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   await exec.writeTx(TAKE_OVER_TOLD);
 }
 
-/** What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. */
-export const DOUBT_UNSENT: SqlStatement = {
-  sql: `UPDATE main.records SET base = iif(gone, NULL, json_set(base, '$.isDoubtful', 1))
-    WHERE version <> abs(told) AND base IS NOT NULL`,
-};
+/**
+ * What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. If an
+ * item comes otherwise, the user reads it.
+ */
+export async function doubtUnsent(exec: ErpExecutor): Promise<void> {
+  const unsent = 'version <> abs(told) AND base IS NOT NULL';
+  const items = await exec.query<{ key: number }>(
+    `SELECT key FROM records WHERE ${unsent} AND record_table = 'products' AND gone = 0`,
+  );
+  await exec.writeTx([
+    { sql: `UPDATE records SET base = iif(gone, NULL, json_set(base, '$.isDoubtful', 1)) WHERE ${unsent}` },
+    ...items.map(({ key }) => noteBefore(key)),
+  ]);
+}
 
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>

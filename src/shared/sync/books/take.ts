@@ -11,6 +11,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
+import { aheadOf } from './counts';
 import { noteChangedTwice, noteMadeTwice, noteSetTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
@@ -37,7 +38,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (twin) {
     const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
     const later = { ...record, body: twin.body, version: laterThan(version) };
-    return store(exec, twin.known, later, record, [...moved, ...twin.along]);
+    return store(exec, twin.known, later, record, [...moved, ...twin.along], twin.after);
   }
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
@@ -62,7 +63,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  const isWanted = version <= known.restored;
+  const isWanted = version + aheadOf(sent) <= known.restored;
   if (isWanted || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
@@ -109,6 +110,7 @@ async function store(
   { uid, table, version, body }: SharedRecord,
   told: SharedRecord,
   along: readonly SqlStatement[] = [],
+  after: readonly SqlStatement[] = [],
 ): Promise<void> {
   if (!body) return;
   const names = new Keys(exec, uid);
@@ -121,8 +123,8 @@ async function store(
   if (body.counted) row.quantity = num(body.beginning);
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, was, -1), ...clearParts(table, was)] : [];
-  await exec.writeTx(
-    quietly([
+  await exec.writeTx([
+    ...quietly([
       ...names.reserved,
       ...along,
       ...room,
@@ -143,7 +145,8 @@ async function store(
       },
       ...(table === 'quotes' || body.made_from ? [keepCompleted(uid, str(body.made_from))] : []),
     ]),
-  );
+    ...after,
+  ]);
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
@@ -170,7 +173,7 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   const table = known.record_table;
   const was = toldBodyOf(known);
   const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
-  await store(exec, known, { ...told, version: laterThan(known.version) }, told, tellKept(was));
+  await store(exec, known, { ...told, version: laterThan(known.version) }, told, [], tellKept(was));
 }
 
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {

@@ -1,5 +1,6 @@
 // Tills that were used alone may have made the same thing. The service's stands, and gains what the other noted.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
+import { buildAdjustStock } from '../../erp/write/adjustments';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
@@ -17,6 +18,8 @@ interface Twin {
   known: Known;
   body: Body;
   along: readonly SqlStatement[];
+  /** What is done here as soon as the two are one. */
+  after?: readonly SqlStatement[];
 }
 
 export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
@@ -124,7 +127,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   // What only makes sense together comes from one of the two.
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
-  if (table === 'accounts') return { known, body, along: tellOpening(own, theirs) };
+  if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
   body = withFittingBox(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
@@ -134,11 +137,14 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const apart = new Map<string, string>();
   for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
   body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
-  const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
-  if (holdsOwnCount) body.beginning = own.beginning ?? 0;
-  // It says when the other till counted. See `counts.ts`.
-  if (holdsOwnCount) delete body.created_at;
   const item = num(known.key);
+  const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
+  // What was typed with the item here is a count like any other: what the other till had sold before is in it.
+  const typed = holdsOwnCount ? num(own.beginning) : 0;
+  const ages = new Map([[item, Date.now() - (Date.parse(str(own.created_at)) || 0)]]);
+  if (holdsOwnCount) body.beginning = 0;
+  // It would say that the other till had counted then. See `counts.ts`.
+  if (holdsOwnCount) delete body.created_at;
   const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
   return {
     known,
@@ -147,6 +153,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
       noteBefore(item, { isRecounted: isRecounted && !holdsOwnCount }),
       ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
     ],
+    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, ages }),
   };
 }
 

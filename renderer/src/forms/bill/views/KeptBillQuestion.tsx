@@ -5,6 +5,8 @@ import { describeBill, leaveAlone, type KeptBill } from '../keptBills';
 
 interface KeptBillQuestionProps {
   kept: KeptBill<BillDraft>;
+  /** Others of the same author. Whoever leaves one leaves them all: there may be a hundred. */
+  beside?: readonly KeptBill<BillDraft>[];
   /** Such as "A sale". */
   what: string;
   total: number;
@@ -14,14 +16,14 @@ interface KeptBillQuestionProps {
 }
 
 /** Nobody gets somebody else's bill unasked, because it would be saved under their name. */
-export function KeptBillQuestion({ kept, what, total, personId, onAnswer }: KeptBillQuestionProps) {
+export function KeptBillQuestion({ kept, beside = [], what, total, personId, onAnswer }: KeptBillQuestionProps) {
   const { draft, author } = kept;
   const isAnswered = useRef(false);
   const answer = (goesOn: boolean): void => {
     // The dialog also closes after a yes.
     if (isAnswered.current) return;
     isAnswered.current = true;
-    if (!goesOn) leaveAlone(personId, draft.id);
+    if (!goesOn) for (const { draft } of [kept, ...beside]) leaveAlone(personId, draft.id);
     onAnswer(goesOn);
   };
   return (

@@ -255,7 +255,7 @@ describe('old sales', () => {
     await imported('purchases', purchase, { shelf: 'stay', money: 'stay' });
     const [old] = SAMPLE_TXNS.filter(({ partyId }) => partyId === CUSTOMER);
     const { __src: source, items, ...bill } = old ?? expect.unreachable();
-    const draft = { ...bill, items: items.map((line) => ({ ...line, qty: 1 })), balance: 300 };
+    const draft = { ...bill, items: items.map((line) => ({ ...line, qty: 1, price: 300 })), balance: 300 };
     await write({ kind: 'postLedgerTxn', draft, source });
     expect(all()).toEqual(before);
     const edited = SAMPLE_TXNS.find(({ ref }) => ref === bill.ref)?.__src;
