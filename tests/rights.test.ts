@@ -274,7 +274,7 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
   const [till] = await Promise.all([page.waitForEvent('popup'), page.evaluate(() => api!.window.openPosWindow())]);
   await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
   await till.keyboard.press('Alt+3');
-  await till.getByText('Items is open in the main window').waitFor();
+  await till.getByText('Items is open in the main window').first().waitFor();
   await till.close();
   await leftOpen.close();
 }, 120_000);

@@ -47,6 +47,10 @@ interface Running {
 /** The browser takes 280 MB. Sales of a quiet hour still find it running. */
 const IDLE_MS = 10 * 60_000;
 
+/** Each page has a process of its own, and pages of this many letters take up to 500 MB. A receipt needn't wait for a report. */
+const MOST_AT_ONCE = 3;
+const LONGEST = 20_000_000;
+
 /** One hidden browser, which ends after some idle minutes. Its pages run no scripts and reach only themselves. */
 export function openPages({
   executablePath,
@@ -62,6 +66,7 @@ export function openPages({
   const swept = discardLeftovers(home);
   let current: Promise<Running> | undefined;
   let pagesInWork = 0;
+  const waiting: (() => void)[] = [];
   let cancelEnd = (): void => undefined;
 
   const start = async (): Promise<Running> => {
@@ -108,12 +113,15 @@ export function openPages({
     }
   };
   const withPage = async <T>(html: string, work: (page: Page) => Promise<T>): Promise<T> => {
+    if (html.length > LONGEST) throw new Error('This is too long to print at once. Print a part at a time.');
+    while (pagesInWork >= MOST_AT_ONCE) await new Promise<void>((next) => waiting.push(next));
     cancelEnd();
     pagesInWork++;
     try {
       return await tryTwice((running) => workOn(running, html, work));
     } finally {
       pagesInWork--;
+      waiting.shift()?.();
       if (pagesInWork === 0) cancelEnd = after(IDLE_MS, end);
     }
   };

@@ -67,9 +67,11 @@ export function openSync(options: SyncOptions) {
     // The till that a data folder was copied from goes on in its series.
     const isTaken = till !== undefined && till !== deviceId && (options.hasOtherTills || series !== '');
     const own = isTaken ? newSeries() : series;
-    if (till !== undefined && till !== deviceId) await erp.changeInBackground(noteCopied);
     if (own !== undefined && till !== deviceId) await setSeries(own);
-    await erp.changeInBackground((exec) => noteSeries(exec, own ?? ''));
+    await erp.changeInBackground(async (exec) => {
+      if (till !== undefined && till !== deviceId) await noteCopied(exec);
+      await noteSeries(exec, own ?? '');
+    });
   };
   keepSeries().catch((error: unknown) => log.warn(`sync: the till's series could not be noted: ${messageOf(error)}`));
   const { engine, wipeIfSynced } = openSyncedBooks({

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { DepositForm, ExpenseForm } from '../../records/money';
+import { PAYMENT_METHODS, type DepositForm, type ExpenseForm } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
 import { decodePurchaseAllocations } from '../notes';
 import {
@@ -37,7 +37,10 @@ const everyExpense = {
   ref: optionalText('expense’s number'),
   item: optionalText('expense’s item'),
   total: amount('amount'),
-  paymentMethod: paymentMethod.optional(),
+  /** Another word would move no money, and the drawer would seem to have too much. */
+  paymentMethod: paymentMethod
+    .refine((method) => PAYMENT_METHODS.some((known) => known === method), 'Choose the payment method.')
+    .optional(),
   bankAccountId: optionalId('bank account'),
 } satisfies Fields<ExpenseForm>;
 
