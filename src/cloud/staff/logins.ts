@@ -114,8 +114,10 @@ export async function newPasswordOf(
 export function keepLogin({ store, shop }: Roster, { id, fields }: Member, password: NewPassword | undefined): void {
   const username = keyOf(fields.username);
   if (username === '') throw new Refusal(422, 'Username is required');
+  // The other one may have the same name, too.
+  const who = [fields.name, fields.phone].map(str).filter(Boolean).join(', ') || 'this user';
   if (isTaken(store, shop, username, id))
-    throw new Refusal(422, `The username “${username}” is already taken. Give this user another.`);
+    throw new Refusal(422, `The username “${username}” is already taken. Give ${who} another.`);
   if (password === 'too short') throw new Refusal(422, `Minimum ${SHORTEST_STAFF_PASSWORD} characters`);
   store
     .prepare(

@@ -209,3 +209,16 @@ it('a new service, to which another till comes before one that had told the old 
     expect([shown.items.length, shown.parties.map(({ name }) => name)]).toEqual([2, ['Asif', 'Bilal']]);
   }
 });
+
+it('takes an item that was deleted and added again for a new one, also from an older copy of the service', async () => {
+  const [first, second] = tills;
+  const copy = service.cloud.store.serialize();
+  // The copy doesn't know the mark of this till, and tells it anew what it has.
+  await first.write({ kind: 'createCategory', name: 'Washing' });
+  await first.sync();
+  await second.write({ kind: 'deleteItem', id: (await second.books()).items[0]?.id ?? 0 });
+  await second.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 20 } });
+  await service.putBack(copy, tills);
+  await untilQuiet(second, first, tills[2]);
+  for (const till of tills) expect((await till.books()).items.map(({ stock }) => stock)).toEqual([20]);
+});

@@ -123,7 +123,9 @@ it('lets nobody take over the login of somebody who was given the same username 
   await saveUser({ ...namesake, password: 'another one' }, second);
   await second.sync((call, deliver) => (call.path === USERS ? fail() : untold()(call, deliver)));
   for (let cycle = 0; cycle < 2; cycle++)
-    expect(await second.sync()).toMatchObject({ lastError: expect.stringContaining('already taken') });
+    expect(await second.sync()).toMatchObject({
+      lastError: expect.stringContaining('already taken. Give Bilal, +923004445556 another'),
+    });
   expect([await signIn(), await signIn('another one')]).toEqual([expect.anything(), null]);
 
   await saveUser({ ...namesake, name: 'Bilal Shah', username: `${username}.shah` }, second);

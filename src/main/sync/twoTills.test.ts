@@ -50,6 +50,10 @@ it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, i
   const { parties, items } = await shown(front);
   expect([parties.map(({ name, balance }) => [name, balance]), items[0]?.stock]).toEqual([[['Bilal', 500]], 45]);
   expect(await shown(back)).toEqual(await shown(front));
+  const told = ['Bilal', 'Soap'].map(
+    (name) => `${name} was deleted on one till and used on another. So it wasn’t deleted`,
+  );
+  for (const till of [front, back]) expect((await till.sync()).differences.toSorted()).toEqual(told);
 });
 
 it.each(['who has paid', 'who has deleted'])(
@@ -104,6 +108,21 @@ it('keeps a category that somebody has used when it is deleted on the till that 
   await back.write({ kind: 'deleteExpenseCategory', id: await categoryOf(back) });
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await shown(till)).expenses).toMatchObject([{ category: 'Rent' }]);
+});
+
+it('tells which of two prices holds that two tills have given one item', async () => {
+  for (const [till, changes] of [
+    [front, { salePrice: 120, size: 'Large' }],
+    [back, { salePrice: 130, expiryDate: '2027-03-01' }],
+  ] as const) {
+    const [item] = (await till.books()).items;
+    if (item) await till.write({ kind: 'updateItem', ...itemEditOf(item, changes) });
+  }
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.sync()).differences).toEqual([
+      'Soap: its sale price was changed on two tills. The later change holds: 130. The other was: 120',
+    ]);
 });
 
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {

@@ -1,11 +1,11 @@
-// How items differ from what this till had of them before its books and another's became one, until it is read.
+// What one till had otherwise than another, told until somebody has read it.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
-import { isOwn, withSettledCheques } from './merge';
+import { isOwn, saidIn, withSettledCheques } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -80,6 +80,24 @@ const tell = (line: string): SqlStatement => ({
   sql: 'INSERT INTO differences (line) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM differences WHERE line = ?)',
   params: [line, line],
 });
+
+/** Where two tills have changed the same figure of an item since `base`, only one change holds. */
+export async function noteSetTwice(exec: ErpExecutor, base: Body, edits: readonly Body[], held: Body): Promise<void> {
+  const lines = Object.entries(FIGURES).flatMap(([called, column]) => {
+    const read = (item: Body): string => dbDateToDisplay(saidIn(item, column)) || 'not set';
+    const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
+    return lost === undefined
+      ? []
+      : `${str(held.name)}: its ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
+  });
+  if (lines.length > 0) await exec.writeTx(lines.map(tell));
+}
+
+/** What one till has used stays, though another has deleted it. */
+export function tellKept(kept: Body | null | undefined): SqlStatement[] {
+  const name = str(kept?.name ?? kept?.a_title);
+  return name ? [tell(`${name} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
+}
 
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
 export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>

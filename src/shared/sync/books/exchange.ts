@@ -58,10 +58,17 @@ interface Place {
 async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Place> {
   const isCompared = await run.inTurn(isComparisonDue);
   let hasCome = false;
+  // What is new here comes last if this till is told anew what it knows. Else a customer who was deleted and added again would
+  // become one with the deleted one, of whom the service tells later.
+  let hasMet = false;
+  const unknown: SharedRecord[] = [];
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
-    if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
-    const rest = [...later.records];
+    if (later.anew) hasMet = await run.inTurn((exec) => forgetTold(exec, later.records));
+    const known = hasMet && (await run.inTurn((exec) => knownAmong(exec, later.records)));
+    const rest = known ? later.records.filter(({ uid }) => known.has(uid)) : [...later.records];
+    if (known) unknown.push(...later.records.filter(({ uid }) => !known.has(uid)));
+    if (!later.more) rest.push(...unknown.splice(0));
     while (rest.length > 0)
       await run.inTurn(async (exec) => {
         const heard = isCompared ? [] : await heardOf(exec, rest);
@@ -76,7 +83,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
         ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
-        ...(later.mark !== after && isKept
+        ...(later.mark !== after && isKept && unknown.length === 0
           ? [note(MARK, later.mark), note(PART_CAME, later.more ? String(Date.now()) : null)]
           : []),
         ...(isCompared && !later.more ? [note(COMPARES, null)] : []),
@@ -90,13 +97,20 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
 
 /**
  * From now on nothing counts as told. If the service has any record that is known here, its tills and this one have met before,
- * and where edits began is still known. Otherwise this till was used alone.
+ * and where edits began is still known. Otherwise this till was used alone. Answers whether they have met.
  */
-async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<void> {
-  const uids = JSON.stringify(theirs.map(({ uid }) => uid));
-  const known = 'records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?))';
-  const haveMet = theirs.length === 0 || (await isAny(exec, known, [uids]));
+async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<boolean> {
+  const haveMet = theirs.length === 0 || (await knownAmong(exec, theirs)).size > 0;
   await exec.writeTx([{ sql: `UPDATE records SET told = ${haveMet ? '-abs(told)' : '0'} WHERE told <> 0` }]);
+  return haveMet;
+}
+
+async function knownAmong(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<ReadonlySet<string>> {
+  const known = await exec.query<{ uid: string }>(
+    'SELECT uid FROM records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(theirs.map(({ uid }) => uid))],
+  );
+  return new Set(known.map(({ uid }) => uid));
 }
 
 /** One that can't be stored doesn't hold up the others. */

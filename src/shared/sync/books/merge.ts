@@ -96,8 +96,16 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
   return payments.some((payment, at) => payment !== paymentsOf(bill)[at]) ? { ...bill, payments } : bill;
 }
 
-/** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
-export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
+interface Joined {
+  /** The record with both edits in it, or the one that came if nothing else is in it. */
+  body: Body;
+  own: Body;
+  /** What both have edited. */
+  base: Body;
+}
+
+/** Undefined unless both have edited it. */
+export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Joined | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
   // A till that has none may hear from a copy of it how the record was before.
   const began = known.told === 0 && (theirs.body?.began as readonly Body[] | undefined)?.[0];
@@ -142,8 +150,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
       if (held !== undefined) joined[field] = held;
     }
   }
-  if (!isOtherwise) return body;
-  return known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined;
+  if (!isOtherwise) return { body, own, base };
+  return { body: known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined, own, base };
 }
 
 /** Each row is as whoever has changed it left it. Without a list that both began with, those of both are in it. */
@@ -175,7 +183,7 @@ export function joinLists(
 const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
-const saidIn = (body: Body, field: string): Body[string] | undefined =>
+export const saidIn = (body: Body, field: string): Body[string] | undefined =>
   ['cost', 'billed_cost'].includes(field) && (!body.cost || body.cost === body.billed_cost) ? undefined : body[field];
 
 const isEqual = (one: unknown, other: unknown): boolean =>

@@ -12,12 +12,12 @@ import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
 import { aheadOf } from './counts';
-import { noteChangedTwice, noteMadeTwice } from './differences';
+import { noteChangedTwice, noteMadeTwice, noteSetTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
-import { MOST_UNASKED, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
@@ -44,8 +44,11 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
-    if (joined)
-      return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
+    if (joined) {
+      if (table === 'products') await noteSetTwice(exec, joined.base, [joined.own, body], joined.body);
+      const isTheirs = joined.body === body;
+      return store(exec, known, isTheirs ? record : { ...record, body: joined.body, version: later }, record);
+    }
   }
   if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
@@ -60,9 +63,11 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version + aheadOf(sent) <= known.restored || (await isStillNeeded(exec, table, known.key)))
+  const isWanted = version + aheadOf(sent) <= known.restored;
+  if (isWanted || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
+      ...(isWanted ? [] : tellKept((await pack(exec, [known]))[0]?.body)),
     ]);
   // This till may have deleted the other sale of the same order.
   if (table === 'sales' || table === 'purchases' || table === 'quotes')
@@ -168,7 +173,7 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   const table = known.record_table;
   const was = toldBodyOf(known);
   const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
-  await store(exec, known, { ...told, version: laterThan(known.version) }, told);
+  await store(exec, known, { ...told, version: laterThan(known.version) }, told, [], tellKept(was));
 }
 
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {

@@ -127,7 +127,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   // What only makes sense together comes from one of the two.
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
-  if (table === 'accounts') return { known, body, along: tellOpening(own, theirs) };
+  if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
   body = withFittingBox(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
