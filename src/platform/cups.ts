@@ -18,6 +18,7 @@ export async function listCupsPrinters(server: string, limit: number): Promise<C
   const [, host, port] = /^([^/]+):(\d+)$/.exec(server) ?? [];
   const call = request({
     ...(host ? { host: host.replace(/^\[|\]$/g, ''), port } : { socketPath: server }),
+    agent: false,
     method: 'POST',
     headers: { 'Content-Type': 'application/ipp' },
     signal: AbortSignal.timeout(limit),
