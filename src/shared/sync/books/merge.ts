@@ -118,7 +118,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   if (!told) {
     const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
     const joined = withSettledCheques(held, other);
-    return joined === held ? undefined : joined;
+    return joined === held ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
