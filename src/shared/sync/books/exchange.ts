@@ -224,20 +224,25 @@ function readLater(answer: unknown): Later {
   // Taking them in may last.
   const now = Date.now() * 1000;
   return {
-    records: answer.records.filter(isRecord).map((record) => ({ ...record, came: now - (record.age ?? Infinity) })),
+    records: answer.records
+      .filter(isRecord)
+      // A later version may know more kinds. Names in SQL only ever come from the tables.
+      .filter(({ table }) => isRecordTable(table))
+      .map((record) => ({ ...record, came: now - (record.age ?? Infinity) })),
     mark: answer.mark,
     more: answer.more === true,
     anew: answer.anew === true,
   };
 }
 
-/** What the service sends is outside input. Names in SQL only ever come from the tables. */
+/** Also of a kind that only a later version knows, which the service keeps for the tills that do. */
 export const isRecord = (value: unknown): value is SharedRecord =>
   isPlainObject(value) &&
   typeof value.uid === 'string' &&
   value.uid !== '' &&
   value.uid.length <= 200 &&
-  isRecordTable(value.table) &&
+  typeof value.table === 'string' &&
+  value.table.length <= 200 &&
   Number.isSafeInteger(value.version) &&
   Number(value.version) > 0 &&
   (value.body === null || isBody(value.body));
