@@ -183,7 +183,8 @@ const FORMS = {
   'erp:reportSale': [text],
   'erp:reset': [],
 
-  'drafts:keep': [KEPT_DRAFT],
+  // By this id the document is stored.
+  'drafts:keep': [KEPT_DRAFT.extend({ id: writeId })],
   'drafts:drop': [text],
   'drafts:release': [text],
   'drafts:take': [
