@@ -773,6 +773,28 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   }
 });
 
+describe.each(['who has paid it in', 'who has corrected its bill'])('a cheque, if %s syncs first', (first) => {
+  it.each<[string, Partial<LedgerDraft>, number]>([
+    ['another day', { date: '12/03/2025' }, 500],
+    ['another total', { total: 700, balance: 200 }, 500],
+    ['another way to pay', { paymentMethod: 'cash' }, 0],
+  ])('stays paid in when another till gives its bill %s', async (_what, corrected, paidIn) => {
+    await front.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '1', opening: 0 });
+    await post(front, 'sale-invoices', { total: 500, paymentMethod: 'cheque' });
+    await untilQuiet(front, back);
+    const [bankAccount] = (await front.books()).bankAccounts;
+    const payIn = { kind: 'settleCheque', id: 1, result: 'cleared', destination: 'bank' } as const;
+    await front.write({ ...payIn, bankAccountId: bankAccount?.id });
+    const sale = await documentOf(back, 500);
+    await post(back, 'sale-invoices', { total: 500, paymentMethod: 'cheque', ...corrected }, sale);
+    await untilQuiet(...(first === 'who has paid it in' ? [front, back] : [back, front]));
+    for (const till of [front, back]) {
+      const { banks, cheques } = await shown(till);
+      expect([banks[0]?.balance, cheques.map(({ status }) => status)]).toEqual([paidIn, paidIn ? ['cleared'] : []]);
+    }
+  });
+});
+
 it('tells that two tills have each taken the rest of one bill, in two ways', async () => {
   await front.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '1', opening: 1000 });
   await post(front, 'purchase-bills', { total: 1000, balance: 400 });

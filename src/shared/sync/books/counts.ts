@@ -1,7 +1,7 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
-import { movementsOf } from './figures';
+import { BEGINNING, movementsOf } from './figures';
 import { presentName } from './formerNames';
 import { IS_DUE, type Body, type SharedRecord } from './pack';
 
@@ -14,6 +14,9 @@ const COUNTS = `(SELECT made_by, line, made_in, item, records.uid, records.told,
       FROM adjustment_items AS line JOIN adjustments ON adjustments.id = adjustment_id WHERE is_count = 1
     UNION ALL SELECT 'products', NULL, id, id, created_at FROM products WHERE quantity <> 0)
   JOIN records ON records.record_table = made_by AND records.key = made_in)`;
+
+/** SQL for whether one of these is a count: an item that was counted later begins with nothing. */
+const IS_COUNT = `(line OR (SELECT ${BEGINNING.products} FROM products WHERE id = item) <> 0)`;
 
 interface Heard {
   uid: string;
@@ -93,14 +96,14 @@ export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Pr
   // Of an item that others have made, this till can have moved something before only if it had it too. Then it is due again.
   const counts = await exec.query<{ line: number | null; item: number; isNew: 0 | 1 }>(
     `${NEWS} SELECT line, item, ${IS_NEW} AS isNew FROM ${COUNTS}
-      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told = 0), ${IS_NEW} AND uid IN (SELECT uid FROM own)) ORDER BY at`,
+      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told = 0), ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
     [theirs],
   );
   // One after the other, as each is an adjustment that later ones may not have known of.
   for (const { line, item, isNew } of counts) {
     const [news, settled] = isNew ? (['own', 'told <> 0'] as const) : (['theirs', `NOT ${IS_NEW}`] as const);
     // What an earlier count didn't know of either is settled there.
-    const since = `(SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND ${settled})`;
+    const since = `(SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND ${settled} AND ${IS_COUNT})`;
     const [found] = await exec.query<{ made_in: number; missed: number }>(
       `${NEWS} SELECT made_in, (SELECT total(added) FROM ${movesIn(news)}
           WHERE at < counted.at AND at > ${since} AND since > max(heard, ${KNOWN_UNTIL})) AS missed

@@ -5,7 +5,7 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
-import { isOwn, saidIn } from './merge';
+import { isOwn, saidIn, withSettledCheques } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -149,8 +149,8 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
 
 /** What two versions of a bill come to, and in what else they differ. */
 async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: string): Promise<string[]> {
-  const sums = bills.map((bill) => (bill ? sumsOf(bill) : gone));
-  const [one, other] = bills;
+  const [one, other] = bills.map((bill, at) => bill && withSettledCheques(bill, bills[1 - at] ?? null));
+  const sums = [one, other].map((bill) => (bill ? sumsOf(bill) : gone));
   if (!one || !other) return sums;
   const isSameSum = sums[0] === sums[1];
   const details = [await detailsOf(exec, one, isSameSum), await detailsOf(exec, other, isSameSum)];

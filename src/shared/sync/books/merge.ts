@@ -2,6 +2,7 @@
 // the later one where they changed the same.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { note } from '../../db/noted';
+import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, RECORD_TABLES, isNamed } from './forms';
@@ -75,6 +76,26 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
     };
   });
 
+/**
+ * A bill with what became of its cheques by another version of it. Whoever has corrected the bill meanwhile shows them as open, and
+ * means nothing by that.
+ */
+export function withSettledCheques(bill: Body, other: Body | null): Body {
+  const paymentsOf = (one: Body | null) => (Array.isArray(one?.payments) ? (one.payments as Body[]) : []);
+  const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
+  const settled = paymentsOf(other).filter((payment) => !isOpen(payment));
+  const takeSame = (cheque: Body): Body | undefined => {
+    const { paid_by, amount, cheque_no } = cheque;
+    const at = settled.findIndex(
+      (one) => one.paid_by === paid_by && one.amount === amount && one.cheque_no === cheque_no,
+    );
+    return at < 0 ? undefined : settled.splice(at, 1)[0];
+  };
+  for (const payment of paymentsOf(bill)) if (!isOpen(payment)) takeSame(payment);
+  const payments = paymentsOf(bill).map((payment) => (isOpen(payment) && takeSame(payment)) || payment);
+  return payments.some((payment, at) => payment !== paymentsOf(bill)[at]) ? { ...bill, payments } : bill;
+}
+
 interface Joined {
   /** The record with both edits in it, or the one that came if nothing else is in it. */
   body: Body;
@@ -90,10 +111,15 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const began = known.told === 0 && (theirs.body?.began as readonly Body[] | undefined)?.[0];
   const { told, copied = 0, sent, isDoubtful }: Partial<Base> = began ? { told: began } : readBase(known);
   const last = Math.abs(known.told) || copied;
-  if (!told || !theirs.body || known.version === last || theirs.version <= last) return undefined;
+  if (!theirs.body || known.version === last || theirs.version <= last) return undefined;
   if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
+  if (!told) {
+    const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+    const joined = withSettledCheques(held, other);
+    return joined === held ? undefined : { body: joined, own, base: own };
+  }
   const { body } = theirs;
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);

@@ -40,6 +40,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const later = { ...record, body: twin.body, version: laterThan(version) };
     return store(exec, twin.known, later, record, [...moved, ...twin.along], twin.after);
   }
+  const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
@@ -49,7 +50,6 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       return store(exec, known, isTheirs ? record : { ...record, body: joined.body, version: later }, record);
     }
   }
-  const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
   if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);

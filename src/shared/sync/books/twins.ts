@@ -143,8 +143,6 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const typed = holdsOwnCount ? num(own.beginning) : 0;
   const ages = new Map([[item, Date.now() - (Date.parse(str(own.created_at)) || 0)]]);
   if (holdsOwnCount) body.beginning = 0;
-  // It would say that the other till had counted then. See `counts.ts`.
-  if (holdsOwnCount) delete body.created_at;
   const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
   return {
     known,
