@@ -24,8 +24,9 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-/** Whether a file in a folder that other users may write in is none of theirs. */
-const isOwnFile = (file: Stats): boolean => [0, process.getuid?.() ?? file.uid].includes(file.uid);
+/** Whether a file in a folder that others may write in is none of theirs, nor one that they may change. Windows doesn't tell. */
+const isOwnFile = (file: Stats): boolean =>
+  file.isFile() && (!process.getuid || ([0, process.getuid()].includes(file.uid) && (file.mode & 0o022) === 0));
 
 const LONGEST_LIST = 1_000_000;
 
@@ -46,11 +47,12 @@ export async function describeFound(
   fileName: string,
 ): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
   const path = join(folder, fileName);
-  const found = await lstat(path).catch(() => undefined);
-  if (!found || !isOwnFile(found)) return undefined;
-  const described = await describeArchive(path).catch(() => undefined);
-  if (!described?.createdAt || !isOwnFile(described.file)) return undefined;
-  const { file, shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
+  const file = await lstat(path).catch(() => undefined);
+  if (!file || !isOwnFile(file)) return undefined;
+  // By now another user may have put one of theirs in its place.
+  const described = await describeArchive(path, isOwnFile).catch(() => undefined);
+  if (!described?.createdAt) return undefined;
+  const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
   const entry = {
     // The same each time, as the list may not be stored.
     ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes: file.size },

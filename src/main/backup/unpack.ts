@@ -44,24 +44,35 @@ export const unpackShop = ({ archive, into }: { archive: string; into: string })
     return described;
   });
 
-/** What an archive says of itself, and the name of the shop in it. The books aren't checked. */
-export const describeArchive = (archive: string): Promise<Described & { shopName: string; file: Stats }> =>
-  readArchive(archive, async (file, entries, _database, described, stats) => {
-    const entry = entries.get('settings.json');
-    const settings =
-      entry &&
-      (await readText(file, entry)
-        .then(parse)
-        .catch(() => undefined));
-    const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
-    return { ...described, shopName: str(vals.companyName), file: stats };
-  });
+/**
+ * What an archive says of itself, and the name of the shop in it. The books aren't checked. Nothing is read of a file that the caller
+ * doesn't accept.
+ */
+export const describeArchive = (
+  archive: string,
+  accepts?: (file: Stats) => boolean,
+): Promise<Described & { shopName: string }> =>
+  readArchive(
+    archive,
+    async (file, entries, _database, described) => {
+      const entry = entries.get('settings.json');
+      const settings =
+        entry &&
+        (await readText(file, entry)
+          .then(parse)
+          .catch(() => undefined));
+      const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
+      return { ...described, shopName: str(vals.companyName) };
+    },
+    accepts,
+  );
 
 async function readArchive<T>(
   archive: string,
-  read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described, stats: Stats) => Promise<T>,
+  read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described) => Promise<T>,
+  accepts?: (file: Stats) => boolean,
 ): Promise<T> {
-  const { file, stats } = await openArchive(archive).catch((error: unknown) => {
+  const file = await openArchive(archive, accepts).catch((error: unknown) => {
     throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
   });
   try {
@@ -70,19 +81,18 @@ async function readArchive<T>(
     const database = entries.get(DATABASE_ENTRY);
     if (!manifest || !database) throw new Error(NO_BACKUP);
     if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
-    return await read(file, entries, database, await readManifest(file, manifest), stats);
+    return await read(file, entries, database, await readManifest(file, manifest));
   } finally {
     file.close();
   }
 }
 
-async function openArchive(path: string): Promise<{ file: ZipFile; stats: Stats }> {
+async function openArchive(path: string, accepts = (file: Stats): boolean => file.isFile()): Promise<ZipFile> {
   // Another user may put a pipe into a shared folder at any moment, and opening that would never end.
   const file = openSync(path, WITHOUT_WAITING.flag);
   try {
-    const stats = fstatSync(file);
-    if (!stats.isFile()) throw new Error(NO_BACKUP);
-    return { file: await fromFdPromise(file, { autoClose: false, decodeStrings: false }), stats };
+    if (!accepts(fstatSync(file))) throw new Error(NO_BACKUP);
+    return await fromFdPromise(file, { autoClose: false, decodeStrings: false });
   } catch (error) {
     closeSync(file);
     throw error;
@@ -106,11 +116,15 @@ async function leaveOutUnreadable(path: string, isReadable: (content: unknown) =
 const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
 const LARGEST_TEXT = 10 * 1024 * 1024;
 
+const MOST_EXTRA_FIELDS = 100;
+
 async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>();
   try {
     for await (const entry of file.eachEntry()) {
       const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
+      // No backup has them by the thousand, which would fill the memory.
+      if (extraFields.length > MOST_EXTRA_FIELDS) throw new Error(UNREADABLE);
       entries.set(getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false), entry);
     }
     return entries;

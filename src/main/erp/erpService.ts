@@ -102,8 +102,8 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
     const before = posted ?? offered;
     // The books themselves refuse to edit what is gone.
     if (!before) return op;
-    // Whoever may edit a bill needn't be allowed to delete it.
-    if (before.docKey !== op.draft.docKey)
+    // Whoever may edit a bill needn't be allowed to delete it, nor to make it of an offer that nobody owes.
+    if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     assertSound(op, before);
     if (before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
