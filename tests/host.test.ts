@@ -146,6 +146,7 @@ describe('without a display', () => {
     await passWelcome(page);
     const folder = await mkdtemp(join(tmpdir(), 'lists-'));
     await writeFile(join(folder, 'ordinary.csv'), '');
+    await writeFile(join(folder, 'not listed.txt'), '');
     const saved = page.evaluate(
       async (defaultPath) => {
         const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
@@ -159,6 +160,9 @@ describe('without a display', () => {
     await name.fill('/elsewhere/items.csv');
     await name.press('Enter');
     await dialog.getByText('A name has no slashes.').waitFor();
+    await name.fill('not listed.txt');
+    await name.press('Enter');
+    await dialog.getByText('A file of this name is there already.').waitFor();
     await name.fill('items.csv');
     await name.press('Enter');
     await saved;

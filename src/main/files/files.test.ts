@@ -99,13 +99,15 @@ test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder does
   expect(await files.readAsBase64(caller, chosen)).toBe('');
 });
 
-test('a name that was typed without its ending gets it, unless that would replace a file unasked', async () => {
+test('a name that was typed without the ending of its kind gets it, unless that would replace a file unasked', async () => {
   const filters = [{ name: 'CSV', extensions: ['csv'] }];
   const pick = async (typed: string, asked = filters) => {
     chosen = join(folder, typed);
     return (await files.pickSaveLocation(caller, { filters: asked })).path;
   };
   expect(await pick('sales 12.05')).toBe(join(folder, 'sales 12.05.csv'));
+  expect(await pick('prices.xlsx')).toBe(join(folder, 'prices.xlsx.csv'));
+  expect(await pick('Prices.CSV')).toBe(join(folder, 'Prices.CSV'));
   const taken = await pick('chosen');
   expect(taken).toBe(join(folder, 'chosen'));
   expect(await pick('new', [{ name: 'Another', extensions: ['/../chosen.csv'] }])).toBe(join(folder, 'new'));

@@ -5,7 +5,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
-import { isSavedKind, readChosen, writeChosen } from './ownFiles';
+import { readChosen, writeChosen } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -64,8 +64,13 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
 /** Another person may sit at the next page. */
 const placeFor = ({ id }: Caller, path: string): string => `${id} ${resolve(path)}`;
 
-/** Not every dialog completes a name that was typed without its ending. It has asked about no other file that is there. */
-function withEnding(path: string, [filter]: readonly FileFilter[]): string {
-  const whole = resolve(`${path}.${filter?.extensions[0] ?? ''}`);
-  return !filter || isSavedKind(path) || existsSync(whole) ? path : whole;
+/**
+ * Not every dialog completes a name that was typed without its ending, or with that of another kind of file. It has asked about no
+ * other file that is there.
+ */
+function withEnding(path: string, filters: readonly FileFilter[]): string {
+  const endings = filters.flatMap(({ extensions }) => extensions);
+  const whole = resolve(`${path}.${endings[0] ?? ''}`);
+  const hasOne = endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+  return endings.length === 0 || hasOne || existsSync(whole) ? path : whole;
 }

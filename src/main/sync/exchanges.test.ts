@@ -1,7 +1,8 @@
 // The days on which a part of the shop is replaced: the service, a computer, the books. Whatever it is, each record stands once
 // on every till afterwards. The figures are worked out by hand.
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ApiError } from '#shared/apiError';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
@@ -222,3 +223,60 @@ it('takes an item that was deleted and added again for a new one, also from an o
   await untilQuiet(second, first, tills[2]);
   for (const till of tills) expect((await till.books()).items.map(({ stock }) => stock)).toEqual([20]);
 });
+
+describe.each(['a new, empty service', 'an older copy of the service'])(
+  '%s, to which first comes who had not synced',
+  (exchange) => {
+    let replace: () => Promise<void>;
+    beforeEach(async () => {
+      const copy = service.cloud.store.serialize();
+      replace = async () => {
+        if (exchange === 'an older copy of the service') return service.putBack(copy, tills);
+        const anew = await signInElsewhere(tills[0]);
+        for (const till of tills.slice(1)) await signInElsewhere(till, anew);
+      };
+    });
+
+    it('has a count hold over what was sold before it', async () => {
+      const [first, second] = tills;
+      await post(first, 'sale-invoices', { ref: 'INV-9', total: 600 });
+      await new Promise((done) => setTimeout(done, 2));
+      await second.write({ kind: 'adjustStock', itemId: 1, delta: -6, isCount: true });
+      await second.sync();
+      await replace();
+      await untilQuiet(...tills);
+      for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(41);
+    });
+
+    it.each([0, 1])(
+      'keeps both edits of an item and of a customer, of which till %i made the later one',
+      async (later) => {
+        const [first, second] = tills;
+        const edits = [
+          async () => {
+            await first.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+            await first.write({ kind: 'updateParty', id: 1, changes: { phone: '0300 1112223' } });
+          },
+          async () => {
+            const [soap] = (await second.books()).items;
+            if (soap) await second.write({ kind: 'updateItem', ...itemEditOf(soap, { size: 'L' }) });
+            await second.write({ kind: 'updateParty', id: 1, changes: { openingBalance: 500 } });
+          },
+        ];
+        for (const edit of later === 0 ? edits.toReversed() : edits) {
+          await edit();
+          await new Promise((done) => setTimeout(done, 2));
+        }
+        await second.sync();
+        await replace();
+        await untilQuiet(...tills);
+        for (const till of tills) {
+          const { items, parties } = await till.books();
+          expect(items).toMatchObject([{ salePrice: 120, size: 'L' }]);
+          expect(parties).toMatchObject([{ phone: '0300 1112223', openingBalance: 500 }]);
+          expect((await till.sync()).differences).toEqual([]);
+        }
+      },
+    );
+  },
+);

@@ -52,14 +52,16 @@ export function FileDialogs() {
   useEffect(() => globalThis.api?.fileDialog.onOpened((dialog) => setWaiting((before) => [...before, dialog])), []);
   const [dialog] = waiting;
   if (!dialog) return null;
-  const answer = (paths: string[]): void => {
-    setWaiting((before) => before.slice(1));
-    void globalThis.api?.fileDialog.answer(dialog.id, paths).catch(() => undefined);
+  const answer = async (paths: string[]): Promise<void> => {
+    const answered = globalThis.api?.fileDialog.answer(dialog.id, paths);
+    // The host refuses the name of any file that is there, also of one that isn't listed. Whoever gives up needn't know.
+    await (paths.length > 0 ? answered : answered?.catch(() => undefined));
+    setWaiting((before) => before.filter(({ id }) => id !== dialog.id));
   };
   return <FileDialog key={dialog.id} dialog={dialog} onAnswer={answer} />;
 }
 
-function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths: string[]) => void }) {
+function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths: string[]) => Promise<void> }) {
   const styles = useStyles();
   const { mode, multiple } = dialog;
   const [folder, setFolder] = useState<FolderListing>();
@@ -81,6 +83,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   );
   useEffect(() => void show(dialog.startFolder), [show, dialog.startFolder]);
 
+  const answer = (paths: string[]): void => void onAnswer(paths).catch((error: unknown) => setFailure(reasonOf(error)));
   const pick = (entry: Entry): void => {
     if (entry.isFolder) void show(entry.path);
     else if (mode === 'save') setName(entry.name);
@@ -96,7 +99,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     : [];
 
   return (
-    <DialogFrame open onClose={() => onAnswer([])}>
+    <DialogFrame open onClose={() => answer([])}>
       <DialogBody>
         <DialogTitle>{TITLES[mode]}</DialogTitle>
         <DialogContent>
@@ -143,7 +146,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
                   className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
                   aria-current={chosen.includes(entry.path)}
                   onAction={() => pick(entry)}
-                  onDoubleClick={() => chosen.includes(entry.path) && onAnswer([entry.path])}
+                  onDoubleClick={() => chosen.includes(entry.path) && answer([entry.path])}
                 >
                   {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
                   {entry.name}
@@ -161,21 +164,21 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
               <Input
                 value={name}
                 onChange={(_event, { value }) => setName(value)}
-                onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && onAnswer(result)}
+                onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && answer(result)}
                 autoFocus
               />
             </Field>
           )}
         </DialogContent>
         <ButtonRow>
-          <Button onClick={() => onAnswer([])}>Cancel</Button>
+          <Button onClick={() => answer([])}>Cancel</Button>
           <ReasonButton
             appearance="primary"
             whyNot={
               result.length === 0 &&
               (mode === 'save' ? warning || 'Give the file a name first.' : 'Choose a file first.')
             }
-            onClick={() => onAnswer(result)}
+            onClick={() => answer(result)}
           >
             {ACTIONS[mode]}
           </ReasonButton>

@@ -2,7 +2,7 @@
  * Where something is put right that keeps a bill from being saved. Items that are missing come from the search box. The
  * view of a field marks it with `useFaultMark`, and the sentence then stands there.
  */
-export type BillField = 'search' | 'party' | 'bank' | 'date' | 'discount' | 'received';
+export type BillField = 'search' | 'party' | 'method' | 'bank' | 'date' | 'discount' | 'received';
 export type RowField = 'item' | 'qty' | 'price' | 'discount';
 
 /** What keeps a bill from being saved, as the sentence that stands at its field. */

@@ -24,7 +24,7 @@ export { newPricesSince } from './newPrices';
 export { billOperations } from './operations';
 export { withResolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
-export { changeOf, leftOverOf, movedNow, unpaidOf } from './settlement';
+export { changeOf, leftOverOf, movedNow, paidWith, unpaidOf } from './settlement';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
 export { isBlank, isBoxRow, listPriceOf, newRow, paysBack } from './rows';

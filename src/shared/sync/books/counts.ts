@@ -96,7 +96,7 @@ export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Pr
   // Of an item that others have made, this till can have moved something before only if it had it too. Then it is due again.
   const counts = await exec.query<{ line: number | null; item: number; isNew: 0 | 1 }>(
     `${NEWS} SELECT line, item, ${IS_NEW} AS isNew FROM ${COUNTS}
-      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told = 0), ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
+      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told <= 0), ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
     [theirs],
   );
   // One after the other, as each is an adjustment that later ones may not have known of.

@@ -24,7 +24,7 @@ interface Base {
 type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
-  isNamed(table) && body ? JSON.stringify({ told: body } satisfies Base) : null;
+  isNamed(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
 
 const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
 
@@ -107,11 +107,15 @@ interface Joined {
 /** Undefined unless both have edited it. */
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Joined | undefined> {
   const { together = [], parts = {} } = FORM[known.record_table];
-  // A till that has none may hear from a copy of it how the record was before.
-  const began = known.told === 0 && (theirs.body?.began as readonly Body[] | undefined)?.[0];
-  const { told, copied = 0, sent, isDoubtful }: Partial<Base> = began ? { told: began } : readBase(known);
-  const last = Math.abs(known.told) || copied;
-  if (!theirs.body || known.version === last || theirs.version <= last) return undefined;
+  if (!theirs.body) return undefined;
+  const noted = readBase(known);
+  const lastHeard = Math.abs(known.told) || (noted.copied ?? 0);
+  // A till that didn't know what this one has heard tells how the record was before.
+  const from = num(theirs.body.from);
+  const began = from === 0 || from < lastHeard ? (theirs.body.began as readonly Body[] | undefined)?.[0] : undefined;
+  const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;
+  const last = began ? from : lastHeard;
+  if (known.version === last || theirs.version <= last) return undefined;
   if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;

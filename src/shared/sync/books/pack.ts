@@ -106,7 +106,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...((told !== 0 || copied > 0) && { from: Math.abs(told) || copied }),
-        ...(told === 0 && base && isNamed(table) && beganIn(base, version)),
+        ...(base && isNamed(table) && Math.abs(told) !== version && beganIn(base, version)),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),
@@ -115,7 +115,10 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   });
 }
 
-/** How a record was that was edited in books which had been copied before the service knew it. See `noteCopied`. */
+/**
+ * How a record was before it was edited. Tills that have been told of different edits, by a service that was replaced or from a
+ * copy of the books, both have heard of that. See `noteCopied`.
+ */
 function beganIn(base: string, version: number): Body {
   const { told, copied } = JSON.parse(base) as { told: Body; copied?: number };
   return copied === version ? {} : { began: [told] };

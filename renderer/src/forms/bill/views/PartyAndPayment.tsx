@@ -71,9 +71,11 @@ export function PartyAndPayment({
   const styles = useStyles();
   const entry = useBillEntry();
   const partyMark = useFaultMark('party');
+  const methodMark = useFaultMark('method');
   const bankMark = useFaultMark('bank');
   const bank = useRef<HTMLButtonElement>(null);
   const partyLine = usePhoneMessage('party');
+  const methodLine = usePhoneMessage('method');
   const bankLine = usePhoneMessage('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
@@ -148,8 +150,14 @@ export function PartyAndPayment({
             onKeyDown={goOnAtEnter}
           />
         </Field>
-        <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>
+        <Field
+          label={{ children: 'Payment Method', className: styles.label }}
+          required
+          className={styles.method}
+          {...methodLine}
+        >
           <Dropdown
+            {...methodMark}
             className={styles.control}
             disabled={isCreditOnlyDoc}
             options={methods.map(({ method, label }) => ({ value: method, label }))}

@@ -1,16 +1,18 @@
-import { getItemName } from '#data/books';
+import { chargedRs, getItemName } from '#data/books';
 import {
   NO_BANK_ACCOUNT,
   billDateProblem,
   findFaultyLine,
   lacksBankAccount,
+  paidWith,
   strayRowProblem,
   unpaidByNobody,
 } from '../../bill';
 import type { BillFault, CartRow, EnteredBill, LineFault } from '../../bill';
 import { isLedgerDoc } from '#shared/records/documents';
+import { PAYMENT_METHODS } from '#shared/records/money';
 import { openBalance } from '#shared/rules/balances';
-import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
+import { isByCheque, isOnCredit } from '#shared/rules/paymentMethods';
 import { hasStoredParty, keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
 import { receivedWith } from './reopening';
 
@@ -19,7 +21,7 @@ type Entered = EnteredBill<DocumentDraft>;
 /** The first thing that stops a draft from being saved. */
 export function validationError(entered: Entered): BillFault | undefined {
   const { kind, draft, figures } = entered;
-  const problem = partyProblem(entered) ?? bankProblem(entered) ?? billDateProblem(draft, kind);
+  const problem = partyProblem(entered) ?? methodProblem(entered) ?? billDateProblem(draft, kind);
   if (problem) return problem;
   if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase());
   if (figures.grandTotal > 0) return undefined;
@@ -52,17 +54,22 @@ function owesNoMore({ draft, figures }: Entered): boolean {
 }
 
 /**
- * A stored document can lack its bank account: a proforma is stored without it, and any other loses it when the account is
- * deleted. It can be saved without choosing one, as long as no more is paid than before.
+ * Money that comes now needs an account that gets it. What was paid before may have none: a proforma is stored without its bank
+ * account, an account may have been deleted, and what old books or another program call "card" moves nothing here.
  */
-function bankProblem({ kind, draft, figures }: Entered): BillFault | undefined {
-  if (!lacksBankAccount(draft)) return undefined;
-  const doc = draft.opened?.doc;
-  if (!doc || !goesThroughBank(doc.paymentMethod)) return NO_BANK_ACCOUNT;
-  if (!isLedgerDoc(doc)) return undefined;
-  const paid = kind.kind === 'payment' ? figures.grandTotal : figures.grandTotal - figures.balance;
-  const isPaidAlready = doc.bankAccountId === undefined && openBalance(paid, receivedWith(doc)) === 0;
-  return isPaidAlready ? undefined : NO_BANK_ACCOUNT;
+function methodProblem(entered: Entered): BillFault | undefined {
+  const { kind, draft, figures } = entered;
+  const { paymentMethod, opened } = draft;
+  const lacksAccount = lacksBankAccount(draft);
+  if (!lacksAccount && PAYMENT_METHODS.some((method) => method === paymentMethod && !isByCheque(method)))
+    return undefined;
+  const doc = opened?.doc;
+  const isAsBefore = doc?.paymentMethod === paymentMethod && !(lacksAccount && isLedgerDoc(doc) && doc.bankAccountId);
+  const paid = kind.kind === 'payment' ? figures.grandTotal : paidWith(entered);
+  const more = openBalance(paid, doc && isAsBefore ? receivedWith(doc) : 0);
+  if (isAsBefore && more === 0) return undefined;
+  if (lacksAccount) return NO_BANK_ACCOUNT;
+  return { field: 'method', message: `Choose again how it was paid: ${chargedRs(more)} are new` };
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {

@@ -4,6 +4,7 @@ import { openTestBooks } from '#data/books/testBooks';
 import { BANK, CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { settlementOf } from '../../bill/settlement';
+import { paidInOldBooks } from '#shared/rules/paymentMethods';
 import { openEditor, type TestEditor } from './testEditor';
 
 vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
@@ -302,6 +303,43 @@ it.each([
     expect([`${shown.rest.label} ${shown.rest.amount}`, ...shown.notes]).toEqual([rest, ...notes]);
     await editor.save(false);
     expect(editor.lastToast()).toContain(['Sale Invoice saved', ...notes].at(-1));
+    expect(books.shop.cash()).toBe(cash);
+  },
+);
+
+it.each<['sale-invoices' | 'proforma', Partial<LedgerDraft>, string, number]>([
+  ['sale-invoices', { partyId: 0, paymentMethod: paidInOldBooks('cash') }, 'method: Choose again how it was paid', 400],
+  ['sale-invoices', { paymentMethod: paidInOldBooks('bank') }, 'method: Choose again how it was paid', 400],
+  // A cheque is never cut.
+  ['sale-invoices', { paymentMethod: 'cheque' }, 'method: Choose again how it was paid', 200],
+  ['proforma', { partyId: 0, paymentMethod: 'bank' }, 'bank: Choose which bank account', 0],
+])(
+  'asks where new money went on a corrected %s that was %j, and keeps what was paid before',
+  async (docKey, said, asked, cash) => {
+    const draft = draftOf('sale-invoices', said);
+    await books.writeElsewhere(
+      docKey === 'proforma'
+        ? { kind: 'postNonLedgerDoc', draft: { ...draft, docKey, partyId: draft.partyId ?? 0, balance: 0 } }
+        : { kind: 'postLedgerTxn', draft, isImported: true },
+    );
+    const reopen = (qty: string): TestEditor => {
+      const editor = openEditor(docKey, DOC_CONFIG[docKey].records[0]);
+      opened.push(editor);
+      editor.setRow(editor.keyOf(SOAP), { qty });
+      editor.typeReceived(String(Number(qty) * 200));
+      return editor;
+    };
+    const fewer = reopen('4');
+    await fewer.save(false);
+    const more = reopen('6');
+    await more.save(false);
+    expect([fewer.calls.saved, more.calls.saved, more.fault()]).toEqual([1, 0, expect.stringContaining(asked)]);
+
+    if (docKey === 'proforma') more.chooseBankAccount(BANK);
+    else more.choosePaymentMethod('cash');
+    more.typeReceived('1200');
+    await more.save(false);
+    expect([more.calls.saved, more.lastToast()]).toEqual([1, expect.stringContaining(' saved')]);
     expect(books.shop.cash()).toBe(cash);
   },
 );
