@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, type Dirent } from 'node:fs';
 import { chmod, mkdir, open, opendir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -107,10 +107,14 @@ export const isThere = (path: string): Promise<boolean> =>
 /** Where others may write, a folder may hold millions of files. Those that are looked for are among the first, or not there. */
 const MOST_READ = 20_000;
 
-/** The names of the files in a folder, at most so many. */
-export async function namesIn(folder: string): Promise<string[]> {
+/** The names of what is wanted in a folder, among the first so many. */
+export async function namesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<string[]> {
   const names: string[] = [];
-  for await (const { name } of await opendir(folder)) if (names.push(name) === MOST_READ) break;
+  let left = MOST_READ;
+  for await (const entry of await opendir(folder)) {
+    if (isWanted(entry)) names.push(entry.name);
+    if (--left === 0) break;
+  }
   return names;
 }
 

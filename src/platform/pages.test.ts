@@ -198,3 +198,13 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     expect(readdirSync(folder)).not.toContain('stolen');
   });
 });
+
+test('gives up what is in work, also a page that is busy for minutes, and prints the next one at once', async () => {
+  // Each bold text is laid out with a long one before it.
+  const busy = `<style>@page { size: 80mm auto } b::before { content: "${'a '.repeat(200)}" }</style>${'<b></b> '.repeat(200_000)}`;
+  const given = Promise.all([1, 2, 3, 4].map(() => expect(pages.toPdf(busy)).rejects.toThrow('Somebody else is in')));
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await pages.giveUp(new Error('Somebody else is in'));
+  await given;
+  expect(sizes(await pages.toPdf('<p>Bill'))).toHaveLength(1);
+}, 60_000);

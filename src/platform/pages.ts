@@ -18,6 +18,8 @@ export interface Pages {
   print(html: string, options: PageOptions & { deviceName: string }): Promise<void>;
   /** The size of a page that is printed on a roll, whose CSS leaves the length open; undefined for any other page. */
   paperFromRoll(html: string): Promise<PaperSize | undefined>;
+  /** Ends all that is in work. What comes next starts at once. */
+  giveUp(why: Error): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -40,8 +42,8 @@ interface Running {
   browser: Browser;
   /** The browser's profile, with the pages that it prints. */
   place: string;
-  /** The program ends it, so work that fails now isn't tried again. */
-  isEnding: boolean;
+  /** Why the program ends it. Work that fails now isn't tried again. */
+  ending?: Error;
 }
 
 /** The browser takes 280 MB. Sales of a quiet hour still find it running. */
@@ -66,7 +68,7 @@ export function openPages({
   const swept = discardLeftovers(home);
   let current: Promise<Running> | undefined;
   let pagesInWork = 0;
-  const waiting: (() => void)[] = [];
+  const waiting: { go(): void; fail(why: Error): void }[] = [];
   let cancelEnd = (): void => undefined;
 
   const start = async (): Promise<Running> => {
@@ -77,7 +79,7 @@ export function openPages({
     try {
       const browser = await launch({ ...STEERED, executablePath, args, env: environmentIn(place) });
       browser.once('disconnected', () => void discard(place).catch(() => undefined));
-      return { browser, place, isEnding: false };
+      return { browser, place };
     } catch (cause) {
       await discard(place);
       throw new Error("The browser that prints pages doesn't start.", { cause });
@@ -89,7 +91,7 @@ export function openPages({
     current = undefined;
     const running = await ending?.catch(() => undefined);
     if (!running) return;
-    running.isEnding = true;
+    running.ending = new Error('The browser that prints pages ends.');
     await running.browser.close();
     await discard(running.place);
   };
@@ -105,7 +107,7 @@ export function openPages({
       try {
         return await whileItRuns(running.browser, work(running));
       } catch (cause) {
-        if (running.browser.connected || running.isEnding) throw cause;
+        if (running.browser.connected || running.ending) throw running.ending ?? cause;
         if (current === starting) current = undefined;
         if (attempt === 2)
           throw new Error('The browser that prints pages ended during the work. Try again.', { cause });
@@ -114,14 +116,14 @@ export function openPages({
   };
   const withPage = async <T>(html: string, work: (page: Page) => Promise<T>): Promise<T> => {
     if (html.length > LONGEST) throw new Error('This is too long to print at once. Print a part at a time.');
-    while (pagesInWork >= MOST_AT_ONCE) await new Promise<void>((next) => waiting.push(next));
+    while (pagesInWork >= MOST_AT_ONCE) await new Promise<void>((go, fail) => waiting.push({ go, fail }));
     cancelEnd();
     pagesInWork++;
     try {
       return await tryTwice((running) => workOn(running, html, work));
     } finally {
       pagesInWork--;
-      waiting.shift()?.();
+      waiting.shift()?.go();
       if (pagesInWork === 0) cancelEnd = after(IDLE_MS, end);
     }
   };
@@ -142,6 +144,15 @@ export function openPages({
       await printPdf(pdf, deviceName, paper);
     },
     paperFromRoll: async (html) => (ROLL.test(html) ? withPage(html, (page) => measureRoll(page, html)) : undefined),
+    giveUp: async (why) => {
+      for (const { fail } of waiting.splice(0)) fail(why);
+      // It may be busy with a page for minutes, and close only then.
+      const running = await current?.catch(() => undefined);
+      if (pagesInWork === 0 || !running) return;
+      current = undefined;
+      running.ending = why;
+      running.browser.process()?.kill('SIGKILL');
+    },
     close: end,
   };
 }

@@ -31,12 +31,13 @@ export async function readArchivedSettings(dataFolder: string): Promise<Record<s
 
 /** Makes the unpacked configuration files those that the restored shop is to have on this computer. */
 export async function fitToComputer(fitting: Fitting): Promise<void> {
-  const { dataFolder, present, staysAsSet } = fitting;
-  // Printers and shortcuts were set up for this computer; only the reminders go with the books.
+  const { dataFolder, present, staysAsSet, hasStaff } = fitting;
+  // Printers and shortcuts were set up for this computer; only the reminders go with the books. Where others work, whoever may
+  // restore backups could have the receipts go to a printer of his own.
   for (const name of CONFIG_FILES.filter((one) => one !== 'settings.json')) {
     const own = await readJsonFile(join(dataFolder, name)).catch(() => undefined);
-    if (own !== undefined && (staysAsSet || name !== 'reminders.json'))
-      await rm(join(preparationFolder(dataFolder), name), { force: true });
+    const isKept = name === 'reminders.json' ? own !== undefined && staysAsSet : own !== undefined || hasStaff;
+    if (isKept) await rm(join(preparationFolder(dataFolder), name), { force: true });
   }
   const archived = staysAsSet ? undefined : await readArchivedSettings(dataFolder);
   const fitted = archived ? { ...archived, ...(await ownGroups(archived, fitting)) } : present;
@@ -51,7 +52,7 @@ async function ownGroups(
 ): Promise<Record<string, unknown>> {
   return {
     backup: isForeign ? await backupPlan(isPlainObject(backup) ? backup : {}, present.backup) : present.backup,
-    hardware: isForeign && !present.hardware.defaultPrinterName ? hardware : present.hardware,
+    hardware: isForeign && !hasStaff && !present.hardware.defaultPrinterName ? hardware : present.hardware,
     // Whether this computer syncs, and who works in the shop, is no matter of its books. The other computer may still number
     // its documents.
     sync: isForeign

@@ -91,7 +91,7 @@ test('a new computer takes over the whole shop, and tells once what has to be en
   expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
 });
 
-test('who works in the shop, and what they may do, comes from no backup while anybody works there', async () => {
+test('who works in the shop, what they may do and where receipts go comes from no backup while anybody works there', async () => {
   const hire = async (rights: string): Promise<void> => {
     const role = { id: 'counter', name: rights, description: '', builtIn: false, permissions: makeGrid({}) };
     await upsertLocalCustomRole(shop.erp.executor, {
@@ -106,12 +106,14 @@ test('who works in the shop, and what they may do, comes from no backup while an
     rows('SELECT name, permissions FROM custom_roles'),
     rows("SELECT key FROM app_kv WHERE key LIKE 'staff.%'"),
     shop.settings.getSettings().sync?.roles?.map(({ name }) => name),
+    existsSync(inFolder('printers.json')),
   ];
   // A changed backup can name any books, and any shop.
   await hire('all');
   shop
     .db()
     .exec("INSERT INTO app_kv (key, value) VALUES ('sync.cloudBooks', 'others'), ('staff.dismissed.mine.7', '')");
+  writeFileSync(inFolder('printers.json'), '[]');
   const { path } = await shop.backups.createBackup('manual');
   shop.stop();
   await start('mine');
@@ -120,7 +122,7 @@ test('who works in the shop, and what they may do, comes from no backup while an
   for (const laterChanges of ['undo', 'keep'] as const) {
     await shop.restore({ filePath: path }, laterChanges);
     await restart();
-    expect(staff()).toEqual([[['sells', 'sells']], [], ['sells']]);
+    expect(staff()).toEqual([[['sells', 'sells']], [], ['sells'], false]);
   }
 });
 

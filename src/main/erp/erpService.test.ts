@@ -347,6 +347,16 @@ it.each([
   expect((stored as LedgerDraft).items).toEqual([{ ...row, soldQty: undefined, soldUnit }]);
 });
 
+it.each([
+  ['01/01/2001', '02/01/2001', false],
+  ['01/01/2023', '02/01/2023', false],
+  ['01/01/2023', '31/12/2023', true],
+])('closes only the year after the closed one, not %s to %s: %s', async (periodStart, periodEnd, isOpen) => {
+  const closing = sent({ kind: 'closeFiscalYear', periodStart, periodEnd }, {});
+  if (isOpen) await closing;
+  else await expect(closing).rejects.toThrow('from 01/01/2023 to 31/12/2023');
+});
+
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
   const edit = (draft: object) =>
@@ -382,6 +392,7 @@ it('corrects no bill to other sums than its own, and leaves those that an old on
 
 const OLD_SALE = { ref: 'old 7', date: '10/03/2024' };
 const SOAP_IN_PACKETS = `
+  INSERT INTO fiscal_year_closes (period_start, period_end, closed_at) VALUES ('2022-01-01', '2022-12-31', '2023-02-01');
   INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paid, paymentmethod)
     VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 0, 'cash'),
       (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 300, 'cash');

@@ -5,6 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
+import { hydrateFiscalYearClose } from '#shared/erp/read/money';
 import { readStored } from '#shared/erp/read/storedDocument';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
@@ -12,6 +13,7 @@ import { isImport } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
+import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
@@ -96,6 +98,7 @@ export const registerErpIpc = (
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+  if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
   if (!('draft' in op) || isImport(op)) return op;
   if (op.source) {
     const { posted, offered } = await readStored(executor, op.source);
@@ -120,6 +123,19 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
 
 const withLines = (op: ErpWriteOp & { draft: object }, items: LedgerLine[]): ErpWriteOp =>
   ({ ...op, draft: { ...op.draft, items } }) as typeof op;
+
+/** The latest closing holds. So one of an earlier time would open the years after it again. */
+async function assertOpenYear(
+  executor: ErpExecutor,
+  { periodStart, periodEnd }: Extract<ErpWriteOp, { kind: 'closeFiscalYear' }>,
+): Promise<void> {
+  const closed = await hydrateFiscalYearClose(executor);
+  const open = closed && openPeriod(closed, []);
+  if (open && (open.start !== periodStart || open.end !== periodEnd))
+    throw new Error(
+      `The year that is open is from ${open.start} to ${open.end}. Load the page anew, and close that one.`,
+    );
+}
 
 function assertSound(...document: Parameters<typeof isSound>): void {
   if (!isSound(...document))

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
+import { namesIn } from '#platform/files';
 import { isSavedKind } from './ownFiles';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
@@ -64,10 +65,11 @@ const MOST_LISTED = 10_000;
 
 async function listFolder(dialog: PageDialog, path: string): Promise<FolderListing> {
   const folder = resolve(path);
-  const there = (await readdir(folder, { withFileTypes: true })).filter(
+  const there = await namesIn(
+    folder,
     (entry) => !entry.name.startsWith('.') && (!entry.isFile() || isShown(dialog, entry.name)),
   );
-  const found = await Promise.all(there.slice(0, MOST_LISTED).map(({ name }) => describe(join(folder, name), name)));
+  const found = await Promise.all(there.slice(0, MOST_LISTED).map((name) => describe(join(folder, name), name)));
   const entries = found
     .filter((entry) => entry !== undefined)
     .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))

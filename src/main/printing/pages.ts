@@ -11,5 +11,11 @@ export function openPrintPages(dataFolder: string, { after }: Clock): Pages {
     Promise.reject(
       new Error(`TAVO prints with Chrome, Edge or Chromium. Install one of them, then start TAVO again. (${reason})`),
     );
-  return { toPdf: refuse, print: refuse, paperFromRoll: refuse, close: async () => undefined };
+  return {
+    toPdf: refuse,
+    print: refuse,
+    paperFromRoll: refuse,
+    giveUp: async () => undefined,
+    close: async () => undefined,
+  };
 }

@@ -39,7 +39,7 @@ function open(): AreaHandlers<'printing', Caller> {
   const register = vi.spyOn(bridge, 'register');
   registerPrintingIpc(bridge, {
     dataFolder,
-    pages: { print, paperFromRoll, toPdf: vi.fn(), close: vi.fn() },
+    pages: { print, paperFromRoll, toPdf: vi.fn(), giveUp: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     isStored: async () => true,
     mayPrint: async () => true,

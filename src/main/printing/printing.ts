@@ -56,7 +56,11 @@ export function registerPrintingIpc(
   });
 
   // Anybody could leave so many that the next person's wouldn't come out for hours. Those of sales are listed as missing.
-  bridge.onShift(() => failAllWaiting(new Error('It still waited for the printer when somebody else signed in.')));
+  bridge.onShift(() => {
+    const why = new Error('It still waited for the printer when somebody else signed in.');
+    failAllWaiting(why);
+    void pages.giveUp(why);
+  });
 
   bridge.register('printing', {
     listPrinters: registry.listPrinters,

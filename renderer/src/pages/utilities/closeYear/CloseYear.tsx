@@ -9,7 +9,7 @@ import { Caption, Columns, Panel, Title } from '#kit/page/cards';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
 import { whyNotToClose } from '#shared/rules/closedYear';
 import { todayStr } from '#shared/rules/dates';
-import { dayAfter, isToCome, openPeriod, type Period } from './period';
+import { dayAfter, isToCome, openPeriod, type Period } from '#shared/rules/openYear';
 
 const useStyles = makeStyles({
   tile: {

@@ -1,5 +1,5 @@
-import type { FiscalYearClose } from '#shared/records/money';
-import { displayDateToDb, formatDMY, parseDisplayDate, todayStr } from '#shared/rules/dates';
+import type { FiscalYearClose } from '../records/money';
+import { displayDateToDb, formatDMY, parseDisplayDate, todayStr } from './dates';
 
 /** The first and the last day, each as "DD/MM/YYYY". */
 export interface Period {

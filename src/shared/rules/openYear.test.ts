@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { dayAfter, openPeriod } from './period';
+import { dayAfter, openPeriod } from './openYear';
 
 const TODAY = '15/06/2024';
 const closedThrough = (periodEnd: string) => ({ periodStart: '01/01/2020', periodEnd });
