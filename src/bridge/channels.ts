@@ -97,9 +97,7 @@ export const CHANNELS = {
     { printed: true }
   >('signedIn'),
   'printing:printToPdfBuffer': request<[options: PageOptions], string>('signedIn'),
-  'printing:printReportHtml': request<[html: string, options?: PageOptions, label?: string], { printed: true }>(
-    'signedIn',
-  ),
+  'printing:printReportHtml': judgedRequest<[html: string, options?: PageOptions, label?: string], { printed: true }>(),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>('signedIn'),
   /** Comes before any work on the receipt. If the page goes before it has printed, other pages tell that it is missing. */
   'printing:noteDue': judgedRequest<[receipt: DueReceipt], void>(),

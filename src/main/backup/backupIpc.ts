@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { ifThere } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
@@ -45,12 +45,13 @@ export function registerBackupIpc(
     isOutside: await backups.isOutside(settings.folder),
   });
   const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
-    if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
+    if ('uploadId' in source)
+      return uploads.use(source.uploadId, (filePath) => use({ filePath, fileName: source.fileName }));
     if (!('filePath' in source && source.filePath)) return use(source);
     // The system takes ".." behind a link for another folder than the check does.
     const filePath = resolve(source.filePath);
     await assertMayRestore(dataFolder, filePath);
-    return use({ filePath });
+    return use({ filePath, fileName: basename(filePath) });
   };
 
   let making: ReturnType<Backups['createBackup']> | undefined;

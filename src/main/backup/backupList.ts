@@ -100,7 +100,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
     // Those that were deleted stay listed, as they would else pass for another stick's.
     const names = new Set([...(await namesIn(folder)), ...there.map((entry) => entry.fileName), fileName]);
     // Once the stick is pulled out, this would make its folder anew on the computer's own disk.
-    if (await isThere(folder)) await writeJsonFile(await listIn(folder), [...names]);
+    if (await isThere(folder)) await writeJsonFile(await listIn(folder), [...names], { mode: 0o600 });
   };
 
   return {

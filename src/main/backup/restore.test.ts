@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
@@ -149,7 +149,7 @@ test("what somebody has put in a backup's place isn't restored for it", async ()
   const { id, path } = await shop.backups.createBackup('manual');
   shop.db().exec('DELETE FROM companies');
   renameSync(await packArchive(shop.db(), root, {}), path);
-  for (const source of [{ id }, { filePath: path }])
+  for (const source of [{ id }, { filePath: path, fileName: basename(path) }])
     await expect(shop.restore(source)).rejects.toThrow('Choose another one');
 });
 

@@ -100,7 +100,7 @@ export function openRestore(options: Options): Restore {
     await rm(into, { recursive: true, force: true });
     const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into });
     // Another user may have put books of their own in its place, in a folder that both may write in.
-    const listed = known.find(({ id, path }) => id === source.id || path === source.filePath);
+    const listed = known.find(({ id, fileName }) => id === source.id || fileName === source.fileName);
     if (listed && listed.dbChecksum !== dbChecksum) throw new Error(REPLACED);
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);

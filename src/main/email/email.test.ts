@@ -157,10 +157,19 @@ test('pages send letters in the shop’s name to its parties only', async () => 
   const books = openTestDatabase();
   await applyWrite(books.exec, { kind: 'createParty', form: { name: 'Ali', email: 'ali@example.com' } });
   let served: AreaHandlers<'email', Caller> | undefined;
-  registerEmailIpc({ register: (_area: string, handlers: never) => void (served = handlers) }, email, books.exec);
+  const bridge = {
+    register: (_area: string, handlers: never) => void (served = handlers),
+    shift: { name: 'one', isSomebodyIn: true },
+  };
+  registerEmailIpc(bridge, email, books.exec);
   const stranger = { ...reminder, to: 'press@example.com' };
   await expect(served?.send({} as Caller, stranger)).rejects.toThrow('your parties');
   await expect(served?.sendAll({} as Caller, [reminder, stranger])).rejects.toThrow('your parties');
-  expect(await served?.sendAll({} as Caller, [reminder, reminder])).toEqual([null, null]);
-  expect(arrived).toHaveLength(2);
+  await expect(served?.sendAll({} as Caller, [reminder, reminder])).rejects.toThrow('your parties');
+  expect(await served?.sendAll({} as Caller, [reminder])).toEqual([null]);
+  expect(arrived).toHaveLength(1);
+  const late = served?.sendAll({} as Caller, [reminder]);
+  bridge.shift.name = 'two';
+  await expect(late).rejects.toThrow('signed out');
+  expect(arrived).toHaveLength(1);
 });

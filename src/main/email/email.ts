@@ -86,7 +86,10 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   const FROM_TEXT_ALONE = { disableFileAccess: true, disableUrlAccess: true };
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
   /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
-  const sendAll = async (messages: readonly EmailMessage[]): Promise<(string | null)[]> => {
+  const sendAll = async (
+    messages: readonly EmailMessage[],
+    isOver = (): boolean => false,
+  ): Promise<(string | null)[]> => {
     const account = await load();
     if (!account)
       throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
@@ -98,6 +101,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     const reasons: (string | null)[] = [];
     try {
       for (const { to, subject, text } of messages) {
+        if (isOver()) throw new Error('Whoever sent these reminders has signed out. The rest were not sent.');
         try {
           await transport.sendMail({ ...FROM_TEXT_ALONE, from: account.email, to, subject, text });
           reasons.push(null);
@@ -156,18 +160,21 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
 }
 
 export function registerEmailIpc(
-  bridge: Pick<BridgeServer, 'register'>,
+  bridge: Pick<BridgeServer, 'register' | 'shift'>,
   email: ReturnType<typeof openEmail>,
   books: Pick<ErpExecutor, 'query'>,
 ): void {
   /** The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. */
   const assertToParties = async (messages: readonly EmailMessage[]): Promise<void> => {
     const addresses = [...new Set(messages.map(({ to }) => to).filter((to) => to.trim()))];
-    const [known] = await books.query<{ count: number }>(
-      'SELECT count(DISTINCT email) AS count FROM companies WHERE email IN (SELECT value FROM json_each(?))',
+    const [known] = await books.query<{ count: number; parties: number }>(
+      `SELECT count(DISTINCT email) AS count, count(*) AS parties FROM companies
+        WHERE email IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(addresses)],
     );
-    if (known?.count !== addresses.length)
+    // Gmail closes an account that sends thousands, so each party gets one at a time.
+    const sent = messages.filter(({ to }) => to.trim()).length;
+    if (known?.count !== addresses.length || sent > known.parties)
       throw new Error('Reminders go only to the addresses that your parties have now. Look at the party again.');
   };
   bridge.register('email', {
@@ -179,8 +186,9 @@ export function registerEmailIpc(
       return email.sendReminderEmail(message);
     },
     async sendAll(_caller, messages) {
+      const { name } = bridge.shift;
       await assertToParties(messages);
-      return email.sendAll(messages);
+      return email.sendAll(messages, () => bridge.shift.name !== name);
     },
   });
 }

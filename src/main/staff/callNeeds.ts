@@ -6,6 +6,7 @@ import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
@@ -84,6 +85,12 @@ const SET_UP: Need = ['settings.edit'];
 /** The cash drawer opens through the receipt printer, for those who sell. */
 const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
 
+/** Once it has printed, nobody is told any more that the receipt of this label is missing. */
+function needOfLabel(label = ''): Need {
+  const kind = Object.entries(DOC_KINDS).find(([, { txnTitle }]) => label.startsWith(`${txnTitle} `));
+  return kind ? needOfReceipt(kind[0] as DocKey) : 'signedIn';
+}
+
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
 const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({
   'erp:write': (op) => needsOfWrite(op, kindOfStored),
@@ -103,7 +110,8 @@ const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOpti
     return [name.startsWith('taxIntegration.') ? SET_UP : 'owner'];
   },
   'printing:noteDue': ({ docKey }) => [needOfReceipt(docKey)],
-  'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],
+  'printing:printReceipt': (_printer, bytes, label) => [needOfJob(bytes), needOfLabel(label)],
+  'printing:printReportHtml': (_html, _options, label) => [needOfLabel(label)],
   'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],
 });
 

@@ -121,6 +121,8 @@ function calls(): CallChannel[] {
 
 type Sample<C extends CallChannel> = Required<ArgsOf<C>>;
 
+const PAPER = { pageSize: 'A4', landscape: true, deviceName: 'Office' };
+
 /** Of calls whose right depends on what is sent, one for each kind of answer. */
 const JUDGED: { [C in JudgedChannel]: Record<string, Sample<C>> } = {
   'erp:write': {
@@ -139,12 +141,15 @@ const JUDGED: { [C in JudgedChannel]: Record<string, Sample<C>> } = {
     purchase: [{ label: 'Purchase Bill BILL-1', docKey: 'purchase-bills', ref: 'BILL-1' }],
   },
   'printing:printReceipt': { receipt: [{ id: '1' }, new Uint8Array(1), ''], drawer: [{ id: '1' }, OPEN_DRAWER, ''] },
+  'printing:printReportHtml': {
+    report: ['<p>', { ...PAPER, pageSize: { width: 1, height: 1 } }, ''],
+    receipt: ['<p>', PAPER, 'Sale Invoice INV-1'],
+  },
   'printing:printRawToOsPrinter': { label: ['Till', new Uint8Array(1)], drawer: ['Till', OPEN_DRAWER] },
 };
 
 const FILTERS = [{ name: 'Lists', extensions: ['csv'] }];
 const PLUG = { connectionType: 'usb', address: 'TM' } as const;
-const PAPER = { pageSize: 'A4', landscape: true, deviceName: 'Office' };
 const EMAIL = { to: 'a@b.pk', subject: 'Hello', text: 'Hello' };
 const MEMBER = { localId: '1', name: 'Boss', permissions: '{}' };
 const ROLE = { ...MEMBER, description: '' };
@@ -166,7 +171,6 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'printing:testConnection': [{ ...PLUG, id: '1' }],
   'printing:printDocument': [{ silent: true, deviceName: 'Office', printBackground: true }],
   'printing:printToPdfBuffer': [PAPER],
-  'printing:printReportHtml': ['<p>', { ...PAPER, pageSize: { width: 1, height: 1 } }, 'Sale INV-1'],
   'printing:printTestPage': ['Office'],
   'printing:giveUp': [['Sale INV-1'], 'No paper.'],
   'printing:forgetMissing': [['Sale INV-1']],
@@ -476,7 +480,7 @@ const BRIDGE: Outcome = {
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: start, status, wipeIfSynced
   `,
