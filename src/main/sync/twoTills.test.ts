@@ -110,18 +110,30 @@ it('keeps a category that somebody has used when it is deleted on the till that 
   for (const till of [front, back]) expect((await shown(till)).expenses).toMatchObject([{ category: 'Rent' }]);
 });
 
-it('tells which of two prices holds that two tills have given one item', async () => {
-  for (const [till, changes] of [
-    [front, { salePrice: 120, size: 'Large' }],
-    [back, { salePrice: 130, expiryDate: '2027-03-01' }],
-  ] as const) {
-    const [item] = (await till.books()).items;
-    if (item) await till.write({ kind: 'updateItem', ...itemEditOf(item, changes) });
+it('tells which of two values holds that two tills have typed into one field', async () => {
+  const typed = [
+    [front, { salePrice: 120, size: 'Large' }, { phone: '0300-111-2222', address: 'Bazaar' }, { opening: 500 }],
+    [
+      back,
+      { salePrice: 130, expiryDate: '2027-03-01' },
+      { phone: '0300-333-4444', openingBalance: 70 },
+      { opening: 700 },
+    ],
+  ] as const;
+  await front.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '1', opening: 0 });
+  await untilQuiet(front, back);
+  for (const [till, ofSoap, ofBilal, ofBank] of typed) {
+    const { items, parties, bankAccounts } = await till.books();
+    if (items[0]) await till.write({ kind: 'updateItem', ...itemEditOf(items[0], ofSoap) });
+    await till.write({ kind: 'updateParty', id: parties[0]?.id ?? 0, changes: ofBilal });
+    await till.write({ kind: 'updateBankAccount', id: bankAccounts[0]?.id ?? 0, changes: ofBank });
   }
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.sync()).differences).toEqual([
-      'Soap: its sale price was changed on two tills. The later change holds: 130. The other was: 120',
+      'Bilal: the Phone Number was changed on two tills. The later change holds: 0300-333-4444. The other was: 0300-111-2222',
+      'Habib: the opening balance was changed on two tills. The later change holds: 700. The other was: 500',
+      'Soap: the sale price was changed on two tills. The later change holds: 130. The other was: 120',
     ]);
 });
 

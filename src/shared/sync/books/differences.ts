@@ -3,9 +3,11 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
+import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
-import { isOwn, saidIn, withSettledCheques } from './merge';
+import type { RecordTable } from './forms';
+import { isOwn, saidIn, withSettledCheques, type Joined } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -24,6 +26,21 @@ const FIGURES = {
   'purchase price of a box': 'pack_cost',
   'expiry date': 'expiry_date',
   'manufacturing date': 'mfg_date',
+  'model number': 'model_number',
+  'PCT code': 'pct_code',
+  size: 'size',
+  description: 'product_details',
+};
+const shown = (called: string, value: unknown): string =>
+  (called.endsWith(' date') ? dbDateToDisplay(value) : str(value)) || 'not set';
+
+/** What somebody types of a record that others name. Lists such as categories only have a name. */
+const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
+  products: { name: 'name', ...FIGURES },
+  companies: Object.fromEntries(
+    PARTY_FIELD_NAMES.map((field) => [PARTY_FIELDS[field].label, PARTY_FIELDS[field].column]),
+  ),
+  accounts: { name: 'a_title', 'account number': 'a_account', 'opening balance': 'beginning' },
 };
 const CODES = `(SELECT json_group_array(lower(held)) FROM (SELECT code AS held UNION ALL SELECT box_barcode
   UNION ALL SELECT product_code FROM product_barcodes WHERE product_id = products.id) WHERE held <> '')`;
@@ -60,7 +77,7 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
     const told = [
       ...Object.keys(FIGURES).flatMap((called, at) =>
         was[at] && was[at] !== is[at]
-          ? `its ${called} is now ${dbDateToDisplay(is[at]) || 'not set'}, and was ${dbDateToDisplay(was[at])} on one till`
+          ? `its ${called} is now ${shown(called, is[at])}, and was ${shown(called, was[at])} on one till`
           : [],
       ),
       ...hadCodes.flatMap((code) =>
@@ -81,14 +98,20 @@ const tell = (line: string): SqlStatement => ({
   params: [line, line],
 });
 
-/** Where two tills have changed the same figure of an item since `base`, only one change holds. */
-export async function noteSetTwice(exec: ErpExecutor, base: Body, edits: readonly Body[], held: Body): Promise<void> {
-  const lines = Object.entries(FIGURES).flatMap(([called, column]) => {
-    const read = (item: Body): string => dbDateToDisplay(saidIn(item, column)) || 'not set';
+/** Where two tills have changed the same field of a record since `base`, only one change holds. */
+export async function noteSetTwice(
+  exec: ErpExecutor,
+  table: RecordTable,
+  { base, own, body: held }: Joined,
+  theirs: Body,
+): Promise<void> {
+  const edits = [own, theirs];
+  const lines = Object.entries(TYPED[table] ?? { name: 'name' }).flatMap(([called, column]) => {
+    const read = (body: Body): string => shown(called, saidIn(body, column));
     const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
     return lost === undefined
       ? []
-      : `${str(held.name)}: its ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
+      : `${str(held.name ?? held.a_title)}: the ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
   });
   if (lines.length > 0) await exec.writeTx(lines.map(tell));
 }

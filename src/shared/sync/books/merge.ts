@@ -96,7 +96,7 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
   return payments.some((payment, at) => payment !== paymentsOf(bill)[at]) ? { ...bill, payments } : bill;
 }
 
-interface Joined {
+export interface Joined {
   /** The record with both edits in it, or the one that came if nothing else is in it. */
   body: Body;
   own: Body;

@@ -45,7 +45,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
     if (joined) {
-      if (table === 'products') await noteSetTwice(exec, joined.base, [joined.own, body], joined.body);
+      await noteSetTwice(exec, table, joined, body);
       const isTheirs = joined.body === body;
       return store(exec, known, isTheirs ? record : { ...record, body: joined.body, version: later }, record);
     }
