@@ -81,6 +81,7 @@ export function PartyAndPayment({
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
   const { kind, isCreditOnlyDoc } = entry.kind;
   const methods = methodsFor(kind);
+  const chosen = methods.find(({ method }) => method === draft.paymentMethod);
   const mayAddParty = onAddParty !== undefined;
   const goOnAtEnter = ({ key }: KeyboardEvent): void => {
     if (key === 'Enter') onPartyPicked();
@@ -161,12 +162,9 @@ export function PartyAndPayment({
             className={styles.control}
             disabled={isCreditOnlyDoc}
             options={methods.map(({ method, label }) => ({ value: method, label }))}
-            text={
-              methods.find(({ method }) => method === draft.paymentMethod)?.label ??
-              paymentLabel(draft.paymentMethod) ??
-              'Credit'
-            }
-            value={draft.paymentMethod}
+            text={chosen?.label ?? paymentLabel(draft.paymentMethod) ?? 'Credit'}
+            // Enter goes on from a way to pay that was chosen here, and else opens the list.
+            value={chosen?.method ?? ''}
             onChange={entry.choosePaymentMethod}
             onTaken={() => (bank.current ? focusOn(bank.current) : onPartyPicked())}
           />
