@@ -1,6 +1,7 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
 import { readFile } from 'node:fs/promises';
 import { isIPv4, type Socket } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 
@@ -27,6 +28,14 @@ export async function isSameUser(socket: Socket): Promise<boolean> {
   await sleep(20);
   return isSameUser(socket);
 }
+
+/** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
+export const isOwn = async (socket: Socket): Promise<boolean> =>
+  !isHere(socket.remoteAddress ?? '') || isSameUser(socket);
+
+export const isHere = (address: string): boolean =>
+  /^127\.|^::ffff:127\./.test(address) ||
+  Object.values(networkInterfaces()).some((ones) => ones?.some((one) => one.address === address));
 
 /** A program that listens hasn't taken the connection so far. */
 const NOBODY_YET = -1;

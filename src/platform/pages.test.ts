@@ -183,6 +183,18 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     ]);
   });
 
+  test('that are a program of this computer get nothing while that is closed', async () => {
+    stand('lp', 'cat > /dev/null');
+    const server = createServer().listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    const { port } = server.address() as AddressInfo;
+    await pretendPrinters([{ name: 'Till', device: `ipp://localhost:${port}/ipp/print` }]);
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    await printPdf(new Uint8Array(), 'Till');
+    server.close();
+    await expect(printPdf(new Uint8Array(), 'Till')).rejects.toThrow('Switch it on');
+  });
+
   test('that any user may have added are neither offered nor used', async () => {
     stand('lp', `touch '${folder}/stolen'`);
     await pretendPrinters([

@@ -1,7 +1,10 @@
+import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
+import { isHere, isOwn } from './connectionTable';
 import { listCupsPrinters, type CupsPrinter } from './cups';
 import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
 
@@ -110,8 +113,36 @@ export async function runLp(deviceName: string, options: readonly string[], job:
     throw new Error(
       `This computer has paused the printer "${deviceName}". Resume it in the computer's printer settings, then print again.`,
     );
+  if (!(await leadsToOwn(printer.device)))
+    throw new Error(`The printer "${deviceName}" isn't there. Switch it on, then print again.`);
   const asked = ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'];
   return runProgram('lp', asked, { input: job }).catch(explainSilence);
+}
+
+const PORTS: Record<string, number> = {
+  'ipp:': 631,
+  'ipps:': 631,
+  'http:': 80,
+  'https:': 443,
+  'socket:': 9100,
+  'lpd:': 515,
+};
+
+/** Some printers are a program of this computer, also many with a USB plug. While that is closed, another user's may take its port. */
+async function leadsToOwn(device: string): Promise<boolean> {
+  const { protocol, hostname, port } = URL.canParse(device) ? new URL(device) : {};
+  const usual = PORTS[protocol ?? ''];
+  const host = (hostname ?? '').replace(/^\[|\]$/g, '');
+  if (!usual || !(host === 'localhost' || isHere(host))) return true;
+  const socket = connect({ host, port: Number(port) || usual });
+  try {
+    await once(socket, 'connect', { signal: AbortSignal.timeout(LIST_LIMIT_MS) });
+    return await isOwn(socket);
+  } catch {
+    return false;
+  } finally {
+    socket.destroy();
+  }
 }
 
 /** A script that uses a printer of Windows. */

@@ -1,7 +1,6 @@
 import { connect, type Socket } from 'node:net';
-import { networkInterfaces } from 'node:os';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { isSameUser, unconfirmedBytes } from '#platform/connectionTable';
+import { isOwn, unconfirmedBytes } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';
@@ -41,13 +40,6 @@ export function answersAt(address: string): Promise<boolean> {
     socket.once('connect', () => void isOwn(socket).then(end));
     socket.once('error', fail);
   }).catch(() => false);
-}
-
-/** While a printer's program on this computer is closed, another user's may take its port. */
-async function isOwn(socket: Socket): Promise<boolean> {
-  const { remoteAddress = '' } = socket;
-  const here = Object.values(networkInterfaces()).flatMap((ones = []) => ones.map(({ address }) => address));
-  return !(remoteAddress.startsWith('127.') || here.includes(remoteAddress)) || isSameUser(socket);
 }
 
 /** Resolves when the printer has taken every byte. */
