@@ -23,6 +23,7 @@ interface Base {
 /** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
 type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
+/** Without what it began with, or each edit would bring along all before it. */
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
   isNamed(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
 
