@@ -3,7 +3,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ApiError } from '#shared/apiError';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { post } from './testDocuments';
+import { documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -237,6 +237,22 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
       };
     });
 
+    it('has a count hold over what the other till had bought and counted before it', async () => {
+      const [first, second] = tills;
+      const count = async (till: TestTill, stock: number) => {
+        await new Promise((done) => setTimeout(done, 2));
+        const delta = stock - ((await till.books()).items[0]?.stock ?? 0);
+        await till.write({ kind: 'adjustStock', itemId: 1, delta, isCount: true });
+      };
+      await post(second, 'purchase-bills', { ref: 'P-1', total: 600 });
+      await count(second, 51);
+      await second.sync();
+      await count(first, 50);
+      await replace();
+      await untilQuiet(...tills);
+      for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(50);
+    });
+
     it('has a count hold over what was sold before it', async () => {
       const [first, second] = tills;
       await post(first, 'sale-invoices', { ref: 'INV-9', total: 600 });
@@ -278,5 +294,67 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
         }
       },
     );
+
+    it.each([0, 1])(
+      'keeps what the other one of two tills has done with a record, if till %i had synced',
+      async (synced) => {
+        const [first, second] = tills;
+        const owed = { paymentMethod: 'credit', balance: 500 } as const;
+        await post(second, 'sale-invoices', { ref: 'INV-9', total: 500, ...owed });
+        await first.write({ kind: 'deleteParty', id: 1 });
+        const corrected = {
+          ref: 'INV-1',
+          total: 300,
+          items: [{ itemId: 1, qty: 1, unitId: 0, price: 300 }],
+          partyId: null,
+        };
+        await post(first, 'sale-invoices', { ...corrected, date: '12/03/2025' }, await documentOf(first, 300));
+        await new Promise((done) => setTimeout(done, 2));
+        await post(second, 'sale-invoices', { ...corrected, date: '13/03/2025' }, await documentOf(second, 300));
+        await tills[synced]?.sync();
+        await replace();
+        await untilQuiet(...tills);
+        for (const till of tills) {
+          expect(shownOf(await till.books()).parties).toMatchObject([{ name: 'Bilal', balance: 500 }]);
+          expect((await till.sync()).differences.toSorted()).toEqual([
+            expect.stringMatching(/^Bilal was deleted on one till and used on another/),
+            expect.stringMatching(
+              /^INV-1 was changed on two tills. The later change holds: .*, of 13.03.2025\. .*, of 12.03.2025$/,
+            ),
+          ]);
+        }
+      },
+    );
+
+    it('keeps a cheque cleared, and tells of an order that both have sold', async () => {
+      const [first, second] = tills;
+      await post(first, 'sale-invoices', { ref: 'INV-9', total: 500, paymentMethod: 'cheque' });
+      const deal = { date: '10/03/2025', partyId: 1, items: [{ itemId: 1, qty: 1, unitId: 0, price: 90 }], total: 90 };
+      await first.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ref: 'SO-1', ...deal } });
+      await untilQuiet(...tills);
+      for (const till of [first, second]) {
+        const { nonLedgerDocs, cheques } = await till.books();
+        const draft = {
+          docKey: 'sale-invoices',
+          type: 'Sale',
+          ref: `INV-${till.series}7`,
+          paymentMethod: 'cash',
+          ...deal,
+        } as const;
+        await till.write({ kind: 'postLedgerTxn', draft, converts: nonLedgerDocs['sale-order'][0]?.__src });
+        if (till === second)
+          await till.write({ kind: 'settleCheque', id: cheques[0]?.id ?? 0, result: 'cleared', destination: 'cash' });
+        const changes = { ref: 'INV-9', total: 500, paymentMethod: 'cheque', date: '13/03/2025' } as const;
+        if (till === first) await post(till, 'sale-invoices', changes, await documentOf(till, 500));
+        await new Promise((done) => setTimeout(done, 2));
+      }
+      await second.sync();
+      await replace();
+      await untilQuiet(...tills);
+      for (const till of tills) {
+        expect((await till.books()).cheques).toMatchObject([{ amount: 500, status: 'cleared' }]);
+        expect((await till.sync()).differences).toContainEqual(expect.stringMatching(/one and the same document/));
+      }
+    });
   },
 );

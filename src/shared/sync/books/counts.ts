@@ -101,7 +101,7 @@ export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Pr
   );
   // One after the other, as each is an adjustment that later ones may not have known of.
   for (const { line, item, isNew } of counts) {
-    const [news, settled] = isNew ? (['own', 'told <> 0'] as const) : (['theirs', `NOT ${IS_NEW}`] as const);
+    const [news, settled] = isNew ? (['own', 'told > 0'] as const) : (['theirs', `NOT ${IS_NEW}`] as const);
     // What an earlier count didn't know of either is settled there.
     const since = `(SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND ${settled} AND ${IS_COUNT})`;
     const [found] = await exec.query<{ made_in: number; missed: number }>(

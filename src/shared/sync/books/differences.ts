@@ -7,7 +7,7 @@ import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
 import type { RecordTable } from './forms';
-import { isOwn, saidIn, withSettledCheques, type Joined } from './merge';
+import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
 import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -136,7 +136,7 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
 export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {
   if (!body?.made_from) return;
   // Whoever comes second still has to send its own.
-  const own = (await madeFrom(exec, str(body.made_from))).find((one) => one.told === 0 && one.uid !== uid);
+  const own = (await madeFrom(exec, str(body.made_from))).find((one) => one.told <= 0 && one.uid !== uid);
   if (own)
     await exec.writeTx([
       tell(
@@ -147,14 +147,12 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
-  const { from, restored } = theirs.body ?? {};
-  const last = Math.abs(known.told) || (await copiedAt(exec)) || num(from);
+  const heard = Math.abs(known.told) || (await copiedAt(exec));
+  const last = lastOfBoth(heard, theirs) || num(theirs.body?.from);
   // Making room for a number is nobody's change.
   const unasked = last + MOST_UNASKED;
-  if (last === 0 || theirs.version <= unasked || known.version === theirs.version || isOwn(known, theirs.version))
-    return false;
-  // All that somebody has changed here is sent. Then the other till has perhaps not known of it.
-  if (known.version <= unasked && (restored || num(from ?? last) >= last)) return false;
+  if (last === 0 || Math.min(known.version, theirs.version) <= unasked) return false;
+  if (known.version === theirs.version || isOwn(known, theirs.version)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);

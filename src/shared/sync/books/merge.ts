@@ -23,6 +23,7 @@ interface Base {
 /** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
 type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
+/** Without what it began with, or each edit would bring along all before it. */
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
   isNamed(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
 
@@ -96,6 +97,15 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
   return payments.some((payment, at) => payment !== paymentsOf(bill)[at]) ? { ...bill, payments } : bill;
 }
 
+/**
+ * The latest version of a record that both tills have had. The other one may not know what this one was told last, if that service
+ * was replaced since.
+ */
+export function lastOfBoth(heard: number, { body }: SharedRecord): number {
+  const from = num(body?.from);
+  return from > 0 && from < heard && !body?.restored ? from : heard;
+}
+
 export interface Joined {
   /** The record with both edits in it, or the one that came if nothing else is in it. */
   body: Body;
@@ -109,12 +119,12 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { together = [], parts = {} } = FORM[known.record_table];
   if (!theirs.body) return undefined;
   const noted = readBase(known);
-  const lastHeard = Math.abs(known.told) || (noted.copied ?? 0);
-  // A till that didn't know what this one has heard tells how the record was before.
-  const from = num(theirs.body.from);
-  const began = from === 0 || from < lastHeard ? (theirs.body.began as readonly Body[] | undefined)?.[0] : undefined;
+  const heard = Math.abs(known.told) || (noted.copied ?? 0);
+  const [common, from] = [lastOfBoth(heard, theirs), num(theirs.body.from)];
+  // Whoever began with an earlier version tells how the record was then.
+  const began = common < heard || from === 0 ? (theirs.body.began as readonly Body[] | undefined)?.[0] : undefined;
   const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;
-  const last = began ? from : lastHeard;
+  const last = began ? from : common;
   if (known.version === last || theirs.version <= last) return undefined;
   if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;

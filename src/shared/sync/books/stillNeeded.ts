@@ -16,4 +16,4 @@ export async function isStillNeeded(
 }
 
 const isUntold = (by: RecordTable): string => `${by}.${keyOf(by)} IN (SELECT records.key FROM records
-  WHERE (version <> told) = 1 AND record_table = '${by}' AND version <> abs(told))`;
+  WHERE (version <> told) = 1 AND record_table = '${by}')`;

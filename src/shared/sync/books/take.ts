@@ -46,8 +46,10 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const later = laterThan(Math.max(version, known.version));
     if (joined) {
       await noteSetTwice(exec, table, joined, body);
-      const isTheirs = joined.body === body;
-      return store(exec, known, isTheirs ? record : { ...record, body: joined.body, version: later }, record);
+      if (joined.body === body) return store(exec, known, record, record);
+      // Other tills that were told what this one had been told then know that it is in it.
+      const told = { ...record, version: Math.max(version, Math.abs(known.told)) };
+      return store(exec, known, { ...record, body: joined.body, version: later }, told);
     }
   }
   if (!known?.version) await noteMadeTwice(exec, record);
