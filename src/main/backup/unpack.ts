@@ -212,10 +212,13 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
 function prepareDatabase(path: string): void {
   const db = openUnpacked(path);
   try {
-    if (!isSound(db)) throw new Error(UNREADABLE);
     if (!getLatestMigrationName(db)) throw new Error(NO_BACKUP);
+    // First of all, as the check of the rows runs what a stranger has written into it, without an end.
     assertOwnSchema(db);
+    if (!isSound(db)) throw new Error(UNREADABLE);
     bringUpToDate(db, { info: () => undefined, warn: () => undefined });
+  } catch (error) {
+    throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
   } finally {
     db.close();
   }
