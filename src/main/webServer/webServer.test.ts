@@ -95,6 +95,7 @@ describe('over HTTP', () => {
     ['the key as a cookie', () => ({ cookie: `tavo_${new URL(webServer.origin).port}=${key}` }), 200, 403],
     ['a page of another site', () => ({ ...withKey(), origin: 'https://example.com' }), 403, 403],
     ['a name that leads to this computer', () => ({ ...withKey(), host: otherName() }), 403, 403],
+    ['a script that would stay in the browser', () => ({ ...withKey(), 'service-worker': 'script' }), 403, 403],
   ])('%s', async (_who, headers, ofScreens, ofService) => {
     expect((await ask('/', headers())).status).toBe(ofScreens);
     expect((await ask('/service/cloud/me', headers())).status).toBe(ofService);

@@ -170,7 +170,8 @@ export async function startWebServer({
   };
 
   const answer = (request: IncomingMessage, response: ServerResponse): void => {
-    if (!isOwn(request)) return void response.writeHead(403).end();
+    // Somebody could leave a service worker in the browser, which then reads and changes the pages of whoever signs in next.
+    if (!isOwn(request) || request.headers['service-worker'] !== undefined) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // A browser names no origin when another site's page asks for a picture or a script.
     response.setHeader('cross-origin-resource-policy', 'same-origin');
