@@ -1,6 +1,6 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
 import { readFile } from 'node:fs/promises';
-import { isIPv4, type Socket } from 'node:net';
+import { connect, isIPv4, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
@@ -32,6 +32,20 @@ export async function isSameUser(socket: Socket): Promise<boolean> {
 /** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
 export const isOwn = async (socket: Socket): Promise<boolean> =>
   !isHere(socket.remoteAddress ?? '') || isSameUser(socket);
+
+/** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
+export function answersAt(place: { host: string; port: number }, limit: number): Promise<boolean> {
+  return new Promise<boolean>((done, fail) => {
+    const socket = connect(place);
+    const end = (answers: boolean): void => {
+      socket.destroy();
+      done(answers);
+    };
+    socket.setTimeout(limit, () => end(false));
+    socket.once('connect', () => void isOwn(socket).then(end));
+    socket.once('error', fail);
+  }).catch(() => false);
+}
 
 export const isHere = (address: string): boolean =>
   /^127\.|^::ffff:127\./.test(address) ||

@@ -1,10 +1,8 @@
-import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
-import { isHere, isOwn } from './connectionTable';
+import { answersAt, isHere } from './connectionTable';
 import { listCupsPrinters, type CupsPrinter } from './cups';
 import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
 
@@ -134,15 +132,7 @@ async function leadsToOwn(device: string): Promise<boolean> {
   const usual = PORTS[protocol ?? ''];
   const host = (hostname ?? '').replace(/^\[|\]$/g, '');
   if (!usual || !(host === 'localhost' || isHere(host))) return true;
-  const socket = connect({ host, port: Number(port) || usual });
-  try {
-    await once(socket, 'connect', { signal: AbortSignal.timeout(LIST_LIMIT_MS) });
-    return await isOwn(socket);
-  } catch {
-    return false;
-  } finally {
-    socket.destroy();
-  }
+  return answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
 }
 
 /** A script that uses a printer of Windows. */

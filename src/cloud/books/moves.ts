@@ -1,16 +1,14 @@
 import { PURCHASE_STATUS, SALE_STATUS } from '#shared/erp/codes';
 import { num, str } from '#shared/records/values';
 import type { RecordTable } from '#shared/sync/books/forms';
-import type { Body } from '#shared/sync/books/pack';
-
-const bodiesIn = (value: Body[string] | undefined): Body[] => (Array.isArray(value) ? (value as Body[]) : []);
+import { rowsIn, type Body } from '#shared/sync/books/pack';
 
 /** What a record adds to the stock of items and to the money in accounts, by their names. */
 export function movesOf(table: RecordTable, body: Body): [uid: string, amount: number][] {
   const status = str(body.sale_status ?? body.status).toLowerCase();
-  const legs = [...bodiesIn(body.bank_go), ...bodiesIn(body.payments).flatMap((payment) => bodiesIn(payment.bank_go))];
+  const legs = [...rowsIn(body.bank_go), ...rowsIn(body.payments).flatMap((payment) => rowsIn(payment.bank_go))];
   const entries = table === 'bank_go' ? [body, ...legs] : legs;
-  const lines = [...bodiesIn(body.sale_items), ...bodiesIn(body.purchase_items)];
+  const lines = [...rowsIn(body.sale_items), ...rowsIn(body.purchase_items)];
   const sign = { sales: status === SALE_STATUS.return ? 1 : -1, purchases: status === PURCHASE_STATUS.return ? -1 : 1 };
   const direction =
     table === 'sales' || table === 'purchases' ? (status === SALE_STATUS.proforma ? 0 : sign[table]) : 0;
@@ -20,7 +18,7 @@ export function movesOf(table: RecordTable, body: Body): [uid: string, amount: n
       str(line.product_id),
       direction * num(line.base_quantity ?? line.quantity),
     ]),
-    ...bodiesIn(body.adjustment_items).map((line): [string, number] => [
+    ...rowsIn(body.adjustment_items).map((line): [string, number] => [
       str(line.product_id),
       line.type === 'subtraction' ? -Math.abs(num(line.quantity)) : num(line.quantity),
     ]),

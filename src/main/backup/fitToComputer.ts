@@ -17,7 +17,7 @@ interface Fitting {
   /** Whether the backup was made on another computer. */
   isForeign: boolean;
   hasOtherTills: boolean;
-  /** Whether the books on this computer name any staff or roles. Then none come from the backup. */
+  /** Whether anybody works in the shop here. Then neither staff nor roles nor printers come from the backup. */
   hasStaff: boolean;
 }
 

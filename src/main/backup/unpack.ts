@@ -210,8 +210,9 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
 
 /** Checks and migrates the database before it replaces the shop's. */
 function prepareDatabase(path: string): void {
-  const db = openUnpacked(path);
+  let db: Database | undefined;
   try {
+    db = openConnection(path);
     if (!getLatestMigrationName(db)) throw new Error(NO_BACKUP);
     // First of all, as the check of the rows runs what a stranger has written into it, without an end.
     assertOwnSchema(db);
@@ -220,15 +221,7 @@ function prepareDatabase(path: string): void {
   } catch (error) {
     throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
   } finally {
-    db.close();
-  }
-}
-
-function openUnpacked(path: string): Database {
-  try {
-    return openConnection(path);
-  } catch (error) {
-    throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
+    db?.close();
   }
 }
 

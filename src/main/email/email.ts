@@ -166,15 +166,15 @@ export function registerEmailIpc(
 ): void {
   /** The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. */
   const assertToParties = async (messages: readonly EmailMessage[]): Promise<void> => {
-    const addresses = [...new Set(messages.map(({ to }) => to).filter((to) => to.trim()))];
+    const named = messages.map(({ to }) => to).filter((to) => to.trim());
+    const addresses = [...new Set(named)];
     const [known] = await books.query<{ count: number; parties: number }>(
       `SELECT count(DISTINCT email) AS count, count(*) AS parties FROM companies
         WHERE email IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(addresses)],
     );
     // Gmail closes an account that sends thousands, so each party gets one at a time.
-    const sent = messages.filter(({ to }) => to.trim()).length;
-    if (known?.count !== addresses.length || sent > known.parties)
+    if (known?.count !== addresses.length || named.length > known.parties)
       throw new Error('Reminders go only to the addresses that your parties have now. Look at the party again.');
   };
   bridge.register('email', {

@@ -65,7 +65,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter, 
 
   const list = async (): Promise<MissingReceipt[]> => {
     const listed = await all;
-    const kinds = [...new Set(listed.map(({ docKey }) => docKey))];
+    // Mostly none is missing, and each sale tells the list several times.
+    const kinds = [...new Set(listed.filter(isMissing).map(({ docKey }) => docKey))];
     const shown = new Set((await Promise.all(kinds.map(async (kind) => ((await mayPrint(kind)) ? kind : [])))).flat());
     return listed.flatMap(({ saidIn, ...receipt }) => {
       if (!isMissing(receipt) || inHand.has(receipt.label) || !shown.has(receipt.docKey)) return [];

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { canStartStranger, startStranger } from '#platform/testStranger';
 import type { RegistryPrinter } from '#shared/printing/printers';
-import { answersAt, printViaNetwork } from './network';
+import { isOnline, printViaNetwork } from './network';
 
 /** What a printer does with its connections; `take` puts bytes on its paper. */
 type Serve = (socket: Socket, take: (bytes: Buffer) => void, connection: number) => unknown;
@@ -179,7 +179,7 @@ test.skipIf(!canStartStranger)("another user's program at a printer's port on th
     await expect(printViaNetwork(printerAt(stranger.port, host), Buffer.from('receipt'))).rejects.toThrow(
       `Another user's program answers at ${host}:${stranger.port}`,
     );
-    expect(await answersAt(`${host}:${stranger.port}`)).toBe(false);
+    expect(await isOnline(`${host}:${stranger.port}`)).toBe(false);
   }
   expect(stranger.hasGotAny()).toBe(false);
 });

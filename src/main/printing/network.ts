@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { isOwn, unconfirmedBytes } from '#platform/connectionTable';
+import { answersAt, isOwn, unconfirmedBytes } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';
@@ -28,19 +28,8 @@ function splitHostPort(address: string): Place {
   return { host: address.slice(0, colon), port: Number(address.slice(colon + 1)) };
 }
 
-/** Whether a printer accepts a connection at this address. Nothing is sent. */
-export function answersAt(address: string): Promise<boolean> {
-  return new Promise<boolean>((done, fail) => {
-    const socket: Socket = connect(splitHostPort(address));
-    const end = (answers: boolean): void => {
-      socket.destroy();
-      done(answers);
-    };
-    socket.setTimeout(TEST_TIMEOUT_MS, () => end(false));
-    socket.once('connect', () => void isOwn(socket).then(end));
-    socket.once('error', fail);
-  }).catch(() => false);
-}
+/** Whether a printer accepts a connection at this address. */
+export const isOnline = async (address: string): Promise<boolean> => answersAt(splitHostPort(address), TEST_TIMEOUT_MS);
 
 /** Resolves when the printer has taken every byte. */
 export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {

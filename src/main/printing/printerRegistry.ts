@@ -12,7 +12,7 @@ import {
   withoutPrinter,
 } from '#shared/printing/printers';
 import { isPlainObject } from '#shared/settings/merge';
-import { answersAt, printViaNetwork } from './network';
+import { isOnline, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 import { isPluggedIn, printViaUsb } from './usb';
 
@@ -99,7 +99,7 @@ interface Transport {
 const SERIAL: Transport = { isOnline: hasSerialPort, print: printViaSerialPort };
 const TRANSPORTS: Record<ConnectionType, Transport> = {
   usb: { isOnline: isPluggedIn, print: printViaUsb },
-  network: { isOnline: answersAt, print: printViaNetwork },
+  network: { isOnline, print: printViaNetwork },
   serial: SERIAL,
   bluetooth: SERIAL,
 };

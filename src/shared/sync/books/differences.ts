@@ -8,7 +8,7 @@ import { num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
-import { MOST_UNASKED, copiedAt, pack, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
 
@@ -156,12 +156,13 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
+  if (!ref) return false;
   // A proforma goes once it is converted.
   const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
   const gone = made ? `converted into ${made.ref}` : 'deleted';
   const isOwnLater = known.version > theirs.version;
   const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
-  if (!ref || held === other) return false;
+  if (held === other) return false;
   await exec.writeTx([
     tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
   ]);
@@ -204,8 +205,6 @@ async function detailsOf(exec: ErpExecutor, bill: Body, isSameSum: boolean): Pro
     ...(bill.note && !bill.type ? [`noted “${str(bill.note)}”`] : []),
   ];
 }
-
-const rowsIn = (part: Body[string] | undefined): readonly Body[] => (Array.isArray(part) ? (part as Body[]) : []);
 
 async function nameOf(exec: ErpExecutor, uid: Body[string] | undefined): Promise<string> {
   if (typeof uid !== 'string') return '';

@@ -6,7 +6,7 @@ import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, RECORD_TABLES, isNamed } from './forms';
-import { COPIED, pack, type Body, type Known, type SharedRecord } from './pack';
+import { COPIED, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
@@ -82,9 +82,9 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
  * means nothing by that.
  */
 export function withSettledCheques(bill: Body, other: Body | null): Body {
-  const paymentsOf = (one: Body | null) => (Array.isArray(one?.payments) ? (one.payments as Body[]) : []);
+  const paid = rowsIn(bill.payments);
   const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
-  const settled = paymentsOf(other).filter((payment) => !isOpen(payment));
+  const settled = rowsIn(other?.payments).filter((payment) => !isOpen(payment));
   const takeSame = (cheque: Body): Body | undefined => {
     const { paid_by, amount, cheque_no } = cheque;
     const at = settled.findIndex(
@@ -92,9 +92,9 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
     );
     return at < 0 ? undefined : settled.splice(at, 1)[0];
   };
-  for (const payment of paymentsOf(bill)) if (!isOpen(payment)) takeSame(payment);
-  const payments = paymentsOf(bill).map((payment) => (isOpen(payment) && takeSame(payment)) || payment);
-  return payments.some((payment, at) => payment !== paymentsOf(bill)[at]) ? { ...bill, payments } : bill;
+  for (const payment of paid) if (!isOpen(payment)) takeSame(payment);
+  const payments = paid.map((payment) => (isOpen(payment) && takeSame(payment)) || payment);
+  return payments.some((payment, at) => payment !== paid[at]) ? { ...bill, payments } : bill;
 }
 
 /**
@@ -176,7 +176,7 @@ export function joinLists(
 ): Body[] | undefined {
   const [own, base, theirs] = lists.map((list) => {
     const rows = new Map<string, Body>();
-    for (const { sort_order: _, ...row } of Array.isArray(list) ? (list as Body[]) : []) {
+    for (const { sort_order: _, ...row } of rowsIn(list)) {
       let name = codeKey(str(row[called]));
       while (rows.has(name)) name += ' ';
       rows.set(name, row);

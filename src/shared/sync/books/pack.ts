@@ -15,6 +15,10 @@ export interface Body {
   [column: string]: SqlValue | readonly Body[];
 }
 
+/** The rows that a record says of a part; none where it says nothing. */
+export const rowsIn = (part: Body[string] | undefined): readonly Body[] =>
+  Array.isArray(part) ? (part as Body[]) : [];
+
 /** One version of a record. A deleted one has no body. */
 export interface SharedRecord {
   uid: string;
