@@ -44,9 +44,7 @@ export const unpackShop = ({ archive, into }: { archive: string; into: string })
     return described;
   });
 
-/**
- * What an archive says of itself, and the name of the shop in it. The books aren't checked.
- */
+/** What an archive says of itself, and the name of the shop in it. The books aren't checked. */
 export const describeArchive = (archive: string): Promise<Described & { shopName: string }> =>
   readArchive(archive, async (file, entries, _database, described) => {
     const entry = entries.get('settings.json');
