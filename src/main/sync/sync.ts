@@ -70,7 +70,7 @@ export function openSync(options: SyncOptions) {
     if (own !== undefined && till !== deviceId) await setSeries(own);
     await erp.changeInBackground(async (exec) => {
       if (till !== undefined && till !== deviceId) await noteCopied(exec);
-      await noteSeries(exec, own ?? '');
+      await noteSeries(exec, own ?? '', options.hasOtherTills);
     });
   };
   keepSeries().catch((error: unknown) => log.warn(`sync: the till's series could not be noted: ${messageOf(error)}`));

@@ -201,6 +201,12 @@ describe('items', () => {
     await expect(recount(SOAP, BOX)).rejects.toThrow(
       'Soap has been bought or sold in Piece, and its stock counts in Piece. Keep Piece as its base unit, and choose Box as its secondary unit.',
     );
+    // Another till that knows an item may have sold it.
+    await recount(TEA, BOX);
+    shop.db.exec(`UPDATE records SET told = version WHERE record_table = 'products' AND key = ${TEA}`);
+    await recount(TEA, PIECE);
+    shop.db.exec("INSERT INTO app_kv (key, value) VALUES ('sync.hasOtherTills', '1')");
+    await expect(recount(TEA, BOX)).rejects.toThrow('Tea may have been bought or sold in Piece on another till, and');
     await recount(SOAP, DOZEN);
     expect([await readBack(shop, SOAP), shop.stock(SOAP)]).toMatchObject([{ unitId: DOZEN }, 95]);
   });

@@ -2,7 +2,7 @@
 // alone before: INV-KM13 stands beside INV-13, and nobody's receipt ever names another sale.
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
-import { SERIES_KEY } from '../../erp/write/series';
+import { HAS_OTHER_TILLS_KEY, SERIES_KEY } from '../../erp/write/series';
 import { note, noted } from '../../db/noted';
 import type { SyncRun } from '../run';
 
@@ -22,7 +22,7 @@ export const isSeries = (text: string): boolean => /^[A-Z]*$/.test(text);
 export async function askForSeries(run: SyncRun): Promise<void> {
   const keep = async (series: string): Promise<void> => {
     if (series !== run.getSeries()) await run.setSeries(series);
-    await run.inTurn((exec) => noteSeries(exec, series));
+    await run.inTurn((exec) => noteSeries(exec, series, !run.isAlone));
   };
   // An empty till can't know which numbers are on the shop's papers already.
   const isUsedAlone = run.isAlone || (await run.inTurn((exec) => isAny(exec, 'records')));
@@ -35,6 +35,8 @@ export async function askForSeries(run: SyncRun): Promise<void> {
 }
 
 /** Payments get their numbers in the books. */
-export async function noteSeries(exec: ErpExecutor, series: string): Promise<void> {
-  if (((await noted(exec, SERIES_KEY)) ?? '') !== series) await exec.writeTx([note(SERIES_KEY, series)]);
+export async function noteSeries(exec: ErpExecutor, series: string, hasOtherTills: boolean): Promise<void> {
+  const notes = { [SERIES_KEY]: series, [HAS_OTHER_TILLS_KEY]: hasOtherTills ? '1' : '' };
+  for (const [key, value] of Object.entries(notes))
+    if (((await noted(exec, key)) ?? '') !== value) await exec.writeTx([note(key, value || null)]);
 }
