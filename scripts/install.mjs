@@ -49,7 +49,9 @@ export function becomeNode(args, { door, env = process.env, ...options } = {}) {
     });
     door?.leadTo(next);
     next.on('exit', (code, signal) => {
-      const hasCrashed = door && signal && !isEnding && performance.now() - started > SOONEST_CRASH_MS;
+      // By SIGTERM it ends itself, when it can't in any other way.
+      const hasCrashed =
+        door && signal && signal !== 'SIGTERM' && !isEnding && performance.now() - started > SOONEST_CRASH_MS;
       if (hasCrashed) console.error('TAVO has crashed, and starts again.');
       if (hasCrashed || (door && code === START_AGAIN_CODE)) return start();
       process.exit(signal ? 1 : (code ?? 0));

@@ -55,7 +55,7 @@ import { openReminders } from './reminders/reminders';
 import { tellSettingsSecrets } from './secrets';
 import { openSettings, tellSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
-import { assertAllowed } from './staff/callNeeds';
+import { assertAllowed, isAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
 import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
@@ -262,6 +262,7 @@ export async function startHost(
     erp,
     log,
     isSaleOpen: updates.hasActiveSaleAnywhere,
+    maySetUp: () => isAllowed(signedIn, [['settings.edit']]),
     drafts,
     syncBefore: () => sync.engine.syncOnceMore(SYNC_BEFORE_RESTORE_MS),
     endSync: (reason) => sync.engine.endCycle(reason),

@@ -12,12 +12,12 @@ import { preparationFolder } from './replaceShop';
 interface Fitting {
   dataFolder: string;
   present: HostSettings;
-  /** Whether the shop's own settings stay too. */
+  /** Whether all settings stay, with printers, reminders and shortcuts. */
   staysAsSet: boolean;
   /** Whether the backup was made on another computer. */
   isForeign: boolean;
   hasOtherTills: boolean;
-  /** Whether anybody works in the shop here. Then neither staff nor roles nor printers come from the backup. */
+  /** Whether anybody works in the shop here. Then neither staff nor roles come from the backup. */
   hasStaff: boolean;
 }
 
@@ -31,16 +31,17 @@ export async function readArchivedSettings(dataFolder: string): Promise<Record<s
 
 /** Makes the unpacked configuration files those that the restored shop is to have on this computer. */
 export async function fitToComputer(fitting: Fitting): Promise<void> {
-  const { dataFolder, present, staysAsSet, hasStaff } = fitting;
-  // Printers and shortcuts were set up for this computer; only the reminders go with the books. Where others work, whoever may
-  // restore backups could have the receipts go to a printer of his own.
+  const { dataFolder, present, staysAsSet } = fitting;
+  // Printers and shortcuts were set up for this computer; only the reminders go with the books.
   for (const name of CONFIG_FILES.filter((one) => one !== 'settings.json')) {
     const own = await readJsonFile(join(dataFolder, name)).catch(() => undefined);
-    const isKept = name === 'reminders.json' ? own !== undefined && staysAsSet : own !== undefined || hasStaff;
-    if (isKept) await rm(join(preparationFolder(dataFolder), name), { force: true });
+    if (staysAsSet || (own !== undefined && name !== 'reminders.json'))
+      await rm(join(preparationFolder(dataFolder), name), { force: true });
   }
   const archived = staysAsSet ? undefined : await readArchivedSettings(dataFolder);
-  const fitted = archived ? { ...archived, ...(await ownGroups(archived, fitting)) } : present;
+  const fitted = archived
+    ? { ...archived, ...(await ownGroups(archived, fitting)) }
+    : { ...present, sync: syncHere(present.sync, fitting) };
   // The sync reads from its beginning again, whichever books it finds.
   await writeJsonFile(settingsPath(dataFolder), { ...fitted, syncCursors: undefined });
 }
@@ -48,25 +49,31 @@ export async function fitToComputer(fitting: Fitting): Promise<void> {
 /** The groups that aren't taken from the backup as they are. */
 async function ownGroups(
   { vals, sync, backup, hardware }: Record<string, unknown>,
-  { present, isForeign, hasOtherTills, hasStaff }: Fitting,
+  fitting: Fitting,
 ): Promise<Record<string, unknown>> {
+  const { present, isForeign } = fitting;
   return {
     backup: isForeign ? await backupPlan(isPlainObject(backup) ? backup : {}, present.backup) : present.backup,
-    hardware: isForeign && !hasStaff && !present.hardware.defaultPrinterName ? hardware : present.hardware,
-    // Whether this computer syncs, and who works in the shop, is no matter of its books. The other computer may still number
-    // its documents.
-    sync: isForeign
-      ? {
-          ...(isPlainObject(sync) && sync),
-          ...(hasStaff && { users: present.sync?.users, roles: present.sync?.roles }),
-          enabled: present.sync?.enabled,
-          series: present.sync?.series ?? (hasOtherTills ? newSeries() : undefined),
-          till: present.sync?.till,
-        }
-      : present.sync,
+    hardware: isForeign && !present.hardware.defaultPrinterName ? hardware : present.hardware,
+    sync: syncHere(sync, fitting),
     ...(isPlainObject(vals) && { vals: withUnsentDetails(vals, present, isForeign) }),
   };
 }
+
+/**
+ * Whether this computer syncs, and who works in the shop, is no matter of its books. The other computer may still number its
+ * documents.
+ */
+const syncHere = (sync: unknown, { present, isForeign, hasOtherTills, hasStaff }: Fitting): unknown =>
+  isForeign
+    ? {
+        ...(isPlainObject(sync) && sync),
+        ...(hasStaff && { users: present.sync?.users, roles: present.sync?.roles }),
+        enabled: present.sync?.enabled,
+        series: present.sync?.series ?? (hasOtherTills ? newSeries() : undefined),
+        till: present.sync?.till,
+      }
+    : present.sync;
 
 /** What was chosen here holds. A folder that comes with the backup has no copy of this computer yet, so one is due. */
 async function backupPlan(

@@ -40,7 +40,7 @@ beforeEach(async () => {
 
 const NAMED_ALIKE = {
   ...{ name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false },
-  hasLaterSettings: true,
+  staysAsSet: { undo: false, keep: true },
 };
 
 /** The restored backup and what it replaces, as files. */
@@ -163,7 +163,7 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   const exchange = exchangeWith(own);
   const { losses } = (await askAboutLaterChanges({ ...exchange, archived: NAMED_ALIKE }))!;
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
-  const withEarlierSettings = { ...exchange, archived: { ...NAMED_ALIKE, hasLaterSettings: false } };
+  const withEarlierSettings = { ...exchange, archived: { ...NAMED_ALIKE, staysAsSet: { undo: false, keep: false } } };
   expect((await askAboutLaterChanges(withEarlierSettings))?.losses.keep).toContain('settings will be those');
   await settleLaterChanges({ ...exchange, areStaffHere: false, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);

@@ -46,8 +46,8 @@ export interface ArchivedShop {
   isNamedOtherwise: boolean;
   /** Whether shop and owner are called as here, by which a shop is known on a new computer. */
   hasSameOwner: boolean;
-  /** Whether the shop's settings here are later ones, which stay if the later changes are kept. */
-  hasLaterSettings: boolean;
+  /** After which answers the present settings stay. */
+  staysAsSet: Record<LaterChanges, boolean>;
 }
 
 /** What to ask the user about later changes, or null when this computer knows of none. */
@@ -59,7 +59,7 @@ export const askAboutLaterChanges = ({
   'suggested' | 'losses' | 'sales' | 'isMoreToCome' | 'otherShop'
 > | null> =>
   withBoth(exchange, async (exec, replaced) => {
-    const keep = archived.hasLaterSettings ? '' : 'The settings will be those of the backup.';
+    const keep = archived.staysAsSet.keep ? '' : 'The settings will be those of the backup.';
     const backupIsShared = await isShared(exec);
     const backedUp = await countSales(exec);
     if (!replaced) {

@@ -3,7 +3,7 @@
 // does the rest.
 import { existsSync } from 'node:fs';
 import { copyFile, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { codeOf } from '#basics/errors';
 import { flush, moveIntoPlace, syncFolder } from '#platform/files';
@@ -29,19 +29,30 @@ export async function commitPrepared(dataFolder: string): Promise<void> {
 }
 
 /** Adds the pictures that were stored after the backup, for a shop that keeps the records which show them. */
-export async function addLaterPictures(dataFolder: string): Promise<void> {
+export const addLaterPictures = (dataFolder: string): Promise<void> =>
+  takePictures(dataFolder, (copy) => !existsSync(copy));
+
+/** Keeps the pictures that the present settings show. The backup may hold another logo under the same name. */
+export const keepPicturesIn = (dataFolder: string, settings: object): Promise<void> => {
+  const text = JSON.stringify(settings);
+  return takePictures(dataFolder, (copy) => text.includes(basename(copy)));
+};
+
+async function takePictures(dataFolder: string, isTaken: (copy: string) => boolean): Promise<void> {
   const [present, prepared] = [imagesDir(dataFolder), imagesDir(preparationFolder(dataFolder))];
   if (!existsSync(present) || !existsSync(prepared)) return;
   for (const name of await readdir(present)) {
     const copy = join(prepared, name);
-    if (existsSync(copy)) continue;
+    if (!isTaken(copy)) continue;
+    const partial = `${copy}.partial`;
     try {
-      await copyFile(join(present, name), copy);
-      await flush(copy);
+      await copyFile(join(present, name), partial);
+      await flush(partial);
+      await moveIntoPlace(partial, copy);
     } catch (error) {
       // A picture that the disk no longer gives must not keep the shop from being restored.
       if (codeOf(error) !== 'EIO') throw error;
-      await rm(copy, { force: true });
+      await rm(partial, { force: true });
     }
   }
 }

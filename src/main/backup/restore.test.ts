@@ -33,22 +33,32 @@ let root: string;
 let folder: string;
 let shop: Computer;
 let isSaleOpen: boolean;
+let maySetUp: boolean;
 const inFolder = (...names: string[]) => join(folder, ...names);
 
 const start = async (name: string): Promise<void> => {
   folder = join(root, name);
   mkdirSync(folder, { recursive: true });
-  shop = await startComputer(folder, () => isSaleOpen);
+  shop = await startComputer(
+    folder,
+    () => isSaleOpen,
+    () => maySetUp,
+  );
 };
 const restart = async (): Promise<void> => {
   shop.stop();
-  shop = await startComputer(folder, () => isSaleOpen);
+  shop = await startComputer(
+    folder,
+    () => isSaleOpen,
+    () => maySetUp,
+  );
 };
 const rows = (sql: string) => shop.db().prepare(sql).raw().all();
 
 beforeEach(async () => {
   root = mkdtempSync(join(tmpdir(), 'tavo-restore-'));
   isSaleOpen = false;
+  maySetUp = true;
   await start('old');
   await fillShop(shop.db(), tradeOf({ sales: 200, items: 20, parties: 20 }));
   await shop.settings.setSettings({ vals: { companyName: 'Corner Shop', companyLogo: 'logo-1.png' } });
@@ -91,7 +101,7 @@ test('a new computer takes over the whole shop, and tells once what has to be en
   expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
 });
 
-test('who works in the shop, what they may do and where receipts go comes from no backup while anybody works there', async () => {
+test('who works in the shop and what they may do comes from no backup while anybody works there', async () => {
   const hire = async (rights: string): Promise<void> => {
     const role = { id: 'counter', name: rights, description: '', builtIn: false, permissions: makeGrid({}) };
     await upsertLocalCustomRole(shop.erp.executor, {
@@ -106,14 +116,12 @@ test('who works in the shop, what they may do and where receipts go comes from n
     rows('SELECT name, permissions FROM custom_roles'),
     rows("SELECT key FROM app_kv WHERE key LIKE 'staff.%'"),
     shop.settings.getSettings().sync?.roles?.map(({ name }) => name),
-    existsSync(inFolder('printers.json')),
   ];
   // A changed backup can name any books, and any shop.
   await hire('all');
   shop
     .db()
     .exec("INSERT INTO app_kv (key, value) VALUES ('sync.cloudBooks', 'others'), ('staff.dismissed.mine.7', '')");
-  writeFileSync(inFolder('printers.json'), '[]');
   const { path } = await shop.backups.createBackup('manual');
   shop.stop();
   await start('mine');
@@ -122,8 +130,28 @@ test('who works in the shop, what they may do and where receipts go comes from n
   for (const laterChanges of ['undo', 'keep'] as const) {
     await shop.restore({ filePath: path }, laterChanges);
     await restart();
-    expect(staff()).toEqual([[['sells', 'sells']], [], ['sells'], false]);
+    expect(staff()).toEqual([[['sells', 'sells']], [], ['sells']]);
   }
+});
+
+test('whoever may not change the settings changes none by a restore', async () => {
+  const filePath = await pack({
+    'settings.json': '{"vals": {"companyName": "Mine", "companyLogo": "logo-1.png"}}',
+    'printers.json': '["mine"]',
+    'images/logo-1.png': 'pay me',
+  });
+  const before = whole();
+  maySetUp = false;
+  for (const answer of ['undo', 'keep'] as const) {
+    await shop.restore({ filePath }, answer);
+    await restart();
+    expect(whole()).toEqual(before);
+    expect(existsSync(inFolder('printers.json'))).toBe(false);
+  }
+  maySetUp = true;
+  await shop.restore({ filePath }, 'undo');
+  await restart();
+  expect(whole()).toMatchObject({ settings: { companyName: 'Mine' }, images: [['logo-1.png', 'pay me']] });
 });
 
 test("the backup of a shop that is put away on this computer is only for that shop's people", async () => {

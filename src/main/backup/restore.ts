@@ -24,6 +24,7 @@ import {
   carryCountersOver,
   changePrepared,
   commitPrepared,
+  keepPicturesIn,
   preparationFolder,
   putPreparedInPlace,
 } from './replaceShop';
@@ -36,6 +37,8 @@ interface Options {
   log: Log;
   /** Whether a sale or another document is being entered in any window. */
   isSaleOpen(): boolean;
+  /** Whether whoever is signed in may change the settings. A restore changes none for anybody else. */
+  maySetUp(): Promise<boolean>;
   /** What was entered and not saved in windows that have closed since. */
   drafts: { flush(): void; reload(): Promise<void> };
   /** Syncs once more, if anyone is signed in and the service answers soon. */
@@ -92,7 +95,10 @@ export function openRestore(options: Options): Restore {
     };
   };
 
-  const prepare = async (source: ArchiveSource): Promise<{ madeAt: string | undefined; archived: ArchivedShop }> => {
+  const prepare = async (
+    source: ArchiveSource,
+    maySetUp: boolean,
+  ): Promise<{ madeAt: string | undefined; archived: ArchivedShop }> => {
     const known = await backups.listBackups();
     const archive = await backups.findArchive(source);
     const into = preparationFolder(dataFolder);
@@ -117,8 +123,11 @@ export function openRestore(options: Options): Restore {
       isFromHere,
       isNamedOtherwise: isNamed && isPresentNamed && !isNamedAlike,
       hasSameOwner: isNamed && isPresentNamed && isNamedAlike && isSameOwner,
-      // Settings that have lost the shop's name were damaged. Those that a restore has replaced are wanted back.
-      hasLaterSettings: isFromHere && kind !== 'pre-restore' && (isPresentNamed || !isNamed),
+      staysAsSet: {
+        undo: !maySetUp,
+        // Settings that have lost the shop's name were damaged. Those that a restore has replaced are wanted back.
+        keep: !maySetUp || (isFromHere && kind !== 'pre-restore' && (isPresentNamed || !isNamed)),
+      },
     };
     return { madeAt: createdAt, archived };
   };
@@ -129,7 +138,7 @@ export function openRestore(options: Options): Restore {
   });
 
   const replace = async (
-    { isFromHere, hasLaterSettings }: ArchivedShop,
+    { isFromHere, staysAsSet }: ArchivedShop,
     answer: LaterChanges,
     backUp: () => Promise<unknown>,
   ): Promise<void> => {
@@ -143,7 +152,7 @@ export function openRestore(options: Options): Restore {
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
         hasStaff: areStaffHere,
-        staysAsSet: answer === 'keep' && hasLaterSettings,
+        staysAsSet: staysAsSet[answer],
       });
       changePrepared(dataFolder, (db) => {
         carryCountersOver(getDb, db);
@@ -155,6 +164,7 @@ export function openRestore(options: Options): Restore {
       if (!wereWhole) await numberAnew(dataFolder);
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);
+      if (staysAsSet[answer]) await keepPicturesIn(dataFolder, settings.getSettings());
       // What was never saved names items and parties of the present books.
       await writeJsonFile(join(preparationFolder(dataFolder), 'drafts.json'), []);
       await commitPrepared(dataFolder);
@@ -173,13 +183,15 @@ export function openRestore(options: Options): Restore {
       await drafts.reload();
     });
 
-  return (source, laterChanges) =>
-    backups.replaceShop(async (backUp) => {
+  return async (source, laterChanges) => {
+    // When its turn comes, somebody else may be signed in.
+    const maySetUp = await options.maySetUp();
+    return backups.replaceShop(async (backUp) => {
       // If a second restore failed, it would allow changes again, with the replaced shop's settings in memory.
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
-        const { madeAt, archived } = await prepare(source);
+        const { madeAt, archived } = await prepare(source, maySetUp);
         if (!laterChanges) {
           await syncBefore();
           const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });
@@ -193,6 +205,7 @@ export function openRestore(options: Options): Restore {
       await reopen().catch((error: unknown) => log.error({ err: error }, 'The restored shop is not in its place yet'));
       return { restarting: true };
     });
+  };
 }
 
 /** The notice for the owner after a restore. It is answered once, and then removed. */

@@ -13,7 +13,7 @@ import { openRestore } from './restore';
  * Starts the parts of the host that backups need, on this data folder. Only one can run at a time, as they share the
  * database connection.
  */
-export async function startComputer(dataFolder: string, isSaleOpen = () => false) {
+export async function startComputer(dataFolder: string, isSaleOpen = () => false, maySetUp = () => true) {
   const log = createLog([]);
   // A new process starts with writes allowed. Here an earlier restore may have refused them.
   refuseWrites(undefined);
@@ -34,6 +34,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
     erp,
     log,
     isSaleOpen,
+    maySetUp: async () => maySetUp(),
     drafts: { flush: () => undefined, reload: async () => undefined },
     syncBefore: async () => undefined,
     endSync: () => undefined,

@@ -11,10 +11,11 @@ import { codeOf, findByCode } from '#basics/errors';
 import { isDeep } from '#basics/isDeep';
 import { lastSegment } from '#basics/lastSegment';
 import { WITHOUT_WAITING, isMissing, readJsonFile, syncFolder } from '#platform/files';
+import { FIND_APPLIED } from '#shared/db/migrations/migrate';
 import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
-import { bringUpToDate, getLatestMigrationName } from '../db/database';
+import { bringUpToDate } from '../db/database';
 import { OTHER_VERSION, assertOwnSchema } from '../db/ownSchema';
 import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
@@ -202,8 +203,8 @@ function prepareDatabase(path: string): void {
   let db: Database | undefined;
   try {
     db = openConnection(path);
-    if (!getLatestMigrationName(db)) throw new Error(NO_BACKUP);
-    // First of all, as the check of the rows runs what a stranger has written into it, without an end.
+    if (!db.prepare(FIND_APPLIED).get()) throw new Error(NO_BACKUP);
+    // First of all, as reading or checking its rows runs what a stranger has written into it, without an end.
     assertOwnSchema(db);
     if (!isSound(db)) throw new Error(UNREADABLE);
     bringUpToDate(db, { info: () => undefined, warn: () => undefined });

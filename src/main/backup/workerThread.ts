@@ -1,10 +1,12 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import type { Jobs } from './jobs';
 
 /** How a job in a worker thread ended. */
 export type Outcome = { answer: unknown } | { failure: Pick<Error, 'name' | 'message' | 'stack'> & { code?: unknown } };
 
-const running = new Set<Worker>();
+/** What makes the job of each thread fail. */
+const running = new Map<Worker, () => void>();
 
 /** Runs a job in a worker thread, so that no till has to wait for it. Fails with the job's own error. */
 export function runInWorker<Name extends keyof Jobs>(
@@ -13,7 +15,8 @@ export function runInWorker<Name extends keyof Jobs>(
 ): Promise<Awaited<ReturnType<Jobs[Name]>>> {
   return new Promise((done, fail) => {
     const worker = startWorker({ name, input });
-    running.add(worker);
+    const giveUp = (): void => fail(new Error('TAVO was closed before this was done. Try again.'));
+    running.set(worker, giveUp);
     worker.once('message', (outcome: Outcome) => {
       if ('failure' in outcome) fail(Object.assign(new Error(), outcome.failure));
       // The type of the answer follows from the job's name, which the compiler can't see.
@@ -22,15 +25,27 @@ export function runInWorker<Name extends keyof Jobs>(
     worker.once('error', fail);
     worker.once('exit', () => {
       running.delete(worker);
-      fail(new Error('TAVO was closed before this was done. Try again.'));
+      giveUp();
     });
   });
 }
 
+/** A thread doesn't end before SQLite has answered it, which can take hours on a slow disk. */
+const UNTIL_GIVEN_UP_MS = 2000;
+
 /** Ends all worker threads when the program closes. Their jobs fail. */
 export async function endJobs(): Promise<void> {
-  await Promise.all([...running].map((worker) => worker.terminate()));
+  const ended = Promise.all([...running.keys()].map((worker) => worker.terminate()));
+  await Promise.race([ended, sleep(UNTIL_GIVEN_UP_MS, undefined, { ref: false })]);
+  for (const giveUp of running.values()) giveUp();
 }
+
+// Node would wait for such a thread. The system doesn't, once nobody listens to this signal.
+process.on('exit', () => {
+  if (running.size === 0) return;
+  process.removeAllListeners('SIGTERM');
+  process.kill(process.pid, 'SIGTERM');
+});
 
 /** Starts `worker.ts`, which is a file of its own in the built program. */
 function startWorker(workerData: object): Worker {

@@ -37,11 +37,24 @@ test.each([
   ['DROP TRIGGER trg_app_kv_updated_at', FOREIGN],
   ['CREATE UNIQUE INDEX one_price ON products (price)', FOREIGN],
   ['ALTER TABLE sales ADD COLUMN more TEXT', FOREIGN],
+  [
+    `ANALYZE; PRAGMA writable_schema = ON;
+      UPDATE sqlite_master SET sql = replace(sql, 'stat)', 'stat CHECK (stat))') WHERE name = 'sqlite_stat1'`,
+    FOREIGN,
+  ],
+  // Such an expression can take days, so it may never run.
+  [
+    `ALTER TABLE _migrations RENAME COLUMN checksum TO former;
+      ALTER TABLE _migrations ADD COLUMN checksum TEXT AS (abs(-9223372036854775807 - 1))`,
+    FOREIGN,
+  ],
   ["DELETE FROM _migrations WHERE name LIKE '0001%'", FOREIGN],
   ["UPDATE _migrations SET checksum = '' WHERE id = 3", 'incompatible version'],
   ["INSERT INTO _migrations (name, checksum, duration_ms) VALUES ('0999_new.sqm', '', 1)", 'Update TAVO'],
 ])('refused: %s', (sql, sentence) => {
   const { db, close } = openTestDatabase();
+  // As with another program, which may change what SQLite guards.
+  db.unsafeMode();
   db.exec(sql);
   expect(() => assertOwnSchema(db)).toThrow(sentence);
   close();

@@ -9,6 +9,8 @@ const FOREIGN =
 
 /** Fails unless a database from outside has just what its migrations make: a trigger could change any sale. */
 export function assertOwnSchema(db: Database.Database): void {
+  // A column may be an expression that takes days. So no row is read before it is known how its table is built.
+  if (schemaOf(db, '_migrations') !== schemaAfter([], '_migrations')) throw new Error(FOREIGN);
   const applied = forMigrations(db).query<AppliedMigration>(READ_APPLIED);
   const known = new Map(checksummedMigrations().map((migration) => [migration.name, migration]));
   if (applied.some(({ name }) => !known.has(name))) throw new Error(NEWER);
@@ -25,11 +27,11 @@ export function assertOwnSchema(db: Database.Database): void {
 /** More than any shop has ever numbered. */
 export const MOST_ROWS = 1e12;
 
-function schemaAfter(migrations: Parameters<typeof runMigrations>[1]): string | undefined {
+function schemaAfter(migrations: Parameters<typeof runMigrations>[1], table?: string): string | undefined {
   const db = new Database(':memory:');
   try {
     runMigrations(forMigrations(db), migrations);
-    return schemaOf(db);
+    return schemaOf(db, table);
   } catch {
     // No database can have had these migrations in this order.
     return undefined;
@@ -38,14 +40,20 @@ function schemaAfter(migrations: Parameters<typeof runMigrations>[1]): string | 
   }
 }
 
-/** Everything that the database consists of, as one text. SQLite's own statistics come and go, and do no harm. */
-function schemaOf(db: Database.Database): string {
+/** SQLite's own statistics come and go. Built in any other way, they are a stranger's. */
+const STATISTICS = [
+  'CREATE TABLE sqlite_stat1(tbl,idx,stat)',
+  'CREATE TABLE sqlite_stat4(tbl,idx,neq,nlt,ndlt,sample)',
+];
+
+/** Everything that the database or one table consists of, as one text. */
+function schemaOf(db: Database.Database, table?: string): string {
   const parts = db
-    .prepare<[], string | null>(
+    .prepare<[string | undefined], string | null>(
       `SELECT type || ' ' || name || ' on ' || tbl_name || ': ' || coalesce(sql, '') FROM sqlite_master
-        WHERE NOT (type = 'table' AND name IN ('sqlite_stat1', 'sqlite_stat4')) ORDER BY 1`,
+        WHERE tbl_name = coalesce(?, tbl_name) AND coalesce(sql, '') NOT IN ('${STATISTICS.join("', '")}') ORDER BY 1`,
     )
     .pluck()
-    .all();
+    .all(table);
   return parts.map((part) => String(part).replace(/\s+/g, ' ')).join('\n');
 }
