@@ -51,11 +51,7 @@ const pageOptions = z.object({
   deviceName: optional(text),
 });
 const email = z.object({ to: text, subject: text, text: content });
-const backup = z.union([
-  z.object({ id: text }),
-  z.object({ filePath: text }),
-  z.object({ uploadId: text, fileName: text }),
-]);
+const backup = z.union([z.object({ id: text }), z.object({ filePath: text }), z.object({ uploadId: text })]);
 const role = z.object({ localId: filled, name: filled, description: text, permissions: filled });
 
 /** The books name the fault in a sentence of their own. */

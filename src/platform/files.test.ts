@@ -1,11 +1,23 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  chownSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { JsonFile, allWritten, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { canStartStranger } from './testStranger';
 
 let folder: string;
 beforeEach(() => {
@@ -34,6 +46,37 @@ test.skipIf(process.platform === 'win32')('rights are those asked for, also over
   await writeFileWhole(path, 'x', { mode: 0o600 });
   expect(statSync(path).mode & 0o777).toBe(0o600);
 });
+
+const STRANGER = 65_534;
+
+test.skipIf(!canStartStranger)(
+  'a folder is open to others if they can change it, or put another in its place',
+  async () => {
+    const place = (...names: string[]) => join(folder, ...names);
+    const make = (name: string, mode: number, owner = 0) => {
+      mkdirSync(place(name), { recursive: true });
+      chmodSync(place(name), mode);
+      chownSync(place(name), owner, owner);
+    };
+    make('.', 0o755);
+    make('own', 0o755);
+    make('own/group', 0o775);
+    make('own/all', 0o777);
+    make('own/all/below', 0o700);
+    make('own/sticky', 0o1777);
+    make('own/sticky/below', 0o755);
+    make('own/theirs', 0o755, STRANGER);
+    make('home', 0o750);
+    make('home/all', 0o777);
+    symlinkSync(place('own'), place('own/all/link'));
+    symlinkSync(place('own/all'), place('own/link'));
+    chownSync(place('own/group'), 0, STRANGER);
+    const open = ['own/group', 'own/all', 'own/all/below', 'own/sticky', 'own/theirs', 'own/all/link', 'own/link'];
+    const closed = ['own', 'own/sticky/below', 'home', 'home/all', 'home/to come', 'own/to/come'];
+    for (const name of [...open, ...closed])
+      expect([name, await isOpenToOthers(place(name))]).toEqual([name, open.includes(name)]);
+  },
+);
 
 test('a missing JSON file reads as undefined, a broken one fails', async () => {
   expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();

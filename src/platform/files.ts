@@ -1,6 +1,6 @@
 import { constants, type Dirent } from 'node:fs';
-import { chmod, mkdir, open, opendir, readFile, rename, rm, stat } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
@@ -93,6 +93,31 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
 
 /** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
 export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
+
+/**
+ * Whether other users of this computer can put files of theirs into a folder, or another folder in its place. Only Linux tells it
+ * of every disk.
+ */
+export async function isOpenToOthers(folder: string): Promise<boolean> {
+  if (process.platform !== 'linux') return false;
+  const names = resolve(folder).split(sep).filter(Boolean);
+  for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
+    const found = await ifThere(lstat(place));
+    // What is made there will be this user's.
+    if (!found) return false;
+    const { uid, gid, mode } = found;
+    if (uid !== 0 && uid !== process.getuid?.()) return true;
+    if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names));
+    // A group with the number of its user has nobody else in it.
+    const rights = gid === uid ? mode : mode | (mode >> 3);
+    const isLast = names.length === 0;
+    // Where each user may only remove what is theirs, nobody can replace the next folder.
+    const isSticky = (mode & 0o1000) !== 0;
+    if ((rights & 0o002) !== 0 && (isLast || !isSticky)) return true;
+    // Nobody else gets to what lies below.
+    if (isLast || (rights & 0o001) === 0) return false;
+  }
+}
 
 /** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */
 const leaveRights = (): void => undefined;

@@ -1,4 +1,4 @@
-import { basename, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { ifThere } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
@@ -8,6 +8,7 @@ import { assertMayKeepIn, assertMayRestore } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder } from './backupList';
 import type { ArchiveSource, Backups } from './backups';
+import { assertClosedToOthers } from './pack';
 import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
 import { describeArchive } from './unpack';
@@ -45,13 +46,12 @@ export function registerBackupIpc(
     isOutside: await backups.isOutside(settings.folder),
   });
   const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
-    if ('uploadId' in source)
-      return uploads.use(source.uploadId, (filePath) => use({ filePath, fileName: source.fileName }));
+    if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
     if (!('filePath' in source && source.filePath)) return use(source);
     // The system takes ".." behind a link for another folder than the check does.
     const filePath = resolve(source.filePath);
     await assertMayRestore(dataFolder, filePath);
-    return use({ filePath, fileName: basename(filePath) });
+    return use({ filePath });
   };
 
   let making: ReturnType<Backups['createBackup']> | undefined;
@@ -76,8 +76,10 @@ export function registerBackupIpc(
     takeNotice: () => takeNotice(exec),
     getSettings: () => shown(backups.getBackupSettings()),
     setSettings: async (_caller, patch) => {
-      if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder))
+      if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder)) {
         await assertMayKeepIn(dataFolder, patch.folder);
+        await assertClosedToOthers(patch.folder);
+      }
       // A new folder has no copy yet, so one is due.
       const isMoved = patch.folder !== undefined && patch.folder !== backups.getBackupSettings().folder;
       const settings = await backups.saveBackupSettings({ ...patch, ...(isMoved && { lastBackupAt: null }) });

@@ -3,11 +3,11 @@ import { lstat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { SerialQueue } from '#basics/serialQueue';
-import { DamagedFile, isMissing, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { DamagedFile, isMissing, isOpenToOthers, isThere, readJsonFile, writeJsonFile } from '#platform/files';
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
-import { describeFound, findArchives, readOwnList } from './foundArchives';
+import { describeFound, findArchives } from './foundArchives';
 import { markOf } from './pack';
 
 export const MANIFEST_FILE_NAME = 'backup-manifest.json';
@@ -54,14 +54,15 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
   };
   const namesIn = async (folder: string): Promise<unknown[]> => {
     if (folder === ownFolder) return [];
-    const names = await readOwnList(await listIn(folder)).catch(() => undefined);
+    const names = await readJsonFile(await listIn(folder)).catch(() => undefined);
     // Earlier versions kept no list there.
     return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
   };
 
   /** Compares the entries of one folder with what lies there now. */
   const compare = async (entries: BackupEntry[], folder: string): Promise<BackupEntry[]> => {
-    const isInReach = await isThere(folder);
+    // Where others may write, they could put backups of theirs on the list.
+    const isInReach = (await isThere(folder)) && !(await isOpenToOthers(folder));
     const listed = isInReach ? await namesIn(folder) : [];
     const left: BackupEntry[] = [];
     for (const entry of entries)
@@ -100,7 +101,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
     // Those that were deleted stay listed, as they would else pass for another stick's.
     const names = new Set([...(await namesIn(folder)), ...there.map((entry) => entry.fileName), fileName]);
     // Once the stick is pulled out, this would make its folder anew on the computer's own disk.
-    if (await isThere(folder)) await writeJsonFile(await listIn(folder), [...names], { mode: 0o600 });
+    if (await isThere(folder)) await writeJsonFile(await listIn(folder), [...names]);
   };
 
   return {

@@ -1,17 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import {
+  chmodSync,
   chownSync,
   copyFileSync,
   createWriteStream,
   existsSync,
-  lstatSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
   readdirSync,
   renameSync,
   rmSync,
-  symlinkSync,
   utimesSync,
   writeFileSync,
   type StatsFs,
@@ -29,9 +28,7 @@ import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
-import { noteShop } from '../shopHere';
 import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
-import { unfinishedArchives } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 import { unpackShop } from './unpack';
@@ -358,47 +355,20 @@ test('what pages ask for leaves sales their room on the disk, and the daily back
 
 const isRootOfUnix = process.getuid?.() === 0;
 
-test.skipIf(!findProgram('mkfifo'))(
-  'others who may write in the backup folder get and spoil nothing by it',
-  async () => {
-    const shared = outside('shared');
-    mkdirSync(shared);
-    writeFileSync(inFolder('diary'), 'private');
-    symlinkSync(inFolder('diary'), join(shared, `${unfinishedArchives(folder)}partial`));
-    mkdirSync(join(shared, `${unfinishedArchives(folder)}1.partial`, 'full'), { recursive: true });
-    // Whoever opens a pipe waits until somebody writes to it.
-    execFileSync('mkfifo', [join(shared, 'tavo-backup-1.tavobackup')]);
-    await shop.backups.saveBackupSettings({ folder: shared });
-    const { path } = await shop.backups.createBackup('manual');
-    expect([readFileSync(inFolder('diary'), 'utf8'), lstatSync(path).isFile()]).toEqual(['private', true]);
-    const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
-    rmSync(join(shared, list));
-    execFileSync('mkfifo', [join(shared, list)]);
-    expect(await shop.backups.listBackups()).toMatchObject([{ path }]);
-  },
-);
-
-test.skipIf(!isRootOfUnix)("another user's archives in a shared folder push out none of the shop's", async () => {
-  await noteShop(folder, { username: 'amna', account: null });
+test.skipIf(process.platform !== 'linux')('no backup goes to a folder that others may change', async () => {
   const shared = outside('shared');
-  await shop.backups.saveBackupSettings({ folder: shared, retentionCount: 2 });
+  mkdirSync(shared);
+  await shop.backups.saveBackupSettings({ folder: shared });
   sellTea();
   const { path, fileName } = await shop.backups.createBackup('manual');
-  const fakes = ['a.tavobackup', 'b.tavobackup'];
-  for (const fake of fakes) {
-    copyFileSync(path, join(shared, fake));
-    chownSync(join(shared, fake), 65_534, 65_534);
-  }
+  chmodSync(root, 0o755);
+  chmodSync(shared, 0o777);
+  await expect(shop.backups.createBackup('auto')).rejects.toThrow(`can change what is in ${shared}`);
+  // Nor does what lies there by now pass for a backup of the shop.
+  copyFileSync(path, join(shared, 'forged.tavobackup'));
   const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
-  writeFileSync(join(shared, list), JSON.stringify([fileName, ...fakes]));
-  const { fileName: next } = await shop.backups.createBackup('manual');
-  expect((await shop.backups.listBackups()).map((entry) => entry.fileName)).toEqual([next, fileName]);
-  expect(archivesIn(shared).sort()).toEqual([...fakes, fileName, next].sort());
-  // Nor does a list of theirs, which may also be too long to be read.
-  writeFileSync(join(shared, list), '[]');
-  chownSync(join(shared, list), 65_534, 65_534);
-  rmSync(inFolder(MANIFEST_FILE_NAME));
-  expect((await shop.backups.listBackups()).map((entry) => entry.fileName)).toEqual([next, fileName]);
+  writeFileSync(join(shared, list), JSON.stringify([fileName, 'forged.tavobackup']));
+  expect(await shop.backups.listBackups()).toMatchObject([{ fileName, isDisconnected: true }]);
 });
 
 test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {

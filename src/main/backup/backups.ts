@@ -26,12 +26,7 @@ interface Options {
 }
 
 /** An archive, named by its id in the list of backups or by its path. */
-export interface ArchiveSource {
-  id?: string | undefined;
-  filePath?: string | undefined;
-  /** What it was called where it came from. */
-  fileName?: string | undefined;
-}
+export type ArchiveSource = { id?: string | undefined; filePath?: string | undefined };
 
 export type Backups = ReturnType<typeof openBackups>;
 

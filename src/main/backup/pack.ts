@@ -1,4 +1,4 @@
-import { createHash, randomUUID, type Hash } from 'node:crypto';
+import { createHash, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { codeOf } from '#basics/errors';
-import { flush, moveIntoPlace, namesIn } from '#platform/files';
+import { flush, isOpenToOthers, moveIntoPlace } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
@@ -53,12 +53,21 @@ const namingFullDisk =
     throw new Error(`No backup was made, as the disk with ${folder} is full. ${wayOut}`, { cause: error });
   };
 
+/** Others could put a backup of theirs in the place of the shop's, or a file that holds nothing. */
+export async function assertClosedToOthers(folder: string): Promise<void> {
+  if (await isOpenToOthers(folder))
+    throw new Error(
+      `Other people who use this computer can change what is in ${folder}, so no backups are kept there. Choose a folder that only you can change, or a USB stick, in Backup To Computer.`,
+    );
+}
+
 /** Writes an archive of the shop as it is now. It has a temporary name until it is complete and on the disk. */
 export async function packShop(order: PackOrder): Promise<PackedShop> {
   const { dataFolder, backupFolder, kind, appVersion } = order;
   await mkdir(backupFolder, { recursive: true }).catch((cause: unknown) => {
     throw new Error(`The backup folder ${backupFolder} can't be used. ${CHOOSE_FOLDER}`, { cause });
   });
+  await assertClosedToOthers(backupFolder);
   // Pages can ask for one after the other. The rest are few, and the latest sales need a copy more than room for more.
   if (kind === 'manual') {
     const size = await sizeOf([order.database, ...(await filesIn(imagesDir(dataFolder)))]);
@@ -87,11 +96,8 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     shop: shop?.id,
     ...books,
   });
-  const unfinished = unfinishedArchives(dataFolder);
-  for (const left of (await namesIn(backupFolder)).filter((name) => name.startsWith(unfinished)))
-    await rm(join(backupFolder, left), { force: true }).catch(() => undefined);
-  // In a shared folder another user could take a name that is known before, and read what goes into a file of theirs.
-  const partial = join(backupFolder, `${unfinished}${randomUUID()}.partial`);
+  // Other tills may use the folder. The name is always the same, so that a new archive replaces what a killed run has left.
+  const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
   try {
     const archive = new ZipFile();
     const written = writeOut(archive, partial);
@@ -125,9 +131,6 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
 /** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;
 
-/** How the names of this shop's unfinished archives begin, as other tills may use the folder. A killed run leaves one. */
-export const unfinishedArchives = (dataFolder: string): string => `tavo-backup-${markOf(dataFolder)}.`;
-
 /** Tells apart in a shared folder what belongs to which computer. */
 export const markOf = (owner: string): string =>
   createHash('sha256').update(`${hostname()} ${owner}`).digest('hex').slice(0, 16);
@@ -141,7 +144,7 @@ async function readConfig(dataFolder: string): Promise<{ name: string; content: 
 function writeOut(archive: ZipFile, path: string): Promise<void> {
   return new Promise((done, fail) => {
     archive.once('error', fail);
-    pipeline(archive.outputStream, createWriteStream(path, { flags: 'wx', mode: 0o600 })).then(done, fail);
+    pipeline(archive.outputStream, createWriteStream(path, { mode: 0o600 })).then(done, fail);
   });
 }
 

@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
@@ -141,16 +141,6 @@ test("the backup of a shop that is put away on this computer is only for that sh
   // On another computer the owner may have to make a new account.
   rmSync(kept, { recursive: true });
   expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
-});
-
-test("what somebody has put in a backup's place isn't restored for it", async () => {
-  const shared = join(root, 'shared');
-  await shop.settings.setSettings({ backup: { folder: shared } });
-  const { id, path } = await shop.backups.createBackup('manual');
-  shop.db().exec('DELETE FROM companies');
-  renameSync(await packArchive(shop.db(), root, {}), path);
-  for (const source of [{ id }, { filePath: path, fileName: basename(path) }])
-    await expect(shop.restore(source)).rejects.toThrow('Choose another one');
 });
 
 test('the present shop comes back as it was, and takes no change until the restart', async () => {

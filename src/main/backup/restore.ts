@@ -50,7 +50,6 @@ const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TA
 const SALE_OPEN =
   'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
 
-const REPLACED = 'Another file has taken the place of this backup. Choose another one.';
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
 
@@ -99,9 +98,6 @@ export function openRestore(options: Options): Restore {
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
     const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into });
-    // Another user may have put books of their own in its place, in a folder that both may write in.
-    const listed = known.find(({ id, fileName }) => id === source.id || fileName === source.fileName);
-    if (listed && listed.dbChecksum !== dbChecksum) throw new Error(REPLACED);
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { closeSync, createWriteStream, fstatSync, openSync, type Stats } from 'node:fs';
+import { closeSync, createWriteStream, fstatSync, openSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -44,35 +44,24 @@ export const unpackShop = ({ archive, into }: { archive: string; into: string })
     return described;
   });
 
-/**
- * What an archive says of itself, and the name of the shop in it. The books aren't checked. Nothing is read of a file that the caller
- * doesn't accept.
- */
-export const describeArchive = (
-  archive: string,
-  accepts?: (file: Stats) => boolean,
-): Promise<Described & { shopName: string }> =>
-  readArchive(
-    archive,
-    async (file, entries, _database, described) => {
-      const entry = entries.get('settings.json');
-      const settings =
-        entry &&
-        (await readText(file, entry)
-          .then(parse)
-          .catch(() => undefined));
-      const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
-      return { ...described, shopName: str(vals.companyName) };
-    },
-    accepts,
-  );
+/** What an archive says of itself, and the name of the shop in it. The books aren't checked. */
+export const describeArchive = (archive: string): Promise<Described & { shopName: string }> =>
+  readArchive(archive, async (file, entries, _database, described) => {
+    const entry = entries.get('settings.json');
+    const settings =
+      entry &&
+      (await readText(file, entry)
+        .then(parse)
+        .catch(() => undefined));
+    const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
+    return { ...described, shopName: str(vals.companyName) };
+  });
 
 async function readArchive<T>(
   archive: string,
   read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described) => Promise<T>,
-  accepts?: (file: Stats) => boolean,
 ): Promise<T> {
-  const file = await openArchive(archive, accepts).catch((error: unknown) => {
+  const file = await openArchive(archive).catch((error: unknown) => {
     throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
   });
   try {
@@ -87,11 +76,11 @@ async function readArchive<T>(
   }
 }
 
-async function openArchive(path: string, accepts = (file: Stats): boolean => file.isFile()): Promise<ZipFile> {
+async function openArchive(path: string): Promise<ZipFile> {
   // Another user may put a pipe into a shared folder at any moment, and opening that would never end.
   const file = openSync(path, WITHOUT_WAITING.flag);
   try {
-    if (!accepts(fstatSync(file))) throw new Error(NO_BACKUP);
+    if (!fstatSync(file).isFile()) throw new Error(NO_BACKUP);
     return await fromFdPromise(file, { autoClose: false, decodeStrings: false });
   } catch (error) {
     closeSync(file);

@@ -36,7 +36,7 @@ export interface ShownBackupSettings extends HostBackupSettings {
 }
 
 /** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
-export type BackupSource = { id: string } | { filePath: string } | { uploadId: string; fileName: string };
+export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 
 /** What a backup says of itself before it is restored. It may not say all of it. */
 export interface DescribedBackup {

@@ -26,21 +26,21 @@ afterEach(() => vi.unstubAllGlobals());
 it('hands a dropped file over in pieces', async () => {
   const file = new Uint8Array(2.5 * MEGABYTE);
   [0, 1, 2].forEach((piece) => (file[piece * MEGABYTE] = piece + 1));
-  await restoreBackup({ dropped: new File([file], 'shop.tavobackup') });
+  await restoreBackup({ dropped: new Blob([file]) });
   expect(calls).toEqual([
     ['receive', null, MEGABYTE, 1],
     ['receive', 'upload-1', MEGABYTE, 2],
     ['receive', 'upload-1', MEGABYTE / 2, 3],
-    ['restore', { uploadId: 'upload-1', fileName: 'shop.tavobackup' }],
+    ['restore', { uploadId: 'upload-1' }],
   ]);
 });
 
 it('says why a restore is refused', async () => {
   refusal = 'This backup file is corrupted and cannot be read.';
-  await expect(restoreBackup({ dropped: new File([], 'shop.tavobackup') })).rejects.toThrow(refusal);
+  await expect(restoreBackup({ dropped: new Blob([]) })).rejects.toThrow(refusal);
   expect(calls).toEqual([
     ['receive', null, 0, undefined],
-    ['restore', { uploadId: 'upload-1', fileName: 'shop.tavobackup' }],
+    ['restore', { uploadId: 'upload-1' }],
   ]);
 });
 

@@ -15,7 +15,7 @@ import type {
 } from '#shared/backup/backups';
 
 /** A backup to restore: a stored one, a file of this computer, or one that was dropped on the page. */
-export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { dropped: File };
+export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { dropped: Blob };
 
 const UPLOAD_BYTES = 1024 * 1024;
 
@@ -102,7 +102,7 @@ export async function restoreBackup(
 }
 
 const archiveOf = async (api: HostApi, source: RestoreSource): Promise<BackupSource> =>
-  'dropped' in source ? { uploadId: await upload(api, source.dropped), fileName: source.dropped.name } : source;
+  'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
 
 /** Replaces damaged books by empty ones, and has the program start again on them. */
 export async function startAfresh(): Promise<void> {
