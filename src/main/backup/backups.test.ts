@@ -76,9 +76,11 @@ test.skipIf(!hasJudges)(
   'an archive made while the shop sells holds one moment of it, and other programs read it',
   async () => {
     await trade();
-    await shop.settings.setSettings({ vals: { companyName: 'Corner Shop' } });
+    await shop.settings.setSettings({ vals: { companyName: 'Corner Shop', companyLogo: 'logo-1.png' } });
+    shop.db().exec("UPDATE products SET image = '/products/tea.png' WHERE id = 1");
     mkdirSync(inFolder('images', 'old'), { recursive: true });
     writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
+    writeFileSync(inFolder('images', 'logo-2.png'), 'never chosen');
     writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
     writeFileSync(inFolder('gmail-account.json'), '{}');
 

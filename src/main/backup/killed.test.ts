@@ -29,6 +29,8 @@ async function openShop(name: keyof typeof SIZES): Promise<string> {
   for (const letter of name) writeFileSync(join(folder, 'images', `${letter}.png`), name);
   const shop = await startComputer(folder);
   await fillShop(shop.db(), tradeOf({ sales: SIZES[name], items: 20, parties: 20 }));
+  const show = shop.db().prepare('UPDATE products SET image = ? WHERE id = ?');
+  [...name].forEach((letter, place) => show.run(`/products/${letter}.png`, place + 1));
   await shop.settings.setSettings({ vals: { companyName: name } });
   salesOf.set(name, countSales(shop));
   const { path } = await shop.backups.createBackup('manual');

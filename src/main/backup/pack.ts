@@ -2,18 +2,20 @@ import { createHash, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { codeOf } from '#basics/errors';
+import { parseJson } from '#basics/parseJson';
 import { flush, isOpenToOthers, moveIntoPlace } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
+import { isPlainObject } from '#shared/settings/merge';
 import { readShop } from '../shopHere';
 import { assertRoomFor } from '../files/receivedFiles';
-import { imagesDir } from '../files/storedImages';
+import { imagesDir, lastPart } from '../files/storedImages';
 import { copyDatabase, isSound } from './checkedCopy';
 import {
   BACKUP_FORMAT_VERSION,
@@ -107,7 +109,9 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     );
     for (const { name, content } of config) archive.addBuffer(content, name);
     const images = imagesDir(dataFolder);
-    for (const path of await filesIn(images))
+    const settings = parseJson(config.find(({ name }) => name === 'settings.json')?.content.toString());
+    const isNamed = 'isDamaged' in books ? () => true : picturesNamedIn(copy, settings);
+    for (const path of (await filesIn(images)).filter(isNamed))
       archive.addFile(path, IMAGES_ENTRY + relative(images, path).replaceAll(sep, '/'), { compress: false });
     // Entries are written one after the other, so the checksum of the database is complete by then.
     archive.addReadStreamLazy(MANIFEST_ENTRY, (answer) =>
@@ -138,6 +142,16 @@ export const markOf = (owner: string): string =>
 async function readConfig(dataFolder: string): Promise<{ name: string; content: Buffer }[]> {
   const there = CONFIG_FILES.filter((name) => existsSync(join(dataFolder, name)));
   return Promise.all(there.map(async (name) => ({ name, content: await readFile(join(dataFolder, name)) })));
+}
+
+/** Tells which pictures an item or a setting names. Others can be of any number, and no screen shows or removes them. */
+function picturesNamedIn(database: string, settings: unknown): (path: string) => boolean {
+  const items = readFrom(database, (db) => db.prepare('SELECT DISTINCT image FROM products').pluck().all());
+  // The texts of other groups may be anybody's, of any length.
+  const { vals, print } = isPlainObject(settings) ? settings : {};
+  const values = [vals, print].flatMap((group) => (isPlainObject(group) ? Object.values(group) : []));
+  const named = new Set([...items, ...values].map((reference) => lastPart(String(reference))));
+  return (path) => named.has(basename(path));
 }
 
 /** Writes the archive to a file. Errors of the archive don't reach its output stream, so both are watched. */

@@ -178,7 +178,7 @@ test('the present shop comes back as it was, and takes no change until the resta
   const made = await shop.backups.createBackup('manual');
   const [[last]] = rows('SELECT max(id) FROM sales') as [[number]];
   shop.db().exec("DELETE FROM sales WHERE id < 50; UPDATE sqlite_sequence SET seq = 9000 WHERE name = 'sales'");
-  await shop.settings.setSettings({ vals: { companyName: 'Renamed' } });
+  await shop.settings.setSettings({ vals: { companyName: 'Renamed', companyLogo: 'later.png' } });
   writeFileSync(inFolder('images', 'later.png'), '');
   writeFileSync(inFolder('shortcuts.json'), '{"later": true}');
 

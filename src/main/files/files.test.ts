@@ -189,6 +189,11 @@ test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png
   },
 );
 
+test('a picture may be no heavier than the screens make it', async () => {
+  const heavy = Buffer.alloc(6_000_001).toString('base64');
+  await expect(files.saveStoredImage(caller, heavy, 'a.png', 'logo')).rejects.toThrow('too large');
+});
+
 test('a category may only have letters and digits', async () => {
   await expect(files.saveStoredImage(caller, btoa('x'), 'a.png', '../x')).rejects.toThrow('letters and digits');
   expect((await files.saveStoredImage(caller, btoa('x'), '', 'logo')).fileName).toMatch(/^logo-\d+\.png$/);

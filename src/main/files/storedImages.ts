@@ -15,6 +15,9 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
   '.webp': 'image/webp',
 };
 
+/** In bytes. The screens make each picture smaller before they send it, and none is heavier then. */
+const LARGEST_PICTURE = 6_000_000;
+
 /** Item pictures, logos and signatures: one flat folder that backups take along. */
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
 
@@ -31,6 +34,7 @@ export async function saveUploadedImage(
     throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
   const bytes = Buffer.from(base64, 'base64');
+  if (bytes.length > LARGEST_PICTURE) throw new Error('That picture is too large. Choose a smaller one.');
   await assertRoomFor(bytes.length, folder, folder);
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), bytes);
   const fileName = category === 'product' ? `/products/${name}` : name;
@@ -103,4 +107,4 @@ function extensionOf(sourcePath: string): string {
 }
 
 /** The reference may come from another operating system, so both kinds of slash count. */
-const lastPart = (path: string): string => basename(path.replaceAll('\\', '/'));
+export const lastPart = (path: string): string => basename(path.replaceAll('\\', '/'));

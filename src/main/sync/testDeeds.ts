@@ -250,7 +250,7 @@ function takeBack<Row>(scene: Scene, rows: readonly Row[], amount: (row: Row) =>
   return [row, deal];
 }
 
-function meansOf(scene: Scene, methods: readonly PaymentMethod[]) {
+function meansOf<Method extends PaymentMethod>(scene: Scene, methods: readonly Method[]) {
   const bank = scene.books.bankAccounts[scene.roll(scene.books.bankAccounts.length)];
   const paymentMethod = pick(
     scene,
@@ -493,7 +493,7 @@ function spend(scene: Scene, category: { id: number; name: string }, account: st
 const MONEY_DEEDS = {
   createExpense(scene) {
     const category = pick(scene, scene.books.expenseCategories);
-    const { form, account } = meansOf(scene, ['cash', 'bank', 'credit']);
+    const { form, account } = meansOf(scene, ['cash', 'bank']);
     return { kind: 'createExpense', form: { ...spend(scene, category, account), ...form, ref: 'EXP-1' } };
   },
   updateExpense(scene) {

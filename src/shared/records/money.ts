@@ -88,7 +88,7 @@ export interface ExpenseForm {
   ref?: string;
   item?: string;
   total: number;
-  paymentMethod?: StoredPaymentMethod;
+  paymentMethod?: 'cash' | 'bank';
   bankAccountId?: number;
 }
 

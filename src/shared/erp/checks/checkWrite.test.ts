@@ -129,6 +129,10 @@ it.each<[string, object]>([
   ['Enter the unit’s name.', { kind: 'createUnit', full: ' ', short: '' }],
   ['The brand’s name is too long. Shorten it, then save.', { kind: 'createBrand', name: 'A'.repeat(1001) }],
   ['Choose the payment method.', sale({ paymentMethod: 'A'.repeat(1001) as 'cash' })],
+  [
+    'Choose the payment method.',
+    { kind: 'createExpense', form: { categoryId: RENT, date: '10/03/2025', total: 5, paymentMethod: 'credit' } },
+  ],
   ['The Party Name is too long. Shorten it, then save.', { kind: 'createParty', form: { name: 'A'.repeat(1001) } }],
   [
     'This document has too many rows. Enter the rest as another one.',

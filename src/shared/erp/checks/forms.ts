@@ -1,10 +1,11 @@
 import { z } from 'zod';
-import { PAYMENT_METHODS, type DepositForm, type ExpenseForm } from '../../records/money';
+import type { DepositForm, ExpenseForm } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
 import { decodePurchaseAllocations } from '../notes';
 import {
   LONGEST_NAME,
   amount,
+  cashOrBank,
   date,
   dateOrToday,
   id,
@@ -37,10 +38,7 @@ const everyExpense = {
   ref: optionalText('expense’s number'),
   item: optionalText('expense’s item'),
   total: amount('amount'),
-  /** Another word would move no money, and the drawer would seem to have too much. */
-  paymentMethod: paymentMethod
-    .refine((method) => PAYMENT_METHODS.some((known) => known === method), 'Choose the payment method.')
-    .optional(),
+  paymentMethod: cashOrBank('payment method'),
   bankAccountId: optionalId('bank account'),
 } satisfies Fields<ExpenseForm>;
 

@@ -72,6 +72,9 @@ export const flag = (name: string) => z.boolean(unreadable(name)).optional();
 export const choice = <const Words extends readonly string[]>(name: string, words: Words) =>
   z.enum(words, `Choose the ${name}.`);
 
+/** What pays at once. Another way would move no money, and the drawer would seem to have too much. */
+export const cashOrBank = (name: string) => choice(name, ['cash', 'bank']).optional();
+
 /** Any word: an imported document or another device may know more ways to pay, which then move no account. */
 export const paymentMethod = z.custom<StoredPaymentMethod>(
   (value) => typeof value === 'string' && value.trim() !== '' && value.length <= LONGEST_NAME,

@@ -16,6 +16,7 @@ import { STAYS_COUNTED, itemEdit, itemFigures, itemInput, rowsNamedByItem } from
 import { CHOOSE_BANK, mustExist, bankMustExist, removes, type NamedRows } from './namedRows';
 import {
   amount,
+  cashOrBank,
   choice,
   date,
   dateOrToday,
@@ -45,7 +46,6 @@ export interface WriteCheck<Op> {
 
 const origin = { converts: nonLedgerSource.optional(), isImported: flag('import') };
 const direction = choice('direction of the money', ['in', 'out']);
-const cashOrBank = (name: string) => choice(name, ['cash', 'bank']).optional();
 const unitNames = { full: text('unit’s name'), short: text('unit’s short name') };
 const UNIT_IS_NAMED = {
   holds: ({ full, short }: WriteFields['createUnit']) => (full + short).trim() !== '',

@@ -24,7 +24,6 @@ describe('expenses', () => {
     ['paid in cash', {}, { total: 800 }, [-500, 0], [-800, 0]],
     ['paid by bank, whatever the edit says', bank, { total: 800 }, [0, -500], [0, -800]],
     ['of nothing yet', { total: 0 }, {}, [0, 0], [-500, 0]],
-    ['on credit', { paymentMethod: 'credit' }, { total: 800 }, [0, 0], [0, 0]],
     ['edited down to nothing', {}, { total: 0 }, [-500, 0], [0, 0]],
   ])('%s', async (_, first, edit, afterFirst, afterEdit) => {
     const shop = openTestShop();
@@ -39,6 +38,14 @@ describe('expenses', () => {
       [],
     ]);
     expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type: 8 }]);
+  });
+
+  it('moves no money through an edit when another program stored it on credit', async () => {
+    const shop = openTestShop();
+    const id = await spend(shop, { total: 0 });
+    shop.db.exec("UPDATE expenses SET paid_by = 'credit', amount = 500");
+    await shop.write({ kind: 'updateExpense', id, changes: form({ total: 800 }) });
+    expect(moved(shop)).toEqual([0, 0]);
   });
 
   it('keeps its reference, method and note of the money through an edit', async () => {
