@@ -264,6 +264,17 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
       for (const till of tills) expect((await till.books()).items[0]?.stock).toBe(41);
     });
 
+    it('has an edit hold that takes back what another till knows, and the copy doesn’t', async () => {
+      const [first] = tills;
+      const { phone } = (await first.books()).parties[0]!;
+      await first.write({ kind: 'updateParty', id: 1, changes: { phone: '0300 1112223' } });
+      await untilQuiet(...tills);
+      await first.write({ kind: 'updateParty', id: 1, changes: { phone } });
+      await replace();
+      await untilQuiet(...tills);
+      for (const till of tills) expect((await till.books()).parties[0]?.phone).toBe(phone);
+    });
+
     it.each([0, 1])(
       'keeps both edits of an item and of a customer, of which till %i made the later one',
       async (later) => {

@@ -53,6 +53,8 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     }
   }
   if (!known?.version) await noteMadeTwice(exec, record);
+  // An older copy of the service lacks what an edit began with here.
+  if (known && known.version > -known.told && version < -known.told) return;
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
   if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
