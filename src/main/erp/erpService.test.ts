@@ -27,11 +27,13 @@ async function openShop() {
   const receive = (caller: Caller, delta: ErpDelta) => heard.get(caller)?.push(JSON.parse(JSON.stringify(delta)));
   const clock = createTestClock(0);
   const open = { db: openTestDatabase().db };
+  const gone = new Set<string>();
   const service = new ErpService(
     () => open.db,
     {
       pushExcept: (except, _channel, value) =>
         [till, office].filter((caller) => caller !== except).forEach((caller) => receive(caller, value as ErpDelta)),
+      isLoadedFor: (id) => !gone.has(id ?? ''),
     },
     { info() {}, warn() {}, error: (_details: unknown, text?: string) => failures.push(text ?? '') },
     clock,
@@ -40,6 +42,7 @@ async function openShop() {
   heard.set(office, []);
   return {
     open,
+    gone,
     clock,
     service,
     failures,
