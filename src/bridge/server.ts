@@ -78,7 +78,10 @@ export class BridgeServer {
   private left: string | undefined;
 
   /** `explain` turns a failure into the sentence that the page shows. */
-  constructor(private readonly explain: (error: unknown, channel: string) => string) {}
+  constructor(
+    private readonly explain: (error: unknown, channel: string) => string,
+    private readonly mostKept = MOST_KEPT,
+  ) {}
 
   /** Runs the check before each call. It refuses one by failing. */
   checkCalls(check: CallCheck): void {
@@ -195,7 +198,7 @@ export class BridgeServer {
   /** The page for which most is kept must connect again, as after a restart of the host. It then reads everything anew. */
   private limitKept(): void {
     const pages = [...this.pages.values()];
-    if (pages.reduce((sum, { kept }) => sum + kept, 0) <= MOST_KEPT) return;
+    if (pages.reduce((sum, { kept }) => sum + kept, 0) <= this.mostKept) return;
     pages.reduce((most, page) => (page.kept > most.kept ? page : most)).cut();
   }
 

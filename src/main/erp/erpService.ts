@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import type { AreaHandlers } from '#bridge/channels';
@@ -33,9 +34,14 @@ import type { MissingReceipts } from '../printing/missingReceipts';
 import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
+/** Nothing else runs while the books are read. So after a long answer all else has its time, mostly while the page takes it in. */
+const LONG_MS = 50;
+const LONGEST_REST_MS = 500;
+
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
 export class ErpService extends Books<Caller> {
-  private readonly questions = new SerialQueue();
+  private readonly questions = new SerialQueue(() => this.rest);
+  private rest: Promise<void> = Promise.resolve();
 
   constructor(
     getDb: () => Database,
@@ -71,7 +77,11 @@ export class ErpService extends Books<Caller> {
   private answer<T>({ id }: Caller, ask: () => Promise<T>, key?: string): Promise<T> {
     return this.questions.run(async () => {
       if (!this.bridge.isLoadedFor(id)) throw new Error(LOAD_ANEW);
-      return ask();
+      const began = performance.now();
+      const answer = await ask();
+      const took = performance.now() - began;
+      if (took > LONG_MS) this.rest = sleep(Math.min(took, LONGEST_REST_MS));
+      return answer;
     }, key);
   }
 }
