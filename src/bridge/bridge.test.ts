@@ -364,6 +364,23 @@ test('a page gets no more answers until it confirms a large one, but still hears
   expect(load).toHaveBeenCalledTimes(2);
 });
 
+test('of many lines that confirm nothing, those with most to confirm are cut, and a page of the program goes on', async () => {
+  const busy = new BridgeServer(String, 1_000_000);
+  busy.register('secrets', { load: () => ({ name: 'x'.repeat(300_000) }), set: () => undefined });
+  listen(busy);
+  const page = openPage(busy);
+  await page.api.secrets.load();
+  const lines = Array.from({ length: 10 }, (_, line) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/?session=${line}&seen=0&loadedFor=${busy.loadedFor}`);
+    const ask = (number: number) => JSON.stringify({ call: { number, channel: 'secrets:load', args: [] }, seen: 0 });
+    socket.on('open', () => [1, 2].forEach((number) => socket.send(ask(number))));
+    return socket;
+  });
+  await expect.poll(() => lines.filter(({ readyState }) => readyState === WebSocket.CLOSED).length).toBeGreaterThan(7);
+  expect(Object.keys(await page.api.secrets.load())).toEqual(['name']);
+  expect(busy.callers().map(({ id }) => id)).toContain(page.id);
+});
+
 test('the books that come next wait for what was asked for, and what is asked for meanwhile waits for them', async () => {
   let finish = (): void => undefined;
   const asked = vi.fn(() => new Promise<void>((done) => (finish = done)));

@@ -364,6 +364,16 @@ export interface PageDialog {
 
 export const FILE_IS_THERE = 'A file of this name is there already. Choose another name.';
 
+const LARGEST_LIST_MB = 5;
+
+/** Fails with a sentence for a list that is too large to be imported. */
+export function assertListSize(bytes: number): void {
+  if (bytes > LARGEST_LIST_MB * 1024 * 1024)
+    throw new Error(
+      `This file is larger than ${LARGEST_LIST_MB} MB. Split its rows over several files, then import each.`,
+    );
+}
+
 export interface FolderListing {
   path: string;
   parent: string | null;

@@ -54,6 +54,7 @@ test('takes no text that is far too long for its place, and tells whoever may ha
   for (const [refusal, channel, ...sent] of [
     [MAKES_NO_SENSE, 'erp:write', sale, 1, 'x'.repeat(1000)],
     ['Shorten it', 'customRoles:upsert', role],
+    ['Shorten it', 'share:openExternal', `https://wa.me/?text=${'%20'.repeat(20_000)}`],
     ['too long for a receipt printer', 'printing:printReceipt', { id: '1' }, new Uint8Array(3_000_000)],
     ['Shorten it', 'printing:addPrinter', { name: LETTER, connectionType: 'usb', address: '' }],
   ] as const)

@@ -30,6 +30,8 @@ const filled = text.min(1, "This isn't complete. Open it again, and fill in its 
 const writeId = text.max(100);
 /** A file, a page, a message or an address. Whoever keeps one looks at its size. */
 const content = z.string();
+/** A page to open, or a message to a customer: one of 8000 letters in Urdu has as many. */
+const address = z.string().max(50_000, 'This message is too long to be sent by a link. Shorten it, then try again.');
 const number = z.number();
 const flag = z.boolean();
 const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array);
@@ -132,7 +134,7 @@ const FORMS = {
   'notifications:show': [z.object({ title: text, body: text, silent: optional(flag) })],
 
   'share:revealInFolder': [text],
-  'share:openExternal': [content],
+  'share:openExternal': [address],
 
   'reminders:add': [
     z.object({

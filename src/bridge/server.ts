@@ -25,6 +25,8 @@ export interface Caller {
 interface BridgeSocket {
   send(text: string): void;
   close(): void;
+  /** Ends it without waiting for the other end. */
+  terminate(): void;
   on(event: 'message', listener: (data: { toString(): string }) => void): unknown;
   on(event: 'close', listener: (code: number) => void): unknown;
 }
@@ -48,6 +50,11 @@ const LINGER_MS = 60_000;
 const MOST_AT_ONCE = 50;
 /** No call begins while a page has more characters to confirm: unconfirmed answers fill the host's memory. */
 const MOST_UNCONFIRMED = 50_000_000;
+/**
+ * For all pages together, also in calls that haven't ended. Five windows that open at once in a shop of 80,000 items have as
+ * much for a moment.
+ */
+const MOST_KEPT = 300_000_000;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 1_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
@@ -71,7 +78,10 @@ export class BridgeServer {
   private left: string | undefined;
 
   /** `explain` turns a failure into the sentence that the page shows. */
-  constructor(private readonly explain: (error: unknown, channel: string) => string) {}
+  constructor(
+    private readonly explain: (error: unknown, channel: string) => string,
+    private readonly mostKept = MOST_KEPT,
+  ) {}
 
   /** Runs the check before each call. It refuses one by failing. */
   checkCalls(check: CallCheck): void {
@@ -182,6 +192,14 @@ export class BridgeServer {
   pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
     const text = JSON.stringify(value);
     for (const page of this.pages.values()) if (page !== except) page.pushText(channel, text);
+    this.limitKept();
+  }
+
+  /** The page for which most is kept must connect again, as after a restart of the host. It then reads everything anew. */
+  private limitKept(): void {
+    const pages = [...this.pages.values()];
+    if (pages.reduce((sum, { kept }) => sum + kept, 0) <= this.mostKept) return;
+    pages.reduce((most, page) => (page.kept > most.kept ? page : most)).cut();
   }
 
   /** Takes over a connection whose sender has been checked. */
@@ -200,15 +218,19 @@ export class BridgeServer {
       // This loses nothing: a page of the program connects again and repeats the calls that didn't arrive.
       if (!message) return socket.close();
       page.forget(message.seen);
-      if (message.call && page.accept(message.call.number)) this.inOrder(page, message.call);
+      if (!message.call || !page.accept(message.call.number)) return;
+      page.asked += text.length;
+      void this.inOrder(page, message.call).then(() => (page.asked -= text.length));
+      this.limitKept();
     });
     if (!known) for (const watcher of this.watchers) watcher(page);
   }
 
   /** Runs one-way calls, which a page doesn't wait for, in their order and before what it asks for afterwards. */
-  private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
+  private inOrder(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
     const done = page.told.then(() => page.inTurn(() => this.begin(page, call)));
     if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
+    return done;
   }
 
   private async begin(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
@@ -229,6 +251,7 @@ export class BridgeServer {
       const result = await handler(page, ...sent);
       // What waited until somebody else was in has been read with their rights.
       if (!this.isOver(page)) page.send({ answer: number, result });
+      this.limitKept();
     } catch (error) {
       page.send({ answer: number, error: this.explain(error, channel) });
     }
@@ -251,6 +274,8 @@ class Page implements Caller {
   private waiting: { number: number; text: string }[] = [];
   /** Their length in all. */
   private unconfirmed = 0;
+  /** The length of its calls that haven't ended. */
+  asked = 0;
   private readonly goneListeners: (() => void)[] = [];
   /** Resolves when all its one-way calls so far are done. */
   told: Promise<void> = Promise.resolve();
@@ -265,6 +290,10 @@ class Page implements Caller {
     public loadedFor: string,
     private readonly leave: () => void,
   ) {}
+
+  get kept(): number {
+    return this.asked + this.unconfirmed;
+  }
 
   isConnected(): boolean {
     return this.socket !== undefined;
@@ -351,7 +380,16 @@ class Page implements Caller {
     this.end();
   }
 
+  /** Ends the page and its connection. It may connect again as a new one. */
+  cut(): void {
+    const { socket } = this;
+    this.socket = undefined;
+    socket?.terminate();
+    this.end();
+  }
+
   private post(number: number, text: string): void {
+    if (this.isGone) return;
     this.waiting.push({ number, text });
     this.unconfirmed += text.length;
     this.socket?.send(text);
@@ -360,6 +398,7 @@ class Page implements Caller {
   private end(): void {
     clearTimeout(this.linger);
     this.isGone = true;
+    this.waiting = [];
     this.beginNext();
     this.leave();
     for (const listener of this.goneListeners) listener();

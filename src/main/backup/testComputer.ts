@@ -25,7 +25,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
   await putPreparedInPlace(dataFolder);
   startDatabase(dataFolder, log);
   const settings = openSettings(dataFolder, log);
-  const erp = new ErpService(getDb, { pushExcept: () => undefined }, log);
+  const erp = new ErpService(getDb, { pushExcept: () => undefined, isLoadedFor: () => true }, log);
   const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log });
   const restore = openRestore({
     dataFolder,

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { forgetOldest } from '#basics/forgetOldest';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import {
@@ -76,6 +77,7 @@ export function registerDraftsIpc(
       const isLate = last?.page === caller && last.author.id === draft.author.id;
       const author = isLate ? last.author : await signedIn.author();
       entered.set(draft.id, { page: caller, author });
+      forgetOldest(entered);
       drafts.keep(caller, { ...draft, author });
     },
     async drop(_caller, id) {

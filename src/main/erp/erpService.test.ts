@@ -27,11 +27,13 @@ async function openShop() {
   const receive = (caller: Caller, delta: ErpDelta) => heard.get(caller)?.push(JSON.parse(JSON.stringify(delta)));
   const clock = createTestClock(0);
   const open = { db: openTestDatabase().db };
+  const gone = new Set<string>();
   const service = new ErpService(
     () => open.db,
     {
       pushExcept: (except, _channel, value) =>
         [till, office].filter((caller) => caller !== except).forEach((caller) => receive(caller, value as ErpDelta)),
+      isLoadedFor: (id) => !gone.has(id ?? ''),
     },
     { info() {}, warn() {}, error: (_details: unknown, text?: string) => failures.push(text ?? '') },
     clock,
@@ -40,6 +42,7 @@ async function openShop() {
   heard.set(office, []);
   return {
     open,
+    gone,
     clock,
     service,
     failures,
@@ -120,6 +123,26 @@ it('runs a write before the slices of the history that are still waiting', async
   done.push('write');
   await Promise.all(slices);
   expect(done).toEqual(['slice', 'write', 'slice', 'slice']);
+});
+
+it('answers no question of a page that has gone, stores what it has sent, and has others wait for one question', async () => {
+  const { service, till, office, gone, open } = await openShop();
+  const done: string[] = [];
+  const note = (what: string) => (answer: Promise<unknown>) =>
+    answer.then(
+      () => done.push(what),
+      (error: Error) => done.push(error.message.includes('Load it anew') ? 'dropped' : error.message),
+    );
+  const { hydrate, write } = service.handlers;
+  const asked = [1, 2, 3, 4].map(() => note('answered')(Promise.resolve(hydrate(office))));
+  const sent = note('stored')(Promise.resolve(write(office, createParty('Asif'))));
+  const sold = Promise.resolve(write(till, createParty('Bilal'))).then(() => {
+    done.push('sold');
+    gone.add(office.id);
+  });
+  await Promise.all([...asked, sent, sold]);
+  expect(done).toEqual(['stored', 'sold', 'answered', 'dropped', 'dropped', 'dropped']);
+  expect(open.db.prepare('SELECT count(*) FROM companies').pluck().get()).toBe(2);
 });
 
 it('pauses the loading of the history while a sale is saved, but still answers the checkout', async () => {

@@ -1,5 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
+import { SerialQueue } from '#basics/serialQueue';
 import type { AreaHandlers } from '#bridge/channels';
+import { LOAD_ANEW } from '#bridge/protocol';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
@@ -31,11 +34,18 @@ import type { MissingReceipts } from '../printing/missingReceipts';
 import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
+/** Nothing else runs while the books are read. So after a long answer all else has its time, mostly while the page takes it in. */
+const LONG_MS = 50;
+const LONGEST_REST_MS = 500;
+
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
 export class ErpService extends Books<Caller> {
+  private readonly questions = new SerialQueue(() => this.rest);
+  private rest: Promise<void> = Promise.resolve();
+
   constructor(
     getDb: () => Database,
-    bridge: Pick<BridgeServer, 'pushExcept'>,
+    private readonly bridge: Pick<BridgeServer, 'pushExcept' | 'isLoadedFor'>,
     log: Pick<Log, 'info' | 'warn' | 'error'>,
     clock: Clock = systemClock,
   ) {
@@ -50,16 +60,30 @@ export class ErpService extends Books<Caller> {
   }
 
   readonly handlers: Omit<AreaHandlers<'erp', Caller>, 'reportSale'> = {
-    hydrate: (caller, known) => this.hydrate(caller, known),
-    historyKeys: (_caller, part) => this.historyKeys(part),
-    historySlice: (_caller, table, keys) => this.historySlice(table, keys),
+    hydrate: (caller, known) => this.answer(caller, () => this.hydrate(caller, known)),
+    historyKeys: (caller, part) => this.answer(caller, () => this.historyKeys(part)),
+    // The slices of a load wait for sales, and other questions don't wait for them.
+    historySlice: (caller, table, keys) =>
+      this.answer(caller, () => this.historySlice(table, keys), 'to' in keys ? 'load' : ''),
     largestSaleNumber: (_caller, prefix) => this.largestSaleNumber(prefix),
-    itemNames: (_caller, document) => this.itemNames(document),
-    countNaming: (_caller, named, id) => this.countNaming(named, id),
+    itemNames: (caller, document) => this.answer(caller, () => this.itemNames(document)),
+    countNaming: (caller, named, id) => this.answer(caller, () => this.countNaming(named, id)),
     write: (page, op, createdBy, writeId) => this.write(op, { page, createdBy, writeId }),
     isStored: (_caller, writeId) => this.isStored(writeId),
     reset: (caller) => this.reset(caller),
   };
+
+  /** Asks the books one question at a time, so that no sale waits for more, and none for a page that has gone. */
+  private answer<T>({ id }: Caller, ask: () => Promise<T>, key?: string): Promise<T> {
+    return this.questions.run(async () => {
+      if (!this.bridge.isLoadedFor(id)) throw new Error(LOAD_ANEW);
+      const began = performance.now();
+      const answer = await ask();
+      const took = performance.now() - began;
+      if (took > LONG_MS) this.rest = sleep(Math.min(took, LONGEST_REST_MS));
+      return answer;
+    }, key);
+  }
 }
 
 interface Writers {

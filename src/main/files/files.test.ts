@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync, type StatsFs } from 'node:fs';
-import { mkdir, mkdtemp, readFile, readdir, stat, statfs, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
@@ -53,6 +53,30 @@ test('only what a dialog returned is read or written', async () => {
   bridge.openShift('next');
   await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Choose the file');
   await expect(files.writeBase64(caller, chosen, btoa('late'))).rejects.toThrow('Choose where');
+});
+
+test('a file that no screen can take in is refused before it is read', async () => {
+  for (const [name, refusal] of [
+    ['huge.csv', 'larger than 5 MB. Split its rows'],
+    ['huge.png', 'Choose a smaller one'],
+  ] as const) {
+    chosen = join(folder, name);
+    await writeFile(chosen, '');
+    await truncate(chosen, 1_900_000_000);
+    await files.pick(caller);
+    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow(refusal);
+  }
+});
+
+test('of the places that a page was given, the latest are kept', async () => {
+  const first = chosen;
+  await files.pick(caller);
+  for (let count = 0; count < 1000; count++) {
+    chosen = join(folder, `${count}.csv`);
+    await files.pick(caller);
+  }
+  await expect(files.readAsBase64(caller, first)).rejects.toThrow('Choose the file');
+  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('no such file');
 });
 
 test('neither a list nor a picture takes the room that sales need on the disk', async () => {
@@ -117,7 +141,7 @@ test('a name that was typed without the ending of its kind gets it, unless that 
 test('a dialog that a page draws gives out only what was asked for, and replaces no file', async () => {
   type Dialogs = AreaHandlers<'fileDialog', Caller>;
   let handlers: Dialogs | undefined;
-  const bridge = { register: (_area: string, own: unknown) => void (handlers = own as Dialogs) };
+  const bridge = { register: (_area: string, own: unknown) => void (handlers = own as Dialogs), onPage() {} };
   const { ask } = registerFileDialogIpc(bridge as unknown as BridgeServer);
   let id = '';
   const page: Caller = { ...caller, push: (_channel, value) => void ({ id } = value as PageDialog) };

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { forgetOldest } from '#basics/forgetOldest';
 import type { FileFilter, OpenDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Clock } from '../clock/clock';
@@ -34,6 +35,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   ): Promise<OpenDialogAnswer> => {
     const paths = await dialogs.open(caller, { filters, multiple });
     for (const path of paths) readable.add(placeFor(caller, path));
+    forgetOldest(readable);
     return { canceled: paths.length === 0, paths };
   };
 
@@ -44,6 +46,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
       const typed = await dialogs.save(caller, { defaultPath, filters });
       const path = typed && withEnding(typed, filters);
       if (path !== null) writable.add(placeFor(caller, path));
+      forgetOldest(writable);
       return { canceled: path === null, path };
     },
     async readAsBase64(caller, path) {

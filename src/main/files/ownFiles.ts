@@ -3,11 +3,15 @@ import { constants } from 'node:fs';
 import { open, readlink, realpath, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { assertListSize } from '#bridge/channels';
 import { WITHOUT_WAITING, usualRights, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
-/** Pictures, and the lists that are imported. */
-const OPENED = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'xlsx', 'xls', 'csv'];
+const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
+/** The lists that are imported. */
+const LISTS = ['xlsx', 'xls', 'csv'];
+/** A camera's largest photo has some 50. While a file is read and sent, no till gets an answer. */
+const LARGEST_PICTURE_MB = 100;
 /** Lists, and the books for other programs. */
 const SAVED = ['xlsx', 'csv', 'xml', 'iif'];
 
@@ -17,6 +21,7 @@ const PROGRAM_FOLDER = fileURLToPath(new URL('../..', import.meta.url));
 export const readChosen = (dataFolder: string, path: string): Promise<Buffer> =>
   held(path, WITHOUT_WAITING.flag, async (file, place) => {
     await assertMayOpen(dataFolder, place);
+    assertSize(place, (await file.stat()).size);
     return file.readFile();
   });
 
@@ -37,10 +42,16 @@ async function held<T>(path: string, flag: number, use: (file: FileHandle, place
 const throughHandle = ({ fd }: FileHandle): string => `/proc/self/fd/${fd}`;
 
 async function assertMayOpen(dataFolder: string, place: string): Promise<void> {
-  if (!OPENED.includes(endingOf(place)))
+  if (![...PICTURES, ...LISTS].includes(endingOf(place)))
     throw new Error('Only pictures, Excel workbooks and CSV files can be opened here. Choose another file.');
   if (await isWithin(dataFolder, place))
     throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
+}
+
+function assertSize(place: string, bytes: number): void {
+  if (LISTS.includes(endingOf(place))) assertListSize(bytes);
+  else if (bytes > LARGEST_PICTURE_MB * 1024 * 1024)
+    throw new Error(`This picture is larger than ${LARGEST_PICTURE_MB} MB. Choose a smaller one.`);
 }
 
 /** Writes a file that a screen saves. A link of its name is replaced. */

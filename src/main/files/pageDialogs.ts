@@ -32,6 +32,7 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
     return found;
   };
 
+  bridge.onPage((page) => page.onGone(() => open.forEach(({ caller }, id) => caller === page && finish(id, []))));
   bridge.register('fileDialog', {
     listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
     answer: (caller, id, paths) => {
@@ -49,7 +50,6 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
       new Promise<string[]>((answer) => {
         const dialog = { id: randomUUID(), startFolder: startFolderOf(question), ...question };
         open.set(dialog.id, { dialog, caller, answer });
-        caller.onGone(() => finish(dialog.id, []));
         caller.push('fileDialog:opened', dialog);
       }),
   };

@@ -22,7 +22,10 @@ async function openHost() {
   for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
   const log = { info() {}, warn() {}, error() {} };
-  const bridge = { pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta) };
+  const bridge = {
+    pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta),
+    isLoadedFor: () => true,
+  };
   const erp = new ErpService(() => shop.db, bridge as never, log);
   let rights: Rights = { kind: 'signedOut', why: '' };
   let tell = (): void => undefined;

@@ -23,7 +23,7 @@ const silent = { info: () => undefined, warn: () => undefined, error: () => unde
 /** A host whose steps and cloud are those of the test. */
 function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async () => ({})) {
   const { db } = openTestDatabase();
-  const erp = new ErpService(() => db, { pushExcept: () => undefined }, silent);
+  const erp = new ErpService(() => db, { pushExcept: () => undefined, isLoadedFor: () => true }, silent);
   const state = { settings: structuredClone<HostSettings>(HOST_DEFAULTS), isSaleOpen: false };
   const send = vi.fn(answer);
   const log: unknown[] = [];

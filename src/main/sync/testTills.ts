@@ -143,7 +143,11 @@ export class TestTill {
     warn: (line: unknown) => void this.warnings.push(String(line)),
     error: (line: unknown) => void this.warnings.push(String(line)),
   };
-  private readonly erp = new ErpService(() => this.db, { pushExcept: () => undefined }, this.log);
+  private readonly erp = new ErpService(
+    () => this.db,
+    { pushExcept: () => undefined, isLoadedFor: () => true },
+    this.log,
+  );
   private line: Line = (_call, deliver) => deliver();
   private writesUntilCut = Infinity;
   private host: Sync;

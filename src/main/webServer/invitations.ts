@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { forgetOldest } from '#basics/forgetOldest';
 import type { Clock } from '../clock/clock';
 
 /** The address stays readable in the terminal, so it must not work for long. */
@@ -12,6 +13,7 @@ export function createInvitations(clock: Clock) {
     issue(path: string): string {
       const ticket = randomBytes(24).toString('base64url');
       paths.set(ticket, path);
+      forgetOldest(paths);
       clock.after(INVITATION_LIFE_MS, () => paths.delete(ticket));
       return ticket;
     },

@@ -25,6 +25,9 @@ const PLACE_FILE = 'door.json';
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
 
+/** In letters, of the address by which a page comes to the bridge. The host keeps what is in it. */
+const LONGEST_ADDRESS = 2000;
+
 /** What was added to the address of a page on its way. */
 const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 
@@ -209,7 +212,7 @@ export async function startWebServer({
     const query = readQuery(request);
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
-    const isPage = isOwn(request) && request.headers.origin !== undefined;
+    const isPage = isOwn(request) && request.headers.origin !== undefined && request.url.length < LONGEST_ADDRESS;
     if (!isPage || !isLetIn(request, query.get(PAGE_KEY.parameter)) || !session) {
       // Nobody reads what else comes, so the other end's half would stay open for ever.
       socket.once('finish', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');

@@ -17,7 +17,7 @@ function register(desktop: Partial<AppWindows>) {
     giveUp,
   });
   const connect = () => {
-    const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
+    const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {}, terminate() {} });
     bridge.connect(socket, { session: 'one', windowId: '1', seen: 0, loadedFor: bridge.loadedFor });
     return socket;
   };

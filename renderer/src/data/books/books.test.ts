@@ -47,6 +47,7 @@ function startShop() {
     {
       pushExcept: (except, _channel, value) =>
         listeners.forEach((tell, page) => page !== except && tell(cross(value as ErpDelta))),
+      isLoadedFor: () => true,
     },
     { info() {}, warn() {}, error() {} },
   );

@@ -26,7 +26,7 @@ export function startTestHost(
   const start = () =>
     new ErpService(
       getDb,
-      { pushExcept: (except, _channel, delta) => except !== page && push(delta as ErpDelta) },
+      { pushExcept: (except, _channel, delta) => except !== page && push(delta as ErpDelta), isLoadedFor: () => true },
       { info() {}, warn() {}, error() {} },
     );
   let service = start();

@@ -1,14 +1,14 @@
 import { lastSegment } from '#basics/lastSegment';
+import { assertListSize } from '#bridge/channels';
 import { pickFile, pickFileWeb, type PickedFile } from '#services/files';
 import { base64In, dataUrlOf } from '#services/files/dataUrl';
 import { parseWorkbookBase64, type ParsedWorkbook } from '#services/spreadsheets';
 
-const LARGEST_MB = 5;
 const ACCEPT = '.xlsx,.xls,.csv';
 
 /** Reads a file that was dropped on the page. */
 export async function parseSpreadsheetFile(file: File): Promise<ParsedWorkbook> {
-  refuseLarge(file.size);
+  assertListSize(file.size);
   return parseWorkbookBase64(base64In(await dataUrlOf(file)), file.name);
 }
 
@@ -21,11 +21,6 @@ export const importSpreadsheetWeb = async (): Promise<ParsedWorkbook | null> => 
 
 async function read(picked: PickedFile | null): Promise<ParsedWorkbook | null> {
   if (!picked) return null;
-  refuseLarge((picked.base64Data.length * 3) / 4);
+  assertListSize((picked.base64Data.length * 3) / 4);
   return parseWorkbookBase64(picked.base64Data, lastSegment(picked.path ?? ''));
-}
-
-function refuseLarge(bytes: number): void {
-  if (bytes > LARGEST_MB * 1024 * 1024)
-    throw new Error(`This file is larger than ${LARGEST_MB} MB. Split its rows over several files, then import each.`);
 }
