@@ -122,6 +122,15 @@ export function tellKept(kept: Body | null | undefined): SqlStatement[] {
   return name ? [tell(`${name} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
 }
 
+/** A count says what came or went since the one before it, which is in the new unit now. */
+export async function tellCounted(exec: ErpExecutor, items: readonly string[]): Promise<void> {
+  const sql = 'SELECT name FROM records JOIN products ON id = key WHERE uid IN (SELECT value FROM json_each(?))';
+  const counted = await exec.query<{ name: string }>(sql, [JSON.stringify(items)]);
+  await exec.writeTx(
+    counted.map(({ name }) => tell(`${name}: one till has counted it while another changed its unit. Count it again`)),
+  );
+}
+
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
 export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
   num(own.beginning) === num(theirs.beginning)

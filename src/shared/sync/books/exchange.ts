@@ -6,6 +6,7 @@ import { HEARD } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
+import { formerInUnitsHere } from './baseUnits';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
@@ -119,8 +120,10 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, stor
   try {
     await store(exec, record);
     const { uid, version, former, body } = record;
-    const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
-    if (former) await exec.writeTx([{ sql: keepFormer, params: [former, uid, version] }]);
+    // What counts in another unit here has the next version.
+    const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version - ? IN (0, 1)';
+    if (former)
+      await exec.writeTx([{ sql: keepFormer, params: [await formerInUnitsHere(exec, former), uid, version] }]);
     if (typeof body?.former_names === 'string') await exec.writeTx([noteFormerNames(uid, body.former_names)]);
     return true;
   } catch (error) {

@@ -13,28 +13,33 @@ import type { RecordTable } from './forms';
 interface Movement {
   lines: string;
   of: string;
+  /** The column that counts in the item's base unit. */
+  counted: string;
   added: string;
   /** When the line was stored. */
   at: string;
 }
 
 /** What the lines of a document add to the stock of their items. */
-const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
+export const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
   sales: {
     lines: 'sale_items',
     of: 'sale_id',
+    counted: 'base_quantity',
     added: `${STOCK_SIGN.sales} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   purchases: {
     lines: 'purchase_items',
     of: 'purchase_id',
+    counted: 'base_quantity',
     added: `${STOCK_SIGN.purchases} * coalesce(line.base_quantity, line.quantity)`,
     at: 'line.createdAt',
   },
   adjustments: {
     lines: 'adjustment_items',
     of: 'adjustment_id',
+    counted: 'quantity',
     added: "iif(line.type = 'subtraction', -abs(line.quantity), line.quantity)",
     at: 'line.created_at',
   },

@@ -11,6 +11,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
+import { inUnitsHere, recountUnsent } from './baseUnits';
 import { aheadOf } from './counts';
 import { noteChangedTwice, noteMadeTwice, noteSetTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
@@ -33,7 +34,9 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (earlier) await recognise(exec, earlier, sent);
   const known = await knownAs(exec, uid);
   const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
-  const record = { ...sent, body };
+  const record = { ...sent, body: body && (await inUnitsHere(exec, table, body)) };
+  // Others have to hear of it if something counts otherwise here.
+  const here = record.body === body ? record : { ...record, version: version + 1 };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
   if (twin) {
     const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
@@ -46,7 +49,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const later = laterThan(Math.max(version, known.version));
     if (joined) {
       await noteSetTwice(exec, table, joined, body);
-      if (joined.body === body) return store(exec, known, record, record);
+      if (joined.body === record.body) return store(exec, known, here, record);
       // Other tills that were told what this one had been told then know that it is in it.
       const told = { ...record, version: Math.max(version, Math.abs(known.told)) };
       return store(exec, known, { ...record, body: joined.body, version: later }, told);
@@ -55,7 +58,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
   if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);
-  if (body) return store(exec, known, record, record);
+  if (body) return store(exec, known, here, record);
   if (!known || !isAlive(known))
     return exec.writeTx([
       {
@@ -124,6 +127,7 @@ async function store(
   // By that each till can say, once it has edited the item, that its stock was counted. See `IS_COUNTED`.
   if (body.counted) row.quantity = num(body.beginning);
   const parts = await partsOf(names, table, FORM[table], body, key);
+  const recounted = table === 'products' && isStored ? await recountUnsent(exec, was, row) : [];
   const clear = isStored ? [...book(table, was, -1), ...clearParts(table, was)] : [];
   await exec.writeTx([
     ...quietly([
@@ -131,6 +135,7 @@ async function store(
       ...along,
       ...room,
       ...clear,
+      ...recounted,
       ...(key === was ? [] : moveBill(table, was, key)),
       isStored ? updateRow(table, key, row) : insertRow(table, { [keyOf(table)]: key, ...row }),
       ...parts,
