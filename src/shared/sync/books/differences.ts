@@ -5,10 +5,10 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { dbDateToDisplay } from '../../rules/dates';
+import { dbDateToDisplay, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
-import { MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
 
@@ -140,6 +140,41 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
           `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
+
+/** What a closed year consists of, and the column that tells the day. */
+const DAY_OF: Partial<Record<RecordTable, string>> = {
+  sales: 'date',
+  purchases: 'date',
+  expenses: 'date',
+  deposits: 'date',
+  payments: 'date',
+  bank_go: 'timestamp',
+};
+
+/**
+ * What a till has done offline stays, though another has closed its year: goods and money have moved. Whoever comes second still
+ * has to send the one, and hears of the other.
+ */
+export async function noteLateEntries(exec: ErpExecutor, { uid, table, version, body }: SharedRecord): Promise<void> {
+  const day = str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
+  if (!day || (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version]))) return;
+  const unsent = (of: string, column: string) => `SELECT ${column} AS day FROM records JOIN ${of} ON ${of}.id = key
+    WHERE ${IS_DUE} AND version <> abs(told) AND record_table = '${of}'`;
+  const entries = Object.entries(DAY_OF).map(([of, column]) => unsent(of, `substr(${column}, 1, 10)`));
+  const [closed] = await exec.query<{ day: string }>(
+    table in DAY_OF
+      ? `SELECT min(day) AS day FROM (${unsent('fiscal_year_closes', 'period_end')}) WHERE day >= ? HAVING day`
+      : `SELECT ? AS day WHERE day >= (SELECT min(day) FROM (${entries.join(' UNION ALL ')}))`,
+    [day],
+  );
+  const through = dbDateToDisplay(closed?.day);
+  if (closed)
+    await exec.writeTx([
+      tell(
+        `The year through ${through} was closed before all tills had synced. More entries of it came on ${todayStr()}, so its reports have changed`,
+      ),
+    ]);
+}
 
 /** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */
 export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {
