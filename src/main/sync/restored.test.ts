@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { todayStr } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { documentOf, post } from './testDocuments';
@@ -87,6 +88,24 @@ describe('a backup that a till made while it was used alone', () => {
       expect(await shown(one)).toEqual(answer === 'keep' ? present : backedUp);
   });
 });
+
+it.each([false, true])(
+  'tells the others what a till has removed, if its books were damaged: %s',
+  async (areDamaged) => {
+    const backup = front.backUp();
+    await sell(front, 'INV-7', 300);
+    await sell(back, 'INV-8', 400);
+    await front.write({ kind: 'createParty', form: { name: 'Sana' } });
+    await untilQuiet(back, front);
+    await front.restore(backup, { areDamaged });
+    await untilQuiet(front, back);
+    expect((await shown(back)).ledger).toEqual([]);
+    const what = areDamaged ? 'sales' : '2 sales and 1 party';
+    expect((await back.sync()).differences).toEqual([
+      `On ${todayStr()} a till went back to a backup, which removed ${what}`,
+    ]);
+  },
+);
 
 it.each(['the old till', 'the new till'])(
   'keeps what both a till and one that was set up from its backup have changed before they share their books, if %s syncs first',

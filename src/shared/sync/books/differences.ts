@@ -5,7 +5,7 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { dbDateToDisplay, todayStr } from '../../rules/dates';
+import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
 import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
@@ -140,6 +140,10 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
           `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
+
+/** Whoever goes back to a backup is asked. The others only see that something is missing. */
+export const tellGone = (names: string, at = new Date()): SqlStatement =>
+  tell(`On ${formatDMY(at)} a till went back to a backup, which removed ${names}`);
 
 /** What a closed year consists of, and the column that tells the day. */
 const DAY_OF: Partial<Record<RecordTable, string>> = {
