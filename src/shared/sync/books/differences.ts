@@ -98,20 +98,26 @@ const tell = (line: string): SqlStatement => ({
   params: [line, line],
 });
 
+/** Whether two people have changed a record, or one has, while a backup on another till put it back. */
+const changedTwice = ({ restored, version, gone }: Known, { body }: SharedRecord): string =>
+  (restored === version && !gone) || body?.restored
+    ? 'was changed on one till, and put back by a backup on another'
+    : 'was changed on two tills';
+
 /** Where two tills have changed the same field of a record since `base`, only one change holds. */
 export async function noteSetTwice(
   exec: ErpExecutor,
-  table: RecordTable,
+  known: Known,
   { base, own, body: held }: Joined,
-  theirs: Body,
+  theirs: SharedRecord,
 ): Promise<void> {
-  const edits = [own, theirs];
-  const lines = Object.entries(TYPED[table] ?? { name: 'name' }).flatMap(([called, column]) => {
+  const edits = [own, theirs.body ?? {}];
+  const lines = Object.entries(TYPED[known.record_table] ?? { name: 'name' }).flatMap(([called, column]) => {
     const read = (body: Body): string => shown(called, saidIn(body, column));
     const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
     return lost === undefined
       ? []
-      : `${str(held.name ?? held.a_title)}: the ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
+      : `${str(held.name ?? held.a_title)}: the ${called} ${changedTwice(known, theirs)}. The later change holds: ${read(held)}. The other was: ${lost}`;
   });
   if (lines.length > 0) await exec.writeTx(lines.map(tell));
 }
@@ -196,7 +202,7 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const heard = Math.abs(known.told) || (await copiedAt(exec));
-  const last = lastOfBoth(heard, theirs) || num(theirs.body?.from);
+  const last = lastOfBoth(known, heard, theirs) || num(theirs.body?.from);
   // Making room for a number is nobody's change.
   const unasked = last + MOST_UNASKED;
   if (last === 0 || Math.min(known.version, theirs.version) <= unasked) return false;
@@ -212,7 +218,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
   if (held === other) return false;
   await exec.writeTx([
-    tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
+    tell(`${ref} ${changedTwice(known, theirs)}. The later change holds: ${held}. The other was: ${other}`),
   ]);
   return true;
 }
