@@ -165,7 +165,7 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
   const withEarlierSettings = { ...exchange, archived: { ...NAMED_ALIKE, staysAsSet: { undo: false, keep: false } } };
   expect((await askAboutLaterChanges(withEarlierSettings))?.losses.keep).toContain('settings will be those');
-  await settleLaterChanges({ ...exchange, areStaffHere: false, answer: 'keep' });
+  await settleLaterChanges({ ...exchange, areStaffHere: false, hasOtherTills: false, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });
 
@@ -187,7 +187,7 @@ it.each(['a later shop', 'the shop that a mistaken restore has replaced'])(
     const { suggested, sales: said } = (await askAboutLaterChanges({ ...exchangeWith(own), archived }))!;
     for (const answer of ['undo', 'keep'] as const) {
       const exchange = exchangeWith(own);
-      await settleLaterChanges({ ...exchange, areStaffHere: false, answer });
+      await settleLaterChanges({ ...exchange, areStaffHere: false, hasOtherTills: false, answer });
       const db = new Database(existsSync(exchange.restored) ? exchange.restored : exchange.replaced);
       expect(db.prepare('SELECT count(*) FROM sales').pluck().get(), answer).toBe(said[answer]);
       db.close();
@@ -208,7 +208,7 @@ it('takes over what another till has done, sent or not, without asking the servi
   expect(before.flat()).toHaveLength(6);
 
   const exchange = exchangeWith(other);
-  await settleLaterChanges({ ...exchange, areStaffHere: false, answer: 'keep' });
+  await settleLaterChanges({ ...exchange, areStaffHere: false, hasOtherTills: false, answer: 'keep' });
   const file = new Database(exchange.restored);
   // A database with a write-ahead log can't be opened in memory.
   file.pragma('journal_mode = DELETE');
@@ -249,7 +249,7 @@ it.each(['has its own service', 'has yet to meet the shop’s service'])(
     if (isAlone) await untilQuiet(computer);
 
     const exchange = exchangeWith(computer);
-    await settleLaterChanges({ ...exchange, areStaffHere: false, answer: 'keep' });
+    await settleLaterChanges({ ...exchange, areStaffHere: false, hasOtherTills: false, answer: 'keep' });
     const file = new Database(exchange.restored);
     file.pragma('journal_mode = DELETE');
     const restored = new TestTill(computer.session, undefined, { ...backup, database: file.serialize() });
@@ -277,7 +277,7 @@ describe('a service that gives records ids of its own', () => {
   /** What the restored till sends first. */
   const sentAfter = async (till: TestTill, answer: LaterChanges): Promise<string[]> => {
     const exchange = exchangeWith(till);
-    await settleLaterChanges({ ...exchange, areStaffHere: false, answer });
+    await settleLaterChanges({ ...exchange, areStaffHere: false, hasOtherTills: false, answer });
     const db = new Database(exchange.restored);
     const cloud = testRun(createExecutor(() => db));
     await runPush(cloud.run);

@@ -17,6 +17,7 @@ import {
   laterIn,
   yieldIfEarlier,
 } from '#shared/sync/books/restored';
+import { tellGone } from '#shared/sync/books/differences';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
 import { noteCopied } from '#shared/sync/books/merge';
@@ -116,8 +117,11 @@ async function isOtherShop(
 export async function settleLaterChanges({
   answer,
   areStaffHere,
+  hasOtherTills,
   ...exchange
-}: Exchange & { answer: LaterChanges; areStaffHere: boolean }): Promise<{ wereWhole: boolean }> {
+}: Exchange & { answer: LaterChanges; areStaffHere: boolean; hasOtherTills: boolean }): Promise<{
+  wereWhole: boolean;
+}> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
@@ -127,9 +131,11 @@ export async function settleLaterChanges({
       return { areKept: true, wereWhole: true };
     if (replaced) await keepTaxReports(exec);
     if (replaced) await keepNumbers(exec);
+    const gone = isInformed && answer === 'undo' && hasOtherTills ? (await whatGoes(exec)).names : '';
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
+    if (gone) await exec.writeTx([tellGone(gone)]);
     if (areStaffHere || (replaced && isSameService)) await keepStaff(exec, replaced !== undefined);
     else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
     if (!isInformed && answer === 'keep') await doubtUnsent(exec);
@@ -185,20 +191,25 @@ const CALLED = {
 
 /** Tells what the user loses by going back to the backup: no service has it. */
 async function unsentThatGo(exec: ErpExecutor): Promise<string> {
+  const { records, names } = await whatGoes(exec, 'told = 0 AND remote_id IS NULL');
+  if (records === 0) return '';
+  const [were, them] = records === 1 ? ['was', 'it'] : ['were', 'them'];
+  return `${names} that ${were} never sent will be gone. Only the backup that TAVO makes first still has ${them}.`;
+}
+
+/** What the present books have and the backup hasn't, and how many records that are. */
+async function whatGoes(exec: ErpExecutor, andOnly = '1'): Promise<{ records: number; names: string }> {
   const found: string[] = [];
   let records = 0;
   for (const [table, called] of Object.entries(CALLED)) {
     const [{ count } = { count: 0 }] = await exec.query<{ count: number }>(
       `SELECT count(*) AS count FROM replaced.records AS own CROSS JOIN replaced.${table} AS held ON held.id = own.key
-        WHERE record_table = '${table}' AND told = 0 AND remote_id IS NULL AND uid NOT IN (SELECT uid FROM main.records)`,
+        WHERE record_table = '${table}' AND ${andOnly} AND uid NOT IN (SELECT uid FROM main.records)`,
     );
     if (count > 0) found.push(counted(count, called));
     records += count;
   }
-  if (records === 0) return '';
-  const [were, them] = records === 1 ? ['was', 'it'] : ['were', 'them'];
-  const names = new Intl.ListFormat('en-GB').format(found);
-  return `${names} that ${were} never sent will be gone. Only the backup that TAVO makes first still has ${them}.`;
+  return { records, names: new Intl.ListFormat('en-GB').format(found) };
 }
 
 /** Opens the restored books, with the replaced ones attached as `replaced`, and those by themselves if whole. */

@@ -160,7 +160,12 @@ export function openRestore(options: Options): Restore {
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
-      const { wereWhole } = await runInWorker('settleLaterChanges', { ...exchange(), answer, areStaffHere });
+      const { wereWhole } = await runInWorker('settleLaterChanges', {
+        ...exchange(),
+        answer,
+        areStaffHere,
+        hasOtherTills,
+      });
       if (!wereWhole) await numberAnew(dataFolder);
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { todayStr } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { documentOf, post } from './testDocuments';
@@ -86,6 +87,59 @@ describe('a backup that a till made while it was used alone', () => {
     for (const one of [till, alone, front, back])
       expect(await shown(one)).toEqual(answer === 'keep' ? present : backedUp);
   });
+});
+
+it.each([false, true])(
+  'tells the others what a till has removed, if its books were damaged: %s',
+  async (areDamaged) => {
+    const backup = front.backUp();
+    await sell(front, 'INV-7', 300);
+    await sell(back, 'INV-8', 400);
+    await front.write({ kind: 'createParty', form: { name: 'Sana' } });
+    await untilQuiet(back, front);
+    await front.restore(backup, { areDamaged });
+    await untilQuiet(front, back);
+    expect((await shown(back)).ledger).toEqual([]);
+    const what = areDamaged ? 'sales' : '2 sales and 1 party';
+    expect((await back.sync()).differences).toEqual([
+      `On ${todayStr()} a till went back to a backup, which removed ${what}`,
+    ]);
+  },
+);
+
+it('tells what one till has changed and a backup on another has put back', async () => {
+  const total = async (till: TestTill, from: number, to: number) =>
+    post(till, 'sale-invoices', { total: to }, await documentOf(till, from));
+  await post(front, 'sale-invoices', { total: 200 });
+  await untilQuiet(front, back);
+  const backup = front.backUp();
+  await total(front, 200, 300);
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  await untilQuiet(front, back);
+  await total(back, 300, 400);
+  await back.write({ kind: 'setItemPrice', itemId: 1, price: 130 });
+  await front.restore(backup);
+  await untilQuiet(front, back);
+  const how = 'was changed on one till, and put back by a backup on another. The later change holds:';
+  expect((await front.sync()).differences.toSorted()).toEqual([
+    `INV-1 ${how} total 200, paid 200 by cash. The other was: total 400, paid 400 by cash`,
+    `Soap: the sale price ${how} 100. The other was: 130`,
+  ]);
+});
+
+it('tells of no two changes where a till that was set up with a copy hears how the first one went on', async () => {
+  await post(front, 'sale-invoices', { total: 200 });
+  await untilQuiet(front, back);
+  const correct = async (from: number, to: number) => {
+    await post(front, 'sale-invoices', { total: to }, await documentOf(front, from));
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: to });
+  };
+  await correct(200, 300);
+  const copy = new TestTill(front.session, SYNC_STEPS, front.backUp());
+  await untilQuiet(front, back);
+  await correct(300, 400);
+  await untilQuiet(front, back, copy);
+  for (const till of [front, back, copy]) expect((await till.sync()).differences).toEqual([]);
 });
 
 it.each(['the old till', 'the new till'])(

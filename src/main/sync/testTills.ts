@@ -180,7 +180,8 @@ export class TestTill {
     const prepared = openConnection(restored);
     carryCountersOver(areDamaged ? undefined : () => this.db, prepared);
     prepared.close();
-    await settleLaterChanges({ restored, replaced, answer, areStaffHere: (await this.roster()).length > 0 });
+    const areStaffHere = (await this.roster()).length > 0;
+    await settleLaterChanges({ restored, replaced, answer, areStaffHere, hasOtherTills: true });
     if (existsSync(restored)) {
       const file = new Database(restored);
       // A database with a write-ahead log can't be opened in memory.

@@ -6,6 +6,7 @@ import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
 import { roundToCents } from '#shared/rules/amounts';
+import { todayStr } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { packOfItem } from '#shared/rules/packs';
 import { secondUnitHolds } from '#shared/rules/units';
@@ -767,6 +768,33 @@ it('has one closed year when each till has closed its own', async () => {
   await back.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '30/11/2024' });
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).fiscalYearClose?.periodEnd).toBe('30/11/2024');
+});
+
+it.each(['has sold', 'has closed the year'])(
+  'keeps what was sold before the year was closed, and tells of it, if who %s syncs first',
+  async (first) => {
+    await post(back, 'sale-invoices', { date: '30/12/2024', total: 200 });
+    await post(back, 'purchase-bills', { date: '31/12/2024', total: 300 });
+    await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+    await post(front, 'sale-invoices', { ref: 'INV-9', date: '01/01/2025', total: 400 });
+    await untilQuiet(...(first === 'has sold' ? [back, front] : [front, back]));
+    for (const till of [front, back]) {
+      expect((await till.books()).ledger.map(({ total }) => total).toSorted()).toEqual([200, 300, 400]);
+      expect((await till.sync()).differences).toEqual([
+        `The year through 31/12/2024 was closed before all tills had synced. More entries of it came on ${todayStr()}, so its reports have changed`,
+      ]);
+    }
+  },
+);
+
+it('tells of no closed year that a till has come to know with its sales', async () => {
+  await post(back, 'sale-invoices', { date: '30/12/2024', total: 200 });
+  await untilQuiet(back, front);
+  await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+  await post(back, 'sale-invoices', { ref: 'INV-9', date: '01/01/2025', total: 400 });
+  const fresh = new TestTill(front.session);
+  await untilQuiet(front, back, fresh);
+  for (const till of [front, back, fresh]) expect((await till.sync()).differences).toEqual([]);
 });
 
 it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {

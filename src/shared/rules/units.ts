@@ -45,3 +45,12 @@ export function unitFactor(item: UnitsOfItem | null | undefined, unitId: UnitId,
   const ofItem = unitId === item.secondaryUnitId ? secondUnitHolds(item) : undefined;
   return ofItem ?? conversionFactor(conversions, unitId, item.unitId) ?? 1;
 }
+
+/**
+ * How many of its base units one of the former ones makes once an item counts in another unit, if the item says it in either state,
+ * or the shop does; else 1. Then the new unit only names the same count rightly, as from pieces to kilos.
+ */
+export function formerUnitHolds(before: UnitsOfItem, after: UnitsOfItem, conversions: Conversions): number {
+  const holds = unitFactor(after, before.unitId, conversions);
+  return holds === 1 ? inverseOf(unitFactor(before, after.unitId, conversions)) : holds;
+}

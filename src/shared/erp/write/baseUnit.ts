@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ItemChanges, ItemRow } from '../../records/items';
-import { unitFactor } from '../../rules/units';
+import { formerUnitHolds } from '../../rules/units';
 import { HAS_OTHER_TILLS_KEY } from './series';
 import { conversionsOfShop } from './stock';
 
@@ -13,7 +13,7 @@ export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges
   const { id, name, unitId: before } = stored;
   const { unitId: after } = changes;
   if (!before || !after || before === after) return;
-  if (unitFactor({ ...stored, ...changes }, before, await conversionsOfShop(exec)) === 1) return;
+  if (formerUnitHolds(stored, { ...stored, ...changes }, await conversionsOfShop(exec)) === 1) return;
   const [used] = await exec.query<{ here: number }>(
     `SELECT 1 AS here FROM sale_items WHERE product_id = ? UNION ALL SELECT 1 FROM purchase_items WHERE product_id = ?
       UNION ALL SELECT 0 FROM records JOIN app_kv ON app_kv.key = '${HAS_OTHER_TILLS_KEY}'

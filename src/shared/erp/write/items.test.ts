@@ -209,6 +209,12 @@ describe('items', () => {
     await expect(recount(TEA, BOX)).rejects.toThrow('Tea may have been bought or sold in Piece on another till, and');
     await recount(SOAP, DOZEN);
     expect([await readBack(shop, SOAP), shop.stock(SOAP)]).toMatchObject([{ unitId: DOZEN }, 95]);
+    // The item itself says how many dozens a box holds, also where the same edit takes that out.
+    const secondUnit = { secondaryUnitId: BOX, conversionRate: 1 / 2 };
+    await shop.write({ kind: 'updateItem', ...itemEditOf((await readBack(shop, SOAP))!, secondUnit) });
+    const boxes = { unitId: BOX, secondaryUnitId: null, conversionRate: null };
+    const edit = itemEditOf((await readBack(shop, SOAP))!, boxes);
+    await expect(shop.write({ kind: 'updateItem', ...edit })).rejects.toThrow('Soap has been bought or sold in Dozen');
   });
 
   it('gives the box its price when only that of a piece is changed, as in a list, an import or a bill', async () => {

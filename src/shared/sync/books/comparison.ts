@@ -3,6 +3,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
 import { num } from '../../records/values';
 import { noted } from '../../db/noted';
+import { tellGone } from './differences';
 import { baseOf } from './merge';
 import { MOST_UNASKED, type SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';
@@ -32,6 +33,7 @@ export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Prom
   const isBehind = known?.version && known.version < version;
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + MOST_UNASKED + 1 : version);
   await exec.writeTx([
+    ...(table === 'sales' && body && !known ? [tellGone('sales', new Date(wentBack / 1000))] : []),
     ...keepTaxReport(record),
     {
       sql: `INSERT INTO records (uid, record_table, version, gone, told, base, restored) VALUES (?, ?, ?, 1, ?, ?, ?)

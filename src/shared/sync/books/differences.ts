@@ -5,10 +5,10 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { dbDateToDisplay } from '../../rules/dates';
+import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
-import { MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
 
@@ -98,20 +98,26 @@ const tell = (line: string): SqlStatement => ({
   params: [line, line],
 });
 
+/** Whether two people have changed a record, or one has, while a backup on another till put it back. */
+const changedTwice = ({ restored, version, gone }: Known, { body }: SharedRecord): string =>
+  (restored === version && !gone) || body?.restored
+    ? 'was changed on one till, and put back by a backup on another'
+    : 'was changed on two tills';
+
 /** Where two tills have changed the same field of a record since `base`, only one change holds. */
 export async function noteSetTwice(
   exec: ErpExecutor,
-  table: RecordTable,
+  known: Known,
   { base, own, body: held }: Joined,
-  theirs: Body,
+  theirs: SharedRecord,
 ): Promise<void> {
-  const edits = [own, theirs];
-  const lines = Object.entries(TYPED[table] ?? { name: 'name' }).flatMap(([called, column]) => {
+  const edits = [own, theirs.body ?? {}];
+  const lines = Object.entries(TYPED[known.record_table] ?? { name: 'name' }).flatMap(([called, column]) => {
     const read = (body: Body): string => shown(called, saidIn(body, column));
     const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
     return lost === undefined
       ? []
-      : `${str(held.name ?? held.a_title)}: the ${called} was changed on two tills. The later change holds: ${read(held)}. The other was: ${lost}`;
+      : `${str(held.name ?? held.a_title)}: the ${called} ${changedTwice(known, theirs)}. The later change holds: ${read(held)}. The other was: ${lost}`;
   });
   if (lines.length > 0) await exec.writeTx(lines.map(tell));
 }
@@ -132,6 +138,45 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
         ),
       ];
 
+/** Whoever goes back to a backup is asked. The others only see that something is missing. */
+export const tellGone = (names: string, at = new Date()): SqlStatement =>
+  tell(`On ${formatDMY(at)} a till went back to a backup, which removed ${names}`);
+
+/** What a closed year consists of, and the column that tells the day. */
+const DAY_OF: Partial<Record<RecordTable, string>> = {
+  sales: 'date',
+  purchases: 'date',
+  expenses: 'date',
+  deposits: 'date',
+  payments: 'date',
+  bank_go: 'timestamp',
+};
+
+/**
+ * What a till has done offline stays, though another has closed its year: goods and money have moved. Whoever comes second still
+ * has to send the one, and hears of the other.
+ */
+export async function noteLateEntries(exec: ErpExecutor, { uid, table, version, body }: SharedRecord): Promise<void> {
+  const day = str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
+  if (!day || (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version]))) return;
+  const unsent = (of: string, column: string) => `SELECT ${column} AS day FROM records JOIN ${of} ON ${of}.id = key
+    WHERE ${IS_DUE} AND version <> abs(told) AND record_table = '${of}'`;
+  const entries = Object.entries(DAY_OF).map(([of, column]) => unsent(of, `substr(${column}, 1, 10)`));
+  const [closed] = await exec.query<{ day: string }>(
+    table in DAY_OF
+      ? `SELECT min(day) AS day FROM (${unsent('fiscal_year_closes', 'period_end')}) WHERE day >= ? HAVING day`
+      : `SELECT ? AS day WHERE day >= (SELECT min(day) FROM (${entries.join(' UNION ALL ')}))`,
+    [day],
+  );
+  const through = dbDateToDisplay(closed?.day);
+  if (closed)
+    await exec.writeTx([
+      tell(
+        `The year through ${through} was closed before all tills had synced. More entries of it came on ${todayStr()}, so its reports have changed`,
+      ),
+    ]);
+}
+
 /** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */
 export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {
   if (!body?.made_from) return;
@@ -148,7 +193,7 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
 /** Notes that of two changes of one bill only the later one holds. Answers whether the user reads of it. */
 export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<boolean> {
   const heard = Math.abs(known.told) || (await copiedAt(exec));
-  const last = lastOfBoth(heard, theirs) || num(theirs.body?.from);
+  const last = lastOfBoth(known, heard, theirs) || num(theirs.body?.from);
   // Making room for a number is nobody's change.
   const unasked = last + MOST_UNASKED;
   if (last === 0 || Math.min(known.version, theirs.version) <= unasked) return false;
@@ -164,7 +209,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
   if (held === other) return false;
   await exec.writeTx([
-    tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
+    tell(`${ref} ${changedTwice(known, theirs)}. The later change holds: ${held}. The other was: ${other}`),
   ]);
   return true;
 }

@@ -8,7 +8,7 @@ import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
-import { tellDifferences } from './differences';
+import { noteLateEntries, tellDifferences } from './differences';
 import { settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable, type RecordTable } from './forms';
@@ -117,6 +117,7 @@ async function knownAmong(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, store: typeof take): Promise<boolean> {
   const record = byClockHere(sent);
   try {
+    if (store === take) await noteLateEntries(exec, record);
     await store(exec, record);
     const { uid, version, former, body } = record;
     const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';

@@ -99,11 +99,11 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
 
 /**
  * The latest version of a record that both tills have had. The other one may not know what this one was told last, if that service
- * was replaced since.
+ * was replaced since. Or it has edited the very version that is here, which a backup or a copied folder has brought.
  */
-export function lastOfBoth(heard: number, { body }: SharedRecord): number {
+export function lastOfBoth(known: Known, heard: number, { body }: SharedRecord): number {
   const from = num(body?.from);
-  return from > 0 && from < heard && !body?.restored ? from : heard;
+  return from === known.version || (from > 0 && from < heard && !body?.restored) ? from : heard;
 }
 
 export interface Joined {
@@ -120,7 +120,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   if (!theirs.body) return undefined;
   const noted = readBase(known);
   const heard = Math.abs(known.told) || (noted.copied ?? 0);
-  const [common, from] = [lastOfBoth(heard, theirs), num(theirs.body.from)];
+  const [common, from] = [lastOfBoth(known, heard, theirs), num(theirs.body.from)];
   // Whoever began with an earlier version tells how the record was then.
   const began = common < heard || from === 0 ? (theirs.body.began as readonly Body[] | undefined)?.[0] : undefined;
   const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;

@@ -45,7 +45,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
     if (joined) {
-      await noteSetTwice(exec, table, joined, body);
+      await noteSetTwice(exec, known, joined, record);
       if (joined.body === body) return store(exec, known, record, record);
       // Other tills that were told what this one had been told then know that it is in it.
       const told = { ...record, version: Math.max(version, Math.abs(known.told)) };
