@@ -159,12 +159,14 @@ const DAY_OF: Partial<Record<RecordTable, string>> = {
 export async function noteLateEntries(exec: ErpExecutor, { uid, table, version, body }: SharedRecord): Promise<void> {
   const day = str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
   if (!day || (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version]))) return;
-  const unsent = (of: string, column: string) => `SELECT ${column} AS day FROM records JOIN ${of} ON ${of}.id = key
-    WHERE ${IS_DUE} AND version <> abs(told) AND record_table = '${of}'`;
-  const entries = Object.entries(DAY_OF).map(([of, column]) => unsent(of, `substr(${column}, 1, 10)`));
+  const entries = Object.entries(DAY_OF).map(
+    ([of, column]) => `SELECT substr(${column}, 1, 10) AS day FROM records JOIN ${of} ON ${of}.id = key
+      WHERE ${IS_DUE} AND version <> abs(told) AND record_table = '${of}'`,
+  );
   const [closed] = await exec.query<{ day: string }>(
     table in DAY_OF
-      ? `SELECT min(day) AS day FROM (${unsent('fiscal_year_closes', 'period_end')}) WHERE day >= ? HAVING day`
+      ? `SELECT min(period_end) AS day FROM fiscal_year_closes AS closed CROSS JOIN records
+          ON record_table = 'fiscal_year_closes' AND key = closed.id WHERE version <> abs(told) AND period_end >= ? HAVING day`
       : `SELECT ? AS day WHERE day >= (SELECT min(day) FROM (${entries.join(' UNION ALL ')}))`,
     [day],
   );
