@@ -129,3 +129,15 @@ test('a keyring that hangs is given up, and has one question at a time', async (
     vi.useRealTimers();
   }
 });
+
+test('thousands of changes keep nobody waiting, and each counts', async () => {
+  const secrets = open(working());
+  await secrets.set('mail', 'word');
+  const began = performance.now();
+  await Promise.all(Array.from({ length: 20_000 }, (_, n) => secrets.set(`note ${n % 7}`, String(n))));
+  await secrets.delete('mail');
+  expect(performance.now() - began).toBeLessThan(2000);
+  expect([...(await secrets.all()).values()].toSorted()).toEqual(
+    Array.from({ length: 7 }, (_, n) => String(19_993 + n)),
+  );
+});

@@ -31,6 +31,8 @@ const VAULT = z.object({ id: z.string().optional().catch(undefined), sealed: z.s
 type Vault = z.infer<typeof VAULT>;
 
 type Values = Map<string, string>;
+/** Answers whether it has changed anything. */
+type Edit = (values: Values) => boolean;
 
 /**
  * One encrypted file in `folder`, with its key in the system's keyring, or without one in a file beside it. What can't
@@ -95,29 +97,40 @@ export function openSecrets({
     await written.catch(sayDamaged);
   };
   const changes = new SerialQueue();
-  const change = (edit: (values: Values) => Values | undefined): Promise<void> =>
-    changes.run(() =>
-      write(edit).catch(async (error: unknown) => {
+  const writeAll = (edits: readonly Edit[]): Promise<void> =>
+    write((values) => (edits.map((edit) => edit(values)).some(Boolean) ? values : undefined));
+  let next: { edits: Edit[]; written: Promise<void> } | undefined;
+  /** What is changed during a writing is written at once after it: whoever changes thousands keeps nobody waiting. */
+  const change = (edit: Edit): Promise<void> => {
+    next?.edits.push(edit);
+    if (next) return next.written;
+    const edits = [edit];
+    const written = changes.run(() => {
+      next = undefined;
+      return writeAll(edits).catch(async (error: unknown) => {
         if (!(error instanceof DamagedSecrets)) throw error;
         // The key first: without it the file still counts as damaged, should this end halfway.
         await putAside(keyPath);
         await putAside(path);
         keys.clear();
-        await write(edit);
-      }),
-    );
+        await writeAll(edits);
+      });
+    });
+    next = { edits, written };
+    return written;
+  };
   const sayDamaged = (error: unknown): never => {
     throw error instanceof SyntaxError ? damaged(path) : error;
   };
 
   return {
     get: async (name) => (await read()).get(name),
-    set: (name, value) => change((values) => values.set(name, value)),
-    delete: (name) => change((values) => (values.delete(name) ? values : undefined)),
+    set: (name, value) => change((values) => values.set(name, value).size > 0),
+    delete: (name) => change((values) => values.delete(name)),
     edit: (edit) =>
       change((values) => {
         edit(values);
-        return values;
+        return true;
       }),
     all: read,
   };
