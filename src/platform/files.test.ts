@@ -32,6 +32,14 @@ test('writes to one path land in the order of the calls and leave nothing beside
   expect(readdirSync(join(folder, 'new'))).toEqual(['a.json']);
 });
 
+test('of thousands of changes to one file few are written, and the last one stays', async () => {
+  const path = join(folder, 'a.json');
+  const began = performance.now();
+  await Promise.all(Array.from({ length: 50_000 }, (_, n) => writeFileWhole(path, String(n))));
+  expect(performance.now() - began).toBeLessThan(2000);
+  expect(readFileSync(path, 'utf8')).toBe('49999');
+});
+
 test('a failed write keeps the old file', async () => {
   const path = join(folder, 'taken');
   mkdirSync(join(path, 'inside'), { recursive: true });

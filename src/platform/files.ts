@@ -5,14 +5,35 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 
-/** Writes a file whole or not at all, and makes missing folders. Writes to one path keep their order. */
+interface Writing {
+  data: string | Uint8Array;
+  mode: number | undefined;
+  written: Promise<void>;
+}
+
+/** The next writing of each file that is being written. */
+const waiting = new Map<string, Writing>();
+
+/**
+ * Writes a file whole or not at all, and makes missing folders. While it is being written, only the latest content waits: a file that
+ * changes by the thousand is written a few times.
+ */
 export function writeFileWhole(
   path: string,
   data: string | Uint8Array,
-  options: { mode?: number } = {},
+  { mode }: { mode?: number } = {},
 ): Promise<void> {
   const target = resolve(path);
-  return queue.run(() => replaceFile(target, data, options.mode), target);
+  const next = waiting.get(target);
+  if (next) return Object.assign(next, { data, mode }).written;
+  const written = queue.run(() => {
+    const { data, mode } = writing;
+    waiting.delete(target);
+    return replaceFile(target, data, mode);
+  }, target);
+  const writing: Writing = { data, mode, written };
+  waiting.set(target, writing);
+  return written;
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
