@@ -136,6 +136,18 @@ it('leads at the till from a price to the next row, past the button that removes
   await cartIs(till, []);
 });
 
+it('shows the whole name of an item that is cut off to whoever points at it', async () => {
+  const name = `Physics for Class 9${', with solved papers of ten years'.repeat(5)}`;
+  await shop.write({ kind: 'createItem', form: { name, itemCode: '999', salePrice: 450, stock: 3 } });
+  await till.bringToFront();
+  await scan(till, '999');
+  await cartIs(till, [`1 ${name} 450`]);
+  await till.getByRole('combobox', { name: 'Item', exact: true }).first().hover();
+  await till.getByTitle(name, { exact: true }).waitFor();
+  await press(till, 'F3');
+  await cartIs(till, []);
+});
+
 it('leads from the money up to the items, so that a quantity stands beside no figure', async () => {
   await till.bringToFront();
   await scan(till, '111');

@@ -97,6 +97,17 @@ it.skipIf(!findProgram('soffice'))(
   },
 );
 
+it('says that a column which completes the names is imported with them', async () => {
+  const path = join(folder, 'books.csv');
+  writeFileSync(path, 'Title,Publisher,Shelf,Sale Price\nPhysics,Gohar,7,450\nPhysics,Ilmi,7,520\nAtlas,Ilmi,7,900');
+  await openListPage(office, 'Utilities', 'Import Data');
+  await openTab('Products');
+  await chooseFile(path);
+  await office.getByText('Not imported: “Publisher”, “Shelf”.').waitFor();
+  await office.getByRole('radio', { name: '“Physics Gohar”' }).check();
+  await office.getByText('Not imported: “Shelf”.').waitFor();
+});
+
 it("takes over a messy stock list: what the file doesn't give stays, and each row left out has its reason", async () => {
   const price = { salePrice: 100, purchasePrice: 80, stock: 7 };
   for (const form of [

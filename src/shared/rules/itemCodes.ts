@@ -7,12 +7,20 @@ export type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode' | 'boxBarcode' | 
 /** What the labels of an item say that nobody has given a code. */
 export const codeOnLabel = ({ id }: { id: number }): string => `ITEM${id}`;
 
-/** The form in which the till compares codes: neither letter case nor blanks around them count. */
-export const codeKey = (code: string): string => inLatinDigits(code).trim().toLowerCase();
+/** A code as a scanner reads it. A book shows its ISBN as 978-969-0-10234-5, and its barcode has the digits alone. */
+export function asScanned(code: string): string {
+  const written = code.trim();
+  const digits = inLatinDigits(written);
+  return ISBN.test(digits) ? digits.replace(/\D/g, '') : written;
+}
+const ISBN = /^97[89]([\p{Dash} ]?\d){10}$/u;
+
+/** The form in which the till compares codes: neither letter case, nor blanks around them, nor the dashes of a book count. */
+export const codeKey = (code: string): string => inLatinDigits(asScanned(code)).toLowerCase();
 
 /** Every code that finds the item: its own, that of its box, and the extra ones. */
 export const codesOfItem = ({ itemCode = '', barcode = '', boxBarcode = '', altBarcodes = [] }: ItemCodes): string[] =>
-  [itemCode, barcode, boxBarcode, ...altBarcodes].map((code) => code.trim()).filter(Boolean);
+  [itemCode, barcode, boxBarcode, ...altBarcodes].map(asScanned).filter(Boolean);
 
 /** The codes that an item doesn't have yet. One that two items share from before stops no edit of other fields. */
 export function newCodesOf(entered: ItemCodes, stored: ItemCodes = {}): string[] {

@@ -2,7 +2,15 @@ import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { nameWithSize, saysWhole, type CategoryRow, type ItemRow, type UnitRow } from '#shared/records/items';
-import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
+import {
+  asScanned,
+  codeIsTaken,
+  codeKey,
+  codesOfItem,
+  newCodesOf,
+  whyCodesClash,
+  type ItemCodes,
+} from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import { erpRepository } from './erpRepository';
 import type { Id } from './lists';
@@ -25,13 +33,23 @@ import { sumOf } from './sums';
 
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
-/** What lists and labels call an item. The same medicine of two makers is told apart by their names. */
-export function listedName(item: ItemRow): string {
+/** What labels and bills call an item. The same medicine of two makers is told apart by their names. */
+export function fullName(item: ItemRow): string {
   const name = nameWithSize(item);
   const isOfOneMaker = getItemsByText(name).every(({ brandId }) => brandId === item.brandId);
   const maker = isOfOneMaker ? '' : getBrandName(item.brandId);
   return maker && !saysWhole(name, maker) ? `${name} ${maker}` : name;
 }
+
+/** What lists call an item. Two editions of a book differ in nothing but their codes. */
+export function listedName(item: ItemRow): string {
+  const name = fullName(item);
+  const isAlone = getItemsByText(nameWithSize(item)).every((one) => one.id === item.id || fullName(one) !== name);
+  return isAlone ? name : `${name} ${shownCode(item)}`.trim();
+}
+
+/** The code that people find on an item. Beside one that the shop has given it, that is the one of its maker. */
+export const shownCode = ({ altBarcodes, barcode, itemCode }: ItemRow): string => altBarcodes[0] || barcode || itemCode;
 
 /** An item in a list to choose from. */
 export const itemChoice = (item: ItemRow) => ({
@@ -45,7 +63,7 @@ export const itemChoice = (item: ItemRow) => ({
  * without any code is also found by what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
-  text.trim() ? itemsByText(comparable(text.trim())) : [];
+  text.trim() ? itemsByText(comparable(asScanned(text))) : [];
 
 /** Those of them that carry the text as a code, not just as their name or on a label. */
 export const getItemsByCode = (text: string): readonly ItemRow[] =>

@@ -277,10 +277,12 @@ describe('finding records', () => {
         item(3, { altBarcodes: ['2', 'x9'] }),
         item(4, { name: 'Kurta', size: 'M' }),
         item(5, { name: 'Kurta', size: 'XL' }),
+        item(6, { altBarcodes: ['978-0-19-957112-3'] }),
       ],
     });
     const ids = (text: string) => getItemsByText(text).map((row) => row.id);
     expect(['kurta', 'kurta xl'].map(ids)).toEqual([[4, 5], [5]]);
+    expect(['9780199571123', '978‑0‑19‑957112‑3', '978 0 19 957112 3'].map(ids)).toEqual([[6], [6], [6]]);
     expect([' SOAP ', 'box2', 'X9', 'item1', '1', '2', '', 'so'].map(ids)).toEqual([
       [1, 2],
       [2],

@@ -2,7 +2,7 @@ import { bestMatches, closenessOf } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
 import { inLatinDigits } from '#basics/inLatinDigits';
 import { hasWord } from '#basics/textSearch';
-import { ITEMS, PARTIES, getItemsByCode, getItemsByText, listedName, normLower } from '#data/books';
+import { ITEMS, PARTIES, getItemsByCode, getItemsByText, fullName, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { ItemRow } from '#shared/records/items';
@@ -73,7 +73,7 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const mayCountAll = beside + had > 0 && num(qty) > beside;
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
-  if (item) meanings.push({ says: `1 × ${listedName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
+  if (item) meanings.push({ says: `1 × ${fullName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
   if (item && shortCodes) return meanings;
   if (last && !quantityFirst)
     for (const count of [...(mayCountAll ? [num(qty) - beside] : []), num(qty) + had])
@@ -153,11 +153,11 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
  * to "Sugar 5kg". Where the rest alone is another item, it may count that: "2 egg" isn't only "Omelette 2 Egg".
  */
 function isOfName(figure: string, rest: string, found: ItemRow): boolean {
-  const [sought, name] = [comparable(rest), comparable(listedName(found))];
+  const [sought, name] = [comparable(rest), comparable(fullName(found))];
   const [next = ''] = sought.split(/\s+/);
   const isIn = (text: string, part: string): boolean => hasWord(joined(text), joined(`${figure} ${part}`));
   if (!isIn(name, next) && !isIn(codeTextOf(found), sought)) return false;
-  const [other = ''] = itemsMatching(rest).map((item) => comparable(listedName(item)));
+  const [other = ''] = itemsMatching(rest).map((item) => comparable(fullName(item)));
   return !other.startsWith(sought) || closenessOf(other, sought) < closenessOf(name, sought);
 }
 
@@ -205,7 +205,7 @@ export function whyLeftOut(
 ): { title: string; body: string } | undefined {
   const sought = comparable(text.trim());
   if (!getSettings().txnEntry.smartBarcodeSearch || sought === '' || itemsNamed(text).length > 0) return undefined;
-  const closeness = (item: ItemRow): number => closenessOf(comparable(listedName(item)), sought);
+  const closeness = (item: ItemRow): number => closenessOf(comparable(fullName(item)), sought);
   const found = itemsMatching(text);
   const [only] = found;
   if (!only) return undefined;
@@ -213,7 +213,7 @@ export function whyLeftOut(
   if (found.some((item) => isOffered(item, isSale) && closeness(item) >= least)) return undefined;
   const items = found.filter((item) => closeness(item) >= least);
   const isOne = items.length === 1;
-  const subject = isOne ? `${listedName(only)} is` : `All ${items.length} items with "${text.trim()}" are`;
+  const subject = isOne ? `${fullName(only)} is` : `All ${items.length} items with "${text.trim()}" are`;
   if (!isSale)
     return {
       title: `${subject} ${isOne ? 'a service' : 'services'}`,
@@ -245,7 +245,7 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   const end = isEndOfCode(text) ? `${text.trim()}\n` : '';
   const codesOf = (item: ItemRow): string => (codeTextOf(item).includes(end) ? codeTextOf(item) : '');
   const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codesOf;
-  const found = bestMatches(ITEMS, text, listedName, codes);
+  const found = bestMatches(ITEMS, text, fullName, codes);
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
 

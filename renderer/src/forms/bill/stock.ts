@@ -7,21 +7,20 @@ import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
 
 /**
- * The first product of which a sale takes more than there is. The stock lacks already what a corrected sale took `before`.
+ * The products of which a sale takes more than there is. The stock lacks already what a corrected sale took `before`.
  * The shop may allow sales without stock.
  */
-export function findShortItem(sold: Pieces, before?: Pieces): ItemRow | undefined {
-  if (sellsWithoutStock()) return undefined;
-  for (const [itemId, qty] of sold) {
+export function findShortItems(sold: Pieces, before?: Pieces): ItemRow[] {
+  if (sellsWithoutStock()) return [];
+  return [...sold].flatMap(([itemId, qty]) => {
     const item = getItemById(itemId);
     const more = qty - (before?.get(itemId) ?? 0);
-    if (item?.kind === 'product' && item.stock !== null && more > 0 && isShort(more, item.stock)) return item;
-  }
-  return undefined;
+    return item?.kind === 'product' && item.stock !== null && more > 0 && isShort(more, item.stock) ? [item] : [];
+  });
 }
 
 export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow | undefined =>
-  findShortItem(piecesOn(rows), piecesOn(soldRows));
+  findShortItems(piecesOn(rows), piecesOn(soldRows))[0];
 
 /** How many of an item are left, if any. */
 export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>

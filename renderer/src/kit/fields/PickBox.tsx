@@ -3,6 +3,7 @@ import { Input, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { ChevronDownRegular } from '@fluentui/react-icons';
 import { focusOn } from './figureBoxes';
 import { usePickList, type PickListProps, type PickOption } from './pickList';
+import { showWhole } from './showWhole';
 
 interface PickBoxProps<Option extends PickOption> extends PickListProps<Option> {
   'aria-label'?: string;
@@ -53,6 +54,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         autoComplete="off"
         aria-autocomplete="list"
         value={value}
+        onPointerEnter={showWhole}
         contentAfter={onTaken ? chevron : contentAfter}
         onFocus={(event) => {
           box.onFocus(event);

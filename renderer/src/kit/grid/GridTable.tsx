@@ -20,7 +20,7 @@ import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { placeOf, useRows } from './rowFocus';
 import { RowMenu } from './RowMenu';
-import { showWhole } from './showWhole';
+import { showWhole } from '../fields/showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
 import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';

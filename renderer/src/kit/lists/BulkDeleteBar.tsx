@@ -8,7 +8,7 @@ import { attempt, type ActionOutcome } from '../dialogs/runAction';
 import { SELECTION_WIDTH } from '../grid/columnWidths';
 import { idsOf, type GridRows, type RowId } from '../grid/gridModel';
 import { ROW_HEIGHT } from '../grid/GridTable';
-import { showWhole } from '../grid/showWhole';
+import { showWhole } from '../fields/showWhole';
 import { notify, type ToastMessage } from '../toasts/notify';
 import { useResponsiveLayout } from '../window/layout';
 import { ONE_LINE } from '../theme/oneLine';

@@ -5,7 +5,7 @@ import { shortageOf } from '#forms/bill/stock';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { CONVERSION_LABELS, convert, paidOn, questionsOf, shortItemOf, type Conversion } from './conversions';
+import { CONVERSION_LABELS, convert, paidOn, questionsOf, shortItemsOf, type Conversion } from './conversions';
 
 interface ConversionDialogProps extends DialogState {
   conversion: Conversion;
@@ -41,8 +41,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
     notes.push(`${formatRs(paidOn(source))} was paid by bank. ${next}`);
   }
 
-  const short = shortItemOf(conversion);
-  if (short) notes.push(`${shortageOf(short)}.`);
+  notes.push(...shortItemsOf(conversion).map((item) => `${shortageOf(item)}.`));
 
   const idOf = (text: string | undefined) => (text ? Number(text) : undefined);
   const submit = ({ partyId, bankAccountId }: FieldValues) =>
@@ -55,7 +54,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
       subtitle={source.ref}
       icon={<ArrowSwapRegular />}
       maxWidth={440}
-      note={notes.join(' ')}
+      note={notes.length > 0 && notes.map((text) => <div key={text}>{text}</div>)}
       fields={fields}
       primaryLabel="Convert"
       noSuccess

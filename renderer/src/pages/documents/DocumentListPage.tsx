@@ -17,7 +17,7 @@ import {
 } from '#kit';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { ConversionDialog } from './ConversionDialog';
-import { CONVERSION_LABELS, conversionsOf, convert, questionsOf, shortItemOf, type Conversion } from './conversions';
+import { CONVERSION_LABELS, conversionsOf, convert, questionsOf, shortItemsOf, type Conversion } from './conversions';
 import { documentOf, documentTable, summaryOf, totalsOf } from './documentTable';
 
 /** The documents of one kind under their totals. */
@@ -95,7 +95,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
 function conversionEntries(doc: StoredDoc, ask: (conversion: Conversion) => void): RowMenuItem[] {
   if (isLedgerDoc(doc)) return [];
   const start = (conversion: Conversion): void => {
-    if (shortItemOf(conversion) || Object.values(questionsOf(doc)).includes(true)) ask(conversion);
+    if (shortItemsOf(conversion).length > 0 || Object.values(questionsOf(doc)).includes(true)) ask(conversion);
     else void convert(conversion);
   };
   return conversionsOf(doc).map((one) => ({ label: CONVERSION_LABELS[one.target], onClick: () => start(one) }));

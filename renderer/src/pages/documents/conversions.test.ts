@@ -54,13 +54,14 @@ async function openShop() {
 }
 
 it('finds what an offer sells more of than there is, if the shop minds', async () => {
-  const { store, shortItemOf } = await openShop();
+  const { store, shortItemsOf } = await openShop();
   const line = { itemId: SOAP, qty: 60, unitId: PIECE, price: 10 };
-  const source = await store('estimate', { items: [line, line], subtotal: 1200, total: 1200, discount: 0, tax: 0 });
+  const items = [line, line, { ...line, itemId: EGGS, qty: 120 }];
+  const source = await store('estimate', { items, subtotal: 2400, total: 2400, discount: 0, tax: 0 });
   const [sale, offer] = [{ source, target: 'sale-invoices' } as const, { source, target: 'proforma' } as const];
-  expect([shortItemOf(sale)?.name, shortItemOf(offer)]).toEqual(['Soap', undefined]);
+  expect([sale, offer].map((one) => shortItemsOf(one).map(({ name }) => name))).toEqual([['Soap', 'Eggs'], []]);
   toggles.txn_negative_stock = true;
-  expect(shortItemOf(sale)).toBeUndefined();
+  expect(shortItemsOf(sale)).toEqual([]);
 });
 
 it.each([

@@ -13,7 +13,7 @@ import {
 } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { labelsOf, labelsOfItem } from '#forms/bill/itemLabels';
-import { findShortItem } from '#forms/bill/stock';
+import { findShortItems } from '#forms/bill/stock';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, LedgerLine, NonLedgerDocRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -55,13 +55,13 @@ export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, bool
   };
 };
 
-/** The first product of which the new sale would take more than there is. */
-export function shortItemOf({ source, target }: Conversion): ItemRow | undefined {
+/** The products of which the new sale would take more than there is. */
+export function shortItemsOf({ source, target }: Conversion): ItemRow[] {
   const sold = new Map<number, number>();
   if (target === 'sale-invoices' && goneRow(source) < 0)
     for (const line of source.items)
       sold.set(line.itemId, (sold.get(line.itemId) ?? 0) + toBaseQty(getItemById(line.itemId), line));
-  return findShortItem(sold);
+  return findShortItems(sold);
 }
 
 /** The place of the first row whose item was deleted, or -1. */

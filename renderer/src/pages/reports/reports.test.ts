@@ -51,18 +51,21 @@ it('calls deleted items what documents call them', async () => {
   vi.unstubAllGlobals();
 });
 
-it('tells the same medicine of two makers apart, and names no maker where it would tell nothing', () => {
+it('tells the same medicine of two makers apart, and two editions of a book', () => {
   const items = [
     { name: 'Paracetamol', brandId: 1 },
     { name: 'Paracetamol', brandId: 2 },
     { name: 'Panadol', brandId: 1 },
     { name: 'Kurta', size: 'M', brandId: 1 },
     { name: 'Kurta', size: 'L', brandId: 2 },
+    { name: 'Atlas', barcode: '9789690102345' },
+    { name: 'Atlas', barcode: 'IC-1', altBarcodes: ['9789690102352'] },
   ].map((item, place) => testItem({ id: place + 1, ...item }));
   const brands = ['GSK', 'Getz'].map((name, place) => ({ id: place + 1, name }));
   applyHydration({ ...noBooks(), items, brands });
   const names = readReport('stock-summary').rows.map((row) => row.split(' | ')[0]);
-  expect(names).toEqual(['Paracetamol GSK', 'Paracetamol Getz', 'Panadol', 'Kurta M', 'Kurta L']);
+  const atlases = ['Atlas 9789690102345', 'Atlas 9789690102352'];
+  expect(names).toEqual(['Paracetamol GSK', 'Paracetamol Getz', 'Panadol', 'Kurta M', 'Kurta L', ...atlases]);
 });
 
 it('names a deleted party as its bills do, also in its payments', async () => {

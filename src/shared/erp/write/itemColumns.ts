@@ -1,5 +1,6 @@
 import type { CustomItemFields, ItemInput } from '../../records/items';
 import { num } from '../../records/values';
+import { asScanned } from '../../rules/itemCodes';
 import { changedColumns, type ColumnsByField } from './rowStatements';
 
 /** Fields that no single column holds: the code, the stock, and lists with tables of their own. */
@@ -23,7 +24,7 @@ export const ITEM_COLUMNS: ColumnsByField<Omit<ItemInput, KeptElsewhere>, 'produ
   conversionRate: (conversion_rate) => ({ conversion_rate }),
   salePrice: (price) => ({ price: num(price) }),
   purchasePrice: (cost) => ({ cost: num(cost) }),
-  boxBarcode: (code) => ({ box_barcode: code?.trim() || null }),
+  boxBarcode: (code) => ({ box_barcode: asScanned(code ?? '') || null }),
   barcodeSymbology: (symbology) => ({ barcode_symbology: symbology || 'code128' }),
   packQty: (pack_quantity) => ({ pack_quantity }),
   boxPrice: (pack_sale_price) => ({ pack_sale_price }),

@@ -2,6 +2,7 @@
 import type { SqlStatement } from '../../db/executor';
 import type { ItemChanges } from '../../records/items';
 import { num, str } from '../../records/values';
+import { asScanned } from '../../rules/itemCodes';
 import { insertRow, type Computed } from './rowStatements';
 
 const LIST_TABLES = [
@@ -30,7 +31,9 @@ export function clearItemLists(id: number, changes?: Lists): SqlStatement[] {
 }
 
 const altBarcodeStatements = (product_id: ItemId, barcodes: Lists['altBarcodes']): SqlStatement[] =>
-  filled(barcodes, str).map(({ text }) => insertRow('product_barcodes', { product_id, product_code: text }));
+  filled(barcodes, (code) => asScanned(str(code))).map(({ text }) =>
+    insertRow('product_barcodes', { product_id, product_code: text }),
+  );
 
 const bomInsertStatements = (product_id: ItemId, lines: Lists['bom'] = []): SqlStatement[] =>
   lines.map((line, sort_order) =>

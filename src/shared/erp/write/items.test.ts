@@ -378,6 +378,16 @@ describe('items', () => {
     }
   });
 
+  it('keeps the ISBN of a book as its barcode has it, however it is carried', async () => {
+    for (const carried of ['itemCode', 'barcode', 'boxBarcode', 'altBarcodes'] as const) {
+      const shop = openTestShop();
+      const as = (code: string) => ({ [carried]: carried === 'altBarcodes' ? [code] : code });
+      await shop.write({ kind: 'createItem', form: { name: 'Atlas', ...as('978-969-0-10234-5') } });
+      const again = shop.write({ kind: 'createItem', form: { name: 'Old atlas', ...as('9789690102345') } });
+      await expect(again).rejects.toThrow('“Atlas” already has the code 9789690102345');
+    }
+  });
+
   it('lets two items that share a code from before change all else, but not pass the code on', async () => {
     const shop = openTestShop();
     shop.db.exec(`INSERT INTO product_barcodes (product_id, product_code) VALUES (${SOAP}, '55'), (${TEA}, '55')`);

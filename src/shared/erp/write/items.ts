@@ -1,7 +1,7 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
-import { newCodesOf } from '../../rules/itemCodes';
+import { asScanned, newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
 import { typedStock } from '../../rules/stock';
 import { keepFigure } from '../read/gone';
@@ -142,7 +142,7 @@ type Codes = Pick<ItemInput, 'itemCode' | 'barcode'>;
 
 /** The code that an item is stored under: the one typed, or a new one. */
 async function codeOf(exec: ErpExecutor, { itemCode, barcode }: Codes): Promise<string> {
-  const typed = (str(itemCode) || str(barcode)).trim();
+  const typed = asScanned(str(itemCode) || str(barcode));
   if (typed) return typed;
   let number = Date.now();
   while (await isAny(exec, 'products WHERE code = ?', [`ITM-${number}`])) number += 1;

@@ -1,4 +1,4 @@
-import { listedName, useFromBooks } from '#data/books';
+import { fullName, shownCode, useFromBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { isOfSeveral, itemsMatching } from '../lookups';
@@ -13,9 +13,9 @@ const WHICH_ITEM = '__which_item__';
 
 export const itemOption = (item: ItemRow): ItemOption => ({
   key: item.id,
-  text: listedName(item),
+  text: fullName(item),
   item,
-  detail: item.barcode || item.itemCode || undefined,
+  detail: shownCode(item) || undefined,
 });
 
 /** Asks for one of several items that a text means alike. Enter takes none of them. */

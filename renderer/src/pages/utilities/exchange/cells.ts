@@ -1,5 +1,6 @@
 // What people write into the cells of a list. A cell that could mean something else than it seems to says nothing.
 import { inLatinDigits } from '#basics/inLatinDigits';
+import { asScanned } from '#shared/rules/itemCodes';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import { formatDMY, readTypedDate } from '#shared/rules/dates';
 import { Refusal } from './domain';
@@ -47,13 +48,9 @@ export const FAILED_FORMULA =
 
 /** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none, and a shortened one would be another's. */
 export function codeIn(text: string): string {
-  const written = withoutNumberFormat(text.trim().replace(/^'/, ''));
-  const code = ISBN.test(written) ? written.replace(/\D/g, '') : written;
+  const code = asScanned(withoutNumberFormat(text.trim().replace(/^'/, '')));
   return isFilled(code) && !/^(0+|nil)$/i.test(code) && !isShortened(code) ? code : '';
 }
-
-/** Lists write it as 978-969-0-10234-5. The barcode of the book has its digits alone. */
-const ISBN = /^97[89](-?\d){10}$/;
 
 /** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */
 export const codesIn = (text: string): string[] =>

@@ -108,8 +108,10 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       (mapping[key] !== NOT_MAPPED && leftOut.some((header) => askedBy?.test(header)))) &&
     ![key, ...orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
-  // A question says itself what becomes of its column.
-  const unused = leftOut.filter((header) => !plan.questions.some(({ text }) => text.includes(`“${header}”`)));
+  // A question says itself what becomes of its column, and one that completes the names is imported with them.
+  const isAsked = (header: string): boolean =>
+    plan.questions.some(({ text, answer }) => answer === header || text.includes(`“${header}”`));
+  const unused = leftOut.filter((header) => !isAsked(header));
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 

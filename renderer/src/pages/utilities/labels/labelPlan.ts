@@ -1,4 +1,4 @@
-import { getItemPack, getUsualPrice, listedName, packOf, priceRs, type ItemRow } from '#data/books';
+import { getItemPack, getUsualPrice, fullName, packOf, priceRs, type ItemRow } from '#data/books';
 import { isBoxScan } from '#forms/bill/lookups';
 import { priceOfOne } from '#shared/rules/amounts';
 import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
@@ -63,7 +63,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     lacksBoxSize: unpriced(item, storedCode) !== undefined,
     warning: unpriced(item, storedCode) ?? misreading(choices.type, code, storedCode) ?? tooFine(code, choices.size),
     texts: {
-      name: choices.showsName ? listedName(item) : undefined,
+      name: choices.showsName ? fullName(item) : undefined,
       code: choices.showsCode ? code.shown : undefined,
       price: choices.showsPrice ? priceOf(item, storedCode) : undefined,
       note: choices.showsNote ? choices.note : undefined,
