@@ -326,6 +326,31 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
       },
     );
 
+    it.each([
+      [0, 1, 2],
+      [2, 1, 0],
+    ] as const)(
+      'has nothing to tell where one till has changed what it had of the other, if they come as %i, %i, %i',
+      async (...order) => {
+        const [first, second] = tills;
+        for (const [till, before, after] of [
+          [first, 300, 400],
+          [second, 400, 500],
+        ] as const) {
+          await till.sync();
+          await till.write({ kind: 'setItemPrice', itemId: 1, price: after });
+          await post(till, 'sale-invoices', { ref: 'INV-1', total: after }, await documentOf(till, before));
+          if (till === first) await till.sync();
+        }
+        await replace();
+        await untilQuiet(...order.map((at) => tills[at]));
+        for (const till of tills) {
+          expect((await till.books()).items).toMatchObject([{ salePrice: 500 }]);
+          expect((await till.sync()).differences).toEqual([]);
+        }
+      },
+    );
+
     it('keeps a cheque cleared, and tells of an order that both have sold', async () => {
       const [first, second] = tills;
       await post(first, 'sale-invoices', { ref: 'INV-9', total: 500, paymentMethod: 'cheque' });
