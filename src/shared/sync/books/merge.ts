@@ -16,7 +16,7 @@ interface Base {
   /** Of which version that is, where the service doesn't know the record. See `noteCopied`. */
   copied?: number;
   sent?: Sent;
-  /** Of an edit in a backup: a later one may have been made in it. */
+  /** Of an edit in a backup: a later one may have been made in it, and have put back what it changed. */
   isDoubtful?: 1;
 }
 
@@ -126,7 +126,6 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;
   const last = began ? from : common;
   if (known.version === last || theirs.version <= last) return undefined;
-  if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   if (!told) {
@@ -150,7 +149,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
     const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
-    if (!called && !isOwnLater && !isSame(body, base)) continue;
+    if (!called && !isOwnLater && (isDoubtful || !isSame(body, base))) continue;
     isOtherwise = true;
     for (const field of group) {
       const held = called
