@@ -191,6 +191,17 @@ describe.each([
     });
   });
 
+  it('keeps of an item what another till has edited before it heard of the restore, and nothing that is undone', async () => {
+    const backup = front.backUp();
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    await untilQuiet(front, back);
+    await front.restore(backup, { areDamaged });
+    const [soap] = (await back.books()).items;
+    if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { size: 'L' }) });
+    await back.sync();
+    await expectEverywhere({ items: [{ salePrice: 100, size: 'L' }] });
+  });
+
   it('keeps what another till sells before the restore and sends before this one asks', async () => {
     const backup = front.backUp();
     await sell(back, 'INV-2', 500);
