@@ -769,6 +769,21 @@ it('has one closed year when each till has closed its own', async () => {
   for (const till of [front, back]) expect((await till.books()).fiscalYearClose?.periodEnd).toBe('30/11/2024');
 });
 
+it('tells the owner of what came in after the year was closed', async () => {
+  for (const [till, total, date] of [
+    [front, 100, '31/12/2024'],
+    [back, 200, '31/12/2024'],
+    [back, 300, '01/01/2025'],
+  ] as const)
+    await post(till, 'sale-invoices', { ref: `INV-${till.series}${total}`, total, date });
+  await front.sync();
+  await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+  await untilQuiet(front, back);
+  expect((await front.sync()).differences).toEqual([
+    '1 document dated up to 31/12/2024 came in after that year was closed. Look at its reports again',
+  ]);
+});
+
 it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {
   const partyId = (await front.books()).parties[0]?.id ?? 0;
   const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;

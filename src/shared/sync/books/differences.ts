@@ -5,10 +5,11 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
+import { counted } from '../../rules/counted';
 import { dbDateToDisplay } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
-import { MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
 
@@ -131,6 +132,25 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
           `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
+
+/** A year may be closed before a till that was offline has sent all that it did in it. */
+export async function noteLate(exec: ErpExecutor, { table, body }: SharedRecord): Promise<void> {
+  if (table !== 'fiscal_year_closes' || !body) return;
+  const dates = ['sales', 'purchases', 'deposits', 'expenses'].map(
+    (table) => `WHEN '${table}' THEN (SELECT date FROM ${table} WHERE id = key)`,
+  );
+  const [late] = await exec.query<{ count: number }>(
+    `SELECT count(*) AS count FROM records WHERE ${IS_DUE} AND version <> abs(told) AND gone = 0
+      AND substr(CASE record_table ${dates.join(' ')} END, 1, 10) <= ?`,
+    [str(body.period_end).slice(0, 10)],
+  );
+  if (!late?.count) return;
+  const documents = counted(late.count, 'document');
+  const end = dbDateToDisplay(body.period_end);
+  await exec.writeTx([
+    tell(`${documents} dated up to ${end} came in after that year was closed. Look at its reports again`),
+  ]);
+}
 
 /** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */
 export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {

@@ -12,7 +12,7 @@ import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
 import { aheadOf } from './counts';
-import { noteChangedTwice, noteMadeTwice, noteSetTwice, tellKept } from './differences';
+import { noteChangedTwice, noteLate, noteMadeTwice, noteSetTwice, tellKept } from './differences';
 import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
@@ -52,7 +52,10 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       return store(exec, known, { ...record, body: joined.body, version: later }, told);
     }
   }
-  if (!known?.version) await noteMadeTwice(exec, record);
+  if (!known?.version) {
+    await noteMadeTwice(exec, record);
+    await noteLate(exec, record);
+  }
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
   // What another service or an older copy of it has from before that isn't what anybody here began with.
   if (known && known.version >= version)
