@@ -800,6 +800,26 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   }
 });
 
+it('tells that two tills have paid one cheque into two accounts', async () => {
+  for (const [at, name] of ['Habib', 'Meezan'].entries())
+    await front.write({ kind: 'createBankAccount', name, accountNo: String(at), opening: 0 });
+  const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
+  await front.write({ kind: 'createCheque', ...cheque, partyId: (await front.books()).parties[0]?.id ?? 0 });
+  await untilQuiet(front, back);
+  for (const [at, till] of [front, back].entries()) {
+    const { bankAccounts, cheques } = await till.books();
+    const payIn = { kind: 'settleCheque', result: 'cleared', destination: 'bank' } as const;
+    await till.write({ ...payIn, id: cheques[0]?.id ?? 0, bankAccountId: bankAccounts[at]?.id });
+  }
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    expect((await shown(till)).banks).toMatchObject([{ balance: 0 }, { balance: 500 }]);
+    expect((await till.sync()).differences).toEqual([
+      expect.stringMatching(/was changed on two tills. .*: total 500, through Meezan. .*: total 500, through Habib$/),
+    ]);
+  }
+});
+
 describe.each(['who has paid it in', 'who has corrected its bill'])('a cheque, if %s syncs first', (first) => {
   it.each<[string, Partial<LedgerDraft>, number]>([
     ['another day', { date: '12/03/2025' }, 500],
