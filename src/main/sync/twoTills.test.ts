@@ -5,6 +5,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
+import type { PartyChanges } from '#shared/records/parties';
 import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { packOfItem } from '#shared/rules/packs';
@@ -399,6 +400,21 @@ describe("two tills' edits of one record", () => {
     await change(copy, { name: 'Soap bar' });
     await untilQuiet(front, copy);
     expect([await soap(front), await soap(copy)]).toMatchObject(Array(2).fill({ name: 'Soap bar', salePrice: 120 }));
+  });
+
+  it('hold beside one that never reached the service, where two other tills have changed the same party since', async () => {
+    const third = new TestTill(front.session);
+    await third.sync();
+    const edit = (till: TestTill, changes: PartyChanges) => till.write({ kind: 'updateParty', id: 1, changes });
+    await edit(back, { openingBalance: 500 });
+    await back.sync(refusingAllSent);
+    await edit(third, { address: 'Mall Road' });
+    await edit(front, { phone: '0300 1112223' });
+    await untilQuiet(front, third, back);
+    for (const till of [front, third, back])
+      expect((await till.books()).parties).toMatchObject([
+        { openingBalance: 500, address: 'Mall Road', phone: '0300 1112223' },
+      ]);
   });
 
   it('both hold for a party', async () => {

@@ -6,7 +6,7 @@ import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, RECORD_TABLES, isNamed } from './forms';
-import { COPIED, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import { COPIED, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
@@ -134,7 +134,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     return joined === held ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
-  const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
+  const isFromSent = sent?.body && (theirs.version === sent.version || versionsIn(body).includes(sent.version));
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
   let isOtherwise = false;
@@ -193,7 +193,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
+const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'past', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
 export const saidIn = (body: Body, field: string): Body[string] | undefined =>
