@@ -134,6 +134,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     return joined === held ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
+  // While they talked to two services, the other one may have begun with what this till never had.
+  const areApart = began !== undefined && from > 0 && !versionsIn(own).includes(from);
   const isFromSent = sent?.body && (theirs.version === sent.version || versionsIn(body).includes(sent.version));
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
@@ -145,26 +147,24 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   for (const group of groups) {
     const isSame = (one: Body, other: Body) =>
       group.every((field) => isEqual(saidIn(one, field), saidIn(other, field)));
-    if (isSame(own, base) || isSame(own, body)) continue;
+    if ((!areApart && isSame(own, base)) || isSame(own, body)) continue;
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
     const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
-    if (!called && !isOwnLater && (isDoubtful || !isSame(body, base))) continue;
+    if (!called && !isOwnLater && (areApart || isDoubtful || !isSame(body, base))) continue;
     isOtherwise = true;
     for (const field of group) {
       const held = called
-        ? joinLists(
-            called,
-            [own, base, body].map((one) => one[field]),
-            isOwnLater,
-          )
+        ? joinLists(called, [own[field], areApart ? undefined : base[field], body[field]], isOwnLater)
         : own[field];
       delete joined[field];
       if (held !== undefined) joined[field] = held;
     }
   }
-  if (!isOtherwise) return { body, own, base };
-  return { body: known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined, own, base };
+  const isItem = known.record_table === 'products';
+  const held = !isOtherwise ? body : isItem ? withFittingBox(joined, [own, body]) : joined;
+  // Without what both began with, the user reads whatever differs.
+  return { body: held, own, base: areApart ? held : base };
 }
 
 /** Each row is as whoever has changed it left it. Without a list that both began with, those of both are in it. */
