@@ -7,9 +7,11 @@ import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
+  DOUBT_EDITED,
+  EDITED_APART,
+  FORGET_DELETED,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
-  doubtUnsent,
   goBack,
   goBackLater,
   hasHeard,
@@ -127,8 +129,9 @@ export async function settleLaterChanges({
     const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
     if (answer === 'keep' && replaced) await exec.writeTx([BRING_BACK_UNDONE]);
-    if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main'))))
-      return { areKept: true, wereWhole: true };
+    const isAnyNews = async () => (await isAny(exec, laterIn('main'))) || isAny(exec, EDITED_APART);
+    if (answer === 'keep' && isInformed && !(await isAnyNews())) return { areKept: true, wereWhole: true };
+    if (answer === 'keep') await exec.writeTx([DOUBT_EDITED]);
     if (replaced) await keepTaxReports(exec);
     if (replaced) await keepNumbers(exec);
     const gone = isInformed && answer === 'undo' && hasOtherTills ? (await whatGoes(exec)).names : '';
@@ -138,7 +141,7 @@ export async function settleLaterChanges({
     if (gone) await exec.writeTx([tellGone(gone)]);
     if (areStaffHere || (replaced && isSameService)) await keepStaff(exec, replaced !== undefined);
     else if (isInformed) await exec.writeTx(STAFF_AS_NEW);
-    if (!isInformed && answer === 'keep') await doubtUnsent(exec);
+    if (!isInformed && answer === 'keep') await exec.writeTx([FORGET_DELETED]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);

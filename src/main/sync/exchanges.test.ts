@@ -224,6 +224,27 @@ it('takes an item that was deleted and added again for a new one, also from an o
   for (const till of tills) expect((await till.books()).items.map(({ stock }) => stock)).toEqual([20]);
 });
 
+it('keeps what two tills have changed of one item while one of them was at another service', async () => {
+  const [first, second] = tills;
+  const edit = async (till: TestTill, code: string, salePrice?: number) => {
+    const [soap] = (await till.books()).items;
+    const changes = { altBarcodes: [...(soap?.altBarcodes ?? []), code], ...(salePrice && { salePrice }) };
+    if (soap) await till.write({ kind: 'updateItem', ...itemEditOf(soap, changes) });
+    await till.sync();
+  };
+  const before = second.session;
+  await edit(first, '11', 120);
+  await signInElsewhere(second);
+  await edit(second, '22');
+  await edit(first, '12');
+  second.session = before;
+  await untilQuiet(second, first, tills[2]);
+  for (const till of tills) {
+    const [soap] = (await till.books()).items;
+    expect([soap?.salePrice, soap?.altBarcodes.toSorted()]).toEqual([120, ['11', '12', '22']]);
+  }
+});
+
 describe.each(['a new, empty service', 'an older copy of the service'])(
   '%s, to which first comes who had not synced',
   (exchange) => {
@@ -333,6 +354,31 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
               /^INV-1 was changed on two tills. The later change holds: .*, of 13.03.2025\. .*, of 12.03.2025$/,
             ),
           ]);
+        }
+      },
+    );
+
+    it.each([
+      [0, 1, 2],
+      [2, 1, 0],
+    ] as const)(
+      'has nothing to tell where one till has changed what it had of the other, if they come as %i, %i, %i',
+      async (...order) => {
+        const [first, second] = tills;
+        for (const [till, before, after] of [
+          [first, 300, 400],
+          [second, 400, 500],
+        ] as const) {
+          await till.sync();
+          await till.write({ kind: 'setItemPrice', itemId: 1, price: after });
+          await post(till, 'sale-invoices', { ref: 'INV-1', total: after }, await documentOf(till, before));
+          if (till === first) await till.sync();
+        }
+        await replace();
+        await untilQuiet(...order.map((at) => tills[at]));
+        for (const till of tills) {
+          expect((await till.books()).items).toMatchObject([{ salePrice: 500 }]);
+          expect((await till.sync()).differences).toEqual([]);
         }
       },
     );

@@ -195,17 +195,31 @@ it('keeps what both a till and a copy of its data folder have changed of an item
     expect((await shown(till)).items).toMatchObject([{ name: 'Green tea', salePrice: 120 }, { name: 'Soap' }]);
 });
 
-it('tells of a price in a backup that nobody knows to have been sent, where another till has edited the item since', async () => {
-  await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
-  const backup = front.backUp();
-  const [soap] = (await back.books()).items;
-  if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
-  await back.sync();
-  front = new TestTill(front.session);
-  await front.restore(backup, { answer: 'keep' });
-  await expectEverywhere({ items: [{ name: 'Green soap', salePrice: 100 }] });
-  expect((await front.sync()).differences).toEqual(['Green soap: its sale price is now 100, and was 120 on one till']);
-});
+it.each(['before', 'after'])(
+  'tells what a lost till had changed, where another has edited the record since, if its backup comes %s the first sync',
+  async (when) => {
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+    await front.write({ kind: 'updateParty', id: 1, changes: { openingBalance: 700 } });
+    const [own] = (await front.books()).items;
+    if (own) await front.write({ kind: 'updateItem', ...itemEditOf(own, { altBarcodes: ['8964'] }) });
+    const backup = front.backUp();
+    const [soap] = (await back.books()).items;
+    if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { name: 'Green soap' }) });
+    await back.write({ kind: 'updateParty', id: 1, changes: { address: 'Mall Road' } });
+    await back.sync();
+    front = new TestTill(front.session);
+    if (when === 'after') await front.sync();
+    await front.restore(backup, { answer: 'keep' });
+    await expectEverywhere({
+      items: [{ name: 'Green soap', salePrice: 100, altBarcodes: ['8964'] }],
+      parties: [{ address: 'Mall Road' }],
+    });
+    expect((await front.sync()).differences.toSorted()).toEqual([
+      'Bilal: the Opening Balance was changed on two tills. The later change holds: not set. The other was: 700',
+      'Green soap: the sale price was changed on two tills. The later change holds: 100. The other was: 120',
+    ]);
+  },
+);
 
 describe.each([
   ['compared with the books that it replaces', false],
@@ -229,6 +243,17 @@ describe.each([
       parties: [{ name: 'Bilal', balance: 800 }],
       items: [{ salePrice: 100, stock: 42 }],
     });
+  });
+
+  it('keeps of an item what another till has edited before it heard of the restore, and nothing that is undone', async () => {
+    const backup = front.backUp();
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    await untilQuiet(front, back);
+    await front.restore(backup, { areDamaged });
+    const [soap] = (await back.books()).items;
+    if (soap) await back.write({ kind: 'updateItem', ...itemEditOf(soap, { size: 'L' }) });
+    await back.sync();
+    await expectEverywhere({ items: [{ salePrice: 100, size: 'L' }] });
   });
 
   it('keeps what another till sells before the restore and sends before this one asks', async () => {

@@ -5,6 +5,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
+import type { PartyChanges } from '#shared/records/parties';
 import { roundToCents } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -400,6 +401,21 @@ describe("two tills' edits of one record", () => {
     await change(copy, { name: 'Soap bar' });
     await untilQuiet(front, copy);
     expect([await soap(front), await soap(copy)]).toMatchObject(Array(2).fill({ name: 'Soap bar', salePrice: 120 }));
+  });
+
+  it('hold beside one that never reached the service, where two other tills have changed the same party since', async () => {
+    const third = new TestTill(front.session);
+    await third.sync();
+    const edit = (till: TestTill, changes: PartyChanges) => till.write({ kind: 'updateParty', id: 1, changes });
+    await edit(back, { openingBalance: 500 });
+    await back.sync(refusingAllSent);
+    await edit(third, { address: 'Mall Road' });
+    await edit(front, { phone: '0300 1112223' });
+    await untilQuiet(front, third, back);
+    for (const till of [front, third, back])
+      expect((await till.books()).parties).toMatchObject([
+        { openingBalance: 500, address: 'Mall Road', phone: '0300 1112223' },
+      ]);
   });
 
   it('both hold for a party', async () => {
@@ -810,6 +826,26 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   for (const till of [front, back]) {
     expect(await shown(till)).toMatchObject({ cash: 500, cheques: [{ status: 'cleared' }] });
     await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
+  }
+});
+
+it('tells that two tills have paid one cheque into two accounts', async () => {
+  for (const [at, name] of ['Habib', 'Meezan'].entries())
+    await front.write({ kind: 'createBankAccount', name, accountNo: String(at), opening: 0 });
+  const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
+  await front.write({ kind: 'createCheque', ...cheque, partyId: (await front.books()).parties[0]?.id ?? 0 });
+  await untilQuiet(front, back);
+  for (const [at, till] of [front, back].entries()) {
+    const { bankAccounts, cheques } = await till.books();
+    const payIn = { kind: 'settleCheque', result: 'cleared', destination: 'bank' } as const;
+    await till.write({ ...payIn, id: cheques[0]?.id ?? 0, bankAccountId: bankAccounts[at]?.id });
+  }
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    expect((await shown(till)).banks).toMatchObject([{ balance: 0 }, { balance: 500 }]);
+    expect((await till.sync()).differences).toEqual([
+      expect.stringMatching(/was changed on two tills. .*: total 500, through Meezan. .*: total 500, through Habib$/),
+    ]);
   }
 });
 

@@ -1,11 +1,11 @@
 // The first sync after a backup has taken the place of books that couldn't say what the service has.
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
 import { num } from '../../records/values';
 import { noted } from '../../db/noted';
 import { tellGone } from './differences';
 import { baseOf } from './merge';
-import { MOST_UNASKED, type SharedRecord } from './pack';
+import { MOST_UNASKED, rowsIn, type Known, type SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';
 import { keepTaxReport } from './taxReports';
 
@@ -27,9 +27,13 @@ export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Prom
   const [now, wentBack] = [Date.now() * 1000, num(await noted(exec, WENT_BACK))];
   // If the clock was ahead at the restore, nobody knows, and nothing is undone that somebody may have done since.
   const isSince = came > wentBack || wentBack > now;
-  // Another till has gone back to it, and nobody knows whether these books had heard of that.
-  if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);
+  // Another till has gone back to it, and nobody knows whether these books had heard of that.
+  if (body?.restored) return take(exec, record);
+  if (isSince) {
+    if (known) await exec.writeTx(undoBefore(record, known, wentBack));
+    return take(exec, record);
+  }
   const isBehind = known?.version && known.version < version;
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + MOST_UNASKED + 1 : version);
   await exec.writeTx([
@@ -42,4 +46,12 @@ export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Prom
       params: [uid, table, own, version, baseOf(record), isBehind ? own : 0],
     },
   ]);
+}
+
+/** What somebody has edited since then began with what the restore has undone. So these books count as an edit of that, too. */
+function undoBefore({ uid, body }: SharedRecord, known: Known, wentBack: number): SqlStatement[] {
+  const [[began], from] = [rowsIn(body?.began), num(body?.from)];
+  if (!began || known.gone || from <= known.version) return [];
+  const sql = "UPDATE records SET version = ?, told = ?, base = json_object('told', json(?)) WHERE uid = ?";
+  return [{ sql, params: [Math.max(from + 1, wentBack), from, JSON.stringify(began), uid] }];
 }

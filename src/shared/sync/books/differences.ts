@@ -198,7 +198,8 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const last = lastOfBoth(known, heard, theirs) || num(theirs.body?.from);
   // Making room for a number is nobody's change.
   const unasked = last + MOST_UNASKED;
-  if (last === 0 || Math.min(known.version, theirs.version) <= unasked) return false;
+  // Two tills that clear one cheque give its payment the same name.
+  if ((last === 0 && !theirs.body?.made_from) || Math.min(known.version, theirs.version) <= unasked) return false;
   if (known.version === theirs.version || isOwn(known, theirs.version)) return false;
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};

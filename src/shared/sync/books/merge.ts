@@ -6,7 +6,7 @@ import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, RECORD_TABLES, isNamed } from './forms';
-import { COPIED, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import { COPIED, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
@@ -16,7 +16,7 @@ interface Base {
   /** Of which version that is, where the service doesn't know the record. See `noteCopied`. */
   copied?: number;
   sent?: Sent;
-  /** Of an edit in a backup: a later one may have been made in it. */
+  /** Of an edit in a backup: a later one may have been made in it, and have put back what it changed. */
   isDoubtful?: 1;
 }
 
@@ -126,7 +126,6 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;
   const last = began ? from : common;
   if (known.version === last || theirs.version <= last) return undefined;
-  if (isDoubtful && theirs.version > known.version) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   if (!told) {
@@ -135,7 +134,9 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     return joined === held ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
-  const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
+  // While they talked to two services, the other one may have begun with what this till never had.
+  const areApart = began !== undefined && from > 0 && !versionsIn(own).includes(from);
+  const isFromSent = sent?.body && (theirs.version === sent.version || versionsIn(body).includes(sent.version));
   const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
   let isOtherwise = false;
@@ -146,26 +147,24 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   for (const group of groups) {
     const isSame = (one: Body, other: Body) =>
       group.every((field) => isEqual(saidIn(one, field), saidIn(other, field)));
-    if (isSame(own, base) || isSame(own, body)) continue;
+    if ((!areApart && isSame(own, base)) || isSame(own, body)) continue;
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
     const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
-    if (!called && !isOwnLater && !isSame(body, base)) continue;
+    if (!called && !isOwnLater && (areApart || isDoubtful || !isSame(body, base))) continue;
     isOtherwise = true;
     for (const field of group) {
       const held = called
-        ? joinLists(
-            called,
-            [own, base, body].map((one) => one[field]),
-            isOwnLater,
-          )
+        ? joinLists(called, [own[field], areApart ? undefined : base[field], body[field]], isOwnLater)
         : own[field];
       delete joined[field];
       if (held !== undefined) joined[field] = held;
     }
   }
-  if (!isOtherwise) return { body, own, base };
-  return { body: known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined, own, base };
+  const isItem = known.record_table === 'products';
+  const held = !isOtherwise ? body : isItem ? withFittingBox(joined, [own, body]) : joined;
+  // Without what both began with, the user reads whatever differs.
+  return { body: held, own, base: areApart ? held : base };
 }
 
 /** Each row is as whoever has changed it left it. Without a list that both began with, those of both are in it. */
@@ -194,7 +193,7 @@ export function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'rates', 'restored'];
+const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'past', 'rates', 'restored'];
 
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
 export const saidIn = (body: Body, field: string): Body[string] | undefined =>

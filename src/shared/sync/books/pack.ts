@@ -3,7 +3,7 @@ import type { ErpExecutor, SqlValue } from '../../db/executor';
 import { noted } from '../../db/noted';
 import type { TableName } from '../../db/rows';
 import { decodePurchaseAllocations } from '../../erp/notes';
-import { num } from '../../records/values';
+import { num, str } from '../../records/values';
 import { paymentRef } from '../../rules/documentKinds';
 import { keyOf } from '../sharing';
 import { formerNamesOf } from './formerNames';
@@ -110,7 +110,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...((told !== 0 || copied > 0) && { from: Math.abs(told) || copied }),
-        ...(base && isNamed(table) && Math.abs(told) !== version && beganIn(base, version)),
+        ...(base && isNamed(table) && cameFrom(base, Math.abs(told), version)),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),
@@ -120,13 +120,23 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
 }
 
 /**
- * How a record was before it was edited. Tills that have been told of different edits, by a service that was replaced or from a
- * copy of the books, both have heard of that. See `noteCopied`.
+ * The latest versions that are in this one, and how the record was before it was edited. Tills that have been told of different
+ * edits, by a service that was replaced or from a copy of the books, both have heard of that. See `noteCopied`.
  */
-function beganIn(base: string, version: number): Body {
-  const { told, copied } = JSON.parse(base) as { told: Body; copied?: number };
-  return copied === version ? {} : { began: [told] };
+function cameFrom(base: string, told: number, version: number): Body {
+  const { told: body, copied } = JSON.parse(base) as { told: Body; copied?: number };
+  const isEdited = told !== version;
+  const past = [...versionsIn(body), ...(isEdited && told > 0 ? [told] : [])].slice(-MOST_NAMED);
+  return {
+    ...(past.length > 0 && { past: past.join(' ') }),
+    ...(isEdited && copied !== version && { began: [{ ...body, past: null }] }),
+  };
 }
+
+const MOST_NAMED = 30;
+
+/** The versions that a record says are in it. */
+export const versionsIn = ({ past }: Body): number[] => (past ? str(past).split(' ').map(Number) : []);
 
 /** How many of smaller units each makes. By that another till tells whether both mean the same by a box. */
 async function ratesOf(exec: ErpExecutor, units: readonly number[]): Promise<Map<number, Body[]>> {

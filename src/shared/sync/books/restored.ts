@@ -6,14 +6,18 @@ import { num } from '../../records/values';
 import { haveSameCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
-import { noteBefore, tellDifferences } from './differences';
+import { tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
 import { MOST_UNASKED, pack, type Known } from './pack';
 import { laterThan, take } from './take';
 
-/** Whether the backup was made in the replaced books, before these had their records named. It has just been brought up to date. */
-const IS_FROM_BEFORE = `EXISTS (SELECT 1 FROM main.app_kv JOIN replaced.app_kv USING (key, value) WHERE key = 'books.name')
+/** SQL for whether the backup was made in the replaced books. */
+const IS_FROM_HERE =
+  "EXISTS (SELECT 1 FROM main.app_kv JOIN replaced.app_kv USING (key, value) WHERE key = 'books.name')";
+
+/** The same, before these had their records named. It has just been brought up to date. */
+const IS_FROM_BEFORE = `${IS_FROM_HERE}
   AND (SELECT applied_at FROM main._migrations WHERE name = '0056_records.sqm')
     > (SELECT applied_at FROM replaced._migrations WHERE name = '0056_records.sqm')`;
 
@@ -119,20 +123,24 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   await exec.writeTx(TAKE_OVER_TOLD);
 }
 
+/** SQL for edits that only the backup may have, though the replaced books hold later versions of their records. */
+export const EDITED_APART = `main.records AS own JOIN replaced.records AS theirs USING (uid)
+  WHERE own.version <> abs(own.told) AND own.base IS NOT NULL AND theirs.version > own.version
+    AND NOT own.gone AND NOT ${IS_FROM_HERE}`;
+
 /**
- * What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. If an
- * item comes otherwise, the user reads it.
+ * What the backup hadn't sent yet may have been sent since, unless its till is lost. Then whatever is later was edited in it. If that
+ * has something otherwise, the user reads it.
  */
-export async function doubtUnsent(exec: ErpExecutor): Promise<void> {
-  const unsent = 'version <> abs(told) AND base IS NOT NULL';
-  const items = await exec.query<{ key: number }>(
-    `SELECT key FROM records WHERE ${unsent} AND record_table = 'products' AND gone = 0`,
-  );
-  await exec.writeTx([
-    { sql: `UPDATE records SET base = iif(gone, NULL, json_set(base, '$.isDoubtful', 1)) WHERE ${unsent}` },
-    ...items.map(({ key }) => noteBefore(key)),
-  ]);
-}
+export const DOUBT_EDITED: SqlStatement = {
+  sql: `UPDATE main.records SET base = json_set(base, '$.isDoubtful', 1)
+    WHERE version <> abs(told) AND gone = 0 AND base IS NOT NULL`,
+};
+
+/** Or what the backup had deleted would come back with all that has ever used it, which this till is told anew. */
+export const FORGET_DELETED: SqlStatement = {
+  sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told) AND gone = 1',
+};
 
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>

@@ -53,10 +53,10 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     }
   }
   if (!known?.version) await noteMadeTwice(exec, record);
-  // An older copy of the service lacks what an edit began with here.
-  if (known && known.version > -known.told && version < -known.told) return;
   // What was changed here is later, and goes up next. By the version that it began with, the other till tells that it lost one.
-  if (known && known.version >= version) return isChangedTwice ? undefined : exec.writeTx([noteTold(record)]);
+  // What another service or an older copy of it has from before that isn't what anybody here began with.
+  if (known && known.version >= version)
+    return isChangedTwice || version < Math.abs(known.told) ? undefined : exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
     return exec.writeTx([
