@@ -137,6 +137,25 @@ it('tells which of two values holds that two tills have typed into one field', a
     ]);
 });
 
+it.each([
+  [0, 1, 2],
+  [1, 2, 0],
+  [2, 1, 0],
+])(
+  'has the price that was typed last of three, though the first till took in a delivery since (order %i %i %i)',
+  async (...order) => {
+    const tills = [front, back, new TestTill(front.session)];
+    await untilQuiet(...tills);
+    for (const [at, till] of tills.entries()) {
+      await till.write({ kind: 'setItemPrice', itemId: (await till.books()).items[0]?.id ?? 0, price: 110 + at });
+      await new Promise((done) => setTimeout(done, 5));
+    }
+    await post(front, 'purchase-bills', { ref: 'PB-1', total: 700 });
+    await untilQuiet(...order.flatMap((at) => tills[at] ?? []));
+    for (const till of tills) expect((await shown(till)).items).toMatchObject([{ salePrice: 112, purchasePrice: 100 }]);
+  },
+);
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
