@@ -5,7 +5,7 @@ import { note } from '../../db/noted';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
-import { FORM, RECORD_TABLES, isNamed } from './forms';
+import { FORM, RECORD_TABLES, isJoined } from './forms';
 import { COPIED, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
@@ -25,7 +25,7 @@ type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
 /** Without what it began with, or each edit would bring along all before it. */
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
-  isNamed(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
+  isJoined(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
 
 const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
 
@@ -43,7 +43,7 @@ export async function noteCopied(exec: ErpExecutor): Promise<void> {
   const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM records');
   await exec.writeTx([note(COPIED, String(num(latest?.version)))]);
   const AT_ONCE = 500;
-  for (const table of RECORD_TABLES.filter(isNamed)) {
+  for (const table of RECORD_TABLES.filter(isJoined)) {
     const sql = 'SELECT * FROM records WHERE told = 0 AND gone = 0 AND base IS NULL AND record_table = ?';
     const known = await exec.query<Known>(sql, [table]);
     for (let start = 0; start < known.length; start += AT_ONCE) {
@@ -69,10 +69,10 @@ export async function noteCopied(exec: ErpExecutor): Promise<void> {
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
   records.flatMap(({ uid, table, version, body }) => {
     if (!body) return [];
-    const sent: Sent = isNamed(table) ? { version, body } : { version };
+    const sent: Sent = isJoined(table) ? { version, body } : { version };
     return {
       sql: `UPDATE records SET base = json_set(coalesce(base, '{}'), '$.sent', json(?))
-        WHERE uid = ? ${isNamed(table) ? 'AND base IS NOT NULL' : ''}`,
+        WHERE uid = ? ${isJoined(table) ? 'AND base IS NOT NULL' : ''}`,
       params: [JSON.stringify(sent), uid],
     };
   });
@@ -150,16 +150,12 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
     const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
-    if (!called && !isOwnLater && !isSame(body, base)) continue;
+    const isCount = list === 'adjustment_items';
+    if (!called && !isCount && !isOwnLater && !isSame(body, base)) continue;
     isOtherwise = true;
     for (const field of group) {
-      const held = called
-        ? joinLists(
-            called,
-            [own, base, body].map((one) => one[field]),
-            isOwnLater,
-          )
-        : own[field];
+      const lists = [own, base, body].map((one) => one[field]);
+      const held = called ? joinLists(called, lists, isOwnLater) : isCount ? joinCounts(lists) : own[field];
       delete joined[field];
       if (held !== undefined) joined[field] = held;
     }
@@ -191,6 +187,16 @@ export function joinLists(
     return row ? [row] : [];
   });
   return rows.length > 0 ? rows.map((row, at) => (at > 0 ? { ...row, sort_order: at } : row)) : undefined;
+}
+
+/** What a count has found, but for what either till had moved before it. */
+function joinCounts(lists: readonly (Body[string] | undefined)[]): Body[] {
+  const [own = [], base = [], theirs = []] = lists.map(rowsIn);
+  const foundIn = (row: Body | undefined): number => (row?.type === 'subtraction' ? -1 : 1) * num(row?.quantity);
+  return theirs.map((row, at) => {
+    const found = foundIn(row) + foundIn(own[at]) - foundIn(base[at]);
+    return { ...row, quantity: Math.abs(found), type: found < 0 ? 'subtraction' : 'addition' };
+  });
 }
 
 /** What a record says of itself. */
