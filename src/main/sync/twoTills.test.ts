@@ -1564,6 +1564,24 @@ it("brings an item's barcodes to the other till, and back after a sign-out", asy
   expect((await shown(front)).items[0]?.altBarcodes).toEqual(['8963']);
 });
 
+it.each([
+  [400, [800, 42, 400]],
+  [300, [1000, 40, 400]],
+])('keeps a correction with a cheque of %i when another till has cleared one of 400 since', async (paid, left) => {
+  const bill = { ref: 'INV-7', total: 1000, balance: 600, paymentMethod: 'cheque' } as const;
+  await post(front, 'sale-invoices', bill);
+  await untilQuiet(front, back);
+  await post(back, 'sale-invoices', { ...bill, total: 800, balance: 800 - paid }, await documentOf(back, 1000));
+  await new Promise((done) => setTimeout(done, 5));
+  const id = (await front.books()).cheques[0]?.id ?? 0;
+  await front.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    const { ledger, items, cash } = await shown(till);
+    expect([ledger[0]?.total, items[0]?.stock, cash]).toEqual(left);
+  }
+});
+
 it('leaves no money for a cheque that one till clears and the other, later, marks as bounced', async () => {
   await post(front, 'sale-invoices', { total: 300, paymentMethod: 'cheque' });
   await untilQuiet(front, back);

@@ -77,13 +77,14 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
     };
   });
 
+const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
+
 /**
  * A bill with what became of its cheques by another version of it. Whoever has corrected the bill meanwhile shows them as open, and
  * means nothing by that.
  */
 export function withSettledCheques(bill: Body, other: Body | null): Body {
   const paid = rowsIn(bill.payments);
-  const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
   const settled = rowsIn(other?.payments).filter((payment) => !isOpen(payment));
   const takeSame = (cheque: Body): Body | undefined => {
     const { paid_by, amount, cheque_no } = cheque;
@@ -96,6 +97,22 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
   const payments = paid.map((payment) => (isOpen(payment) && takeSame(payment)) || payment);
   return payments.some((payment, at) => payment !== paid[at]) ? { ...bill, payments } : bill;
 }
+
+/**
+ * Two versions of a bill, the one that holds first. That is the later one, unless somebody has only settled a cheque of it: by when
+ * its rows were stored, the other one is the later correction. That has to have the cheque, too, or its money would be gone.
+ */
+export function heldFirst(later: Body, earlier: Body): [held: Body, other: Body] {
+  const settledIn = ({ payments }: Body): number => rowsIn(payments).filter((payment) => !isOpen(payment)).length;
+  const isSettled = settledIn(later) > 0 && settledIn(withSettledCheques(earlier, later)) >= settledIn(later);
+  return isSettled && rowsStoredAt(later) < rowsStoredAt(earlier) ? [earlier, later] : [later, earlier];
+}
+
+const rowsStoredAt = ({ sale_items, purchase_items }: Body): string =>
+  [sale_items, purchase_items].flatMap(rowsIn).reduce((latest, { createdAt }) => {
+    const time = str(createdAt);
+    return time > latest ? time : latest;
+  }, '');
 
 /**
  * The latest version of a record that both tills have had. The other one may not know what this one was told last, if that service
@@ -130,9 +147,9 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   if (!told) {
-    const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
-    const joined = withSettledCheques(held, other);
-    return joined === held ? undefined : { body: joined, own, base: own };
+    const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+    const joined = withSettledCheques(...heldFirst(later, earlier));
+    return joined === later ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
