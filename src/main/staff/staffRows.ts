@@ -12,10 +12,14 @@ export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
 
 /** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
-/** SQL for an edit of a row whose columns these are. The push sends only what is otherwise than it `was`. */
+/**
+ * SQL for an edit of a row with these columns. The push sends only what is otherwise than it `was` when the service last heard
+ * of it.
+ */
 const edited = (columns: string): string =>
   `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), '')),
-    was = iif(last_updated IS synced_last_updated, json_object(${words(columns).map((column) => `'${column}', ${column}`)}), was)`;
+    was = CASE WHEN sync = 0 THEN NULL WHEN last_updated IS NOT synced_last_updated THEN was
+      ELSE json_object(${words(columns).map((column) => `'${column}', ${column}`)}) END`;
 const USER_EDITED = edited('name phone role username');
 
 /** `password` is its name in the protected storage; empty keeps the old one. A custom role's rights are the books'. */
