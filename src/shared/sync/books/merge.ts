@@ -210,8 +210,8 @@ export function joinLists(
 function joinCounts(lists: readonly (Body[string] | undefined)[]): Body[] {
   const [own = [], base = [], theirs = []] = lists.map(rowsIn);
   const foundIn = (row: Body | undefined): number => (row?.type === 'subtraction' ? -1 : 1) * num(row?.quantity);
-  return theirs.map((row, at) => {
-    const found = foundIn(row) + foundIn(own[at]) - foundIn(base[at]);
+  return (own.length > theirs.length ? own : theirs).map((row, at) => {
+    const found = foundIn(own[at]) - foundIn(base[at]) + foundIn(theirs[at]);
     return { ...row, quantity: Math.abs(found), type: found < 0 ? 'subtraction' : 'addition' };
   });
 }
