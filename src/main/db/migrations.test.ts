@@ -88,6 +88,7 @@ const PUBLISHED = {
   '0072_latest_costs.sqm': 'a50eba44ff080f12765c4d7771dc7105013461b97dbe7f9177d1a8df37ccf5e0',
   '0073_counted_items.sqm': '4144ecbbc41a8af2154dd664b922bc5223d85fa33151f7ef12251de647c0a835',
   '0074_shared_differences.sqm': 'd3d974a4db49c5419274427c465d5bd844263617080ddc4e344c137d9baa7819',
+  '0075_staff_edits.sqm': '5c29bb439568c881ad38bbed86bd27f8648e111f51c46061844db595249de4a7',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -1,4 +1,5 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
+import { words } from '#basics/words';
 import { isAny, type ErpExecutor, type SqlStatement } from '#shared/db/executor';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
@@ -11,7 +12,15 @@ export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
 
 /** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
-const EDITED = `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), ''))`;
+/**
+ * SQL for an edit of a row with these columns. The push sends only what is otherwise than it `was` when the service last heard
+ * of it.
+ */
+const edited = (columns: string): string =>
+  `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), '')),
+    was = CASE WHEN sync = 0 THEN NULL WHEN last_updated IS NOT synced_last_updated THEN was
+      ELSE json_object(${words(columns).map((column) => `'${column}', ${column}`)}) END`;
+const USER_EDITED = edited('name phone role username');
 
 /** `password` is its name in the protected storage; empty keeps the old one. A custom role's rights are the books'. */
 export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
@@ -23,7 +32,7 @@ export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserM
         VALUES (?, ?, ?, ?, ?, ?, ?, ${NOW})
         ON CONFLICT (local_id) DO UPDATE SET name = excluded.name, phone = excluded.phone, role = excluded.role,
           username = excluded.username, password = coalesce(nullif(excluded.password, ''), password),
-          permissions = coalesce(excluded.permissions, permissions), ${EDITED}`,
+          permissions = coalesce(excluded.permissions, permissions), ${USER_EDITED}`,
       params: [localId, name, phone, role, username, password, permissions],
     },
   ]);
@@ -43,11 +52,11 @@ export async function upsertLocalCustomRole(
     {
       sql: `INSERT INTO custom_roles (local_id, name, description, permissions, last_updated) VALUES (?, ?, ?, ?, ${NOW})
         ON CONFLICT (local_id) DO UPDATE SET name = excluded.name, description = excluded.description,
-          permissions = excluded.permissions, ${EDITED}`,
+          permissions = excluded.permissions, ${edited('name description permissions')}`,
       params: [localId, name, description, permissions],
     },
     {
-      sql: `UPDATE shared_users SET permissions = ?, ${EDITED} WHERE role = ? AND deleted = 0 AND permissions IS NOT ?`,
+      sql: `UPDATE shared_users SET permissions = ?, ${USER_EDITED} WHERE role = ? AND deleted = 0 AND permissions IS NOT ?`,
       params: [permissions, localId, permissions],
     },
   ]);

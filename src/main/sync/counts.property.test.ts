@@ -4,6 +4,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import { documentOf, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -206,5 +207,46 @@ it('has in a count what another till had sold before it, wherever the power is c
     wasCut = front.writes - before === cutAtWrite;
     await untilQuiet(front, back);
     for (const till of [front, back]) expect((await till.books()).items[0]?.stock, `cut at ${cutAtWrite}`).toBe(44);
+  }
+});
+
+it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second: TestTill]) => Promise<unknown>]>([
+  [
+    'both sync at once',
+    (_counted, first, second) => {
+      let hasMet = false;
+      return first.sync(async ({ method, path }, deliver) => {
+        if (method === 'POST' && path === RECORDS_PATH && !hasMet) {
+          hasMet = true;
+          await second.sync();
+        }
+        return deliver();
+      });
+    },
+  ],
+  [
+    'the service is replaced after the first has synced',
+    async (...tills) => {
+      await tills[1].sync();
+      const session = await service.openShop();
+      for (const till of tills) till.session = session;
+      await untilQuiet(tills[2], tills[0], tills[1]);
+    },
+  ],
+])('has in a count what two other tills had sold before it, if %s', async (_when, meet) => {
+  const [counted, first] = await openTwoTills(service);
+  const second = new TestTill(first.session);
+  await untilQuiet(second);
+  await post(first, 'sale-invoices', { ref: 'B-1', total: 100 });
+  await post(second, 'sale-invoices', { ref: 'B-2', total: 200 });
+  await new Promise((done) => setTimeout(done, 2));
+  const itemId = (await counted.books()).items[0]?.id ?? 0;
+  await counted.write({ kind: 'adjustStock', itemId, delta: -20, isCount: true });
+  await counted.sync();
+  await meet(counted, first, second);
+  await untilQuiet(counted, first, second);
+  for (const till of [counted, first, second]) {
+    expect((await till.books()).items.map(({ stock }) => stock)).toEqual([30]);
+    expect((await till.sync()).differences).toEqual([]);
   }
 });

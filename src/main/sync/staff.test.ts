@@ -190,6 +190,28 @@ it('takes rights from the users of a role, whatever another till sends of them l
   expect(second.db.prepare('SELECT local_id FROM custom_roles').pluck().all()).toEqual(['role_1']);
 });
 
+it('gives nobody a right back from a till that has changed something else of them, or of their role', async () => {
+  const { till, saveUser, saveRole, signIn, other } = await openShop();
+  await saveRole(SELLS);
+  await saveUser({ password: PASSWORD });
+  await saveUser({ localId: 'u_2', name: 'Sana', username: 'sana.rider' });
+  const laptop = other();
+  await untilQuiet(till, laptop);
+  const userOf = async (name: string) => (await laptop.roster()).find((one) => one.name === name)?.id ?? '';
+  await saveUser({ localId: await userOf('Bilal'), phone: '+923009998887' }, laptop);
+  const rider = { localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(SELLS) };
+  await laptop.staff.saveRole({ ...rider, description: 'By bike' }, rider);
+  await saveUser({ role: 'stockkeeper', permissions: JSON.stringify(LOOKS) });
+  await saveRole(LOOKS);
+  await till.sync();
+  await untilQuiet(laptop, till);
+  expect(await signIn()).toMatchObject({ phone: '+923009998887', tavo_permissions: LOOKS });
+  for (const one of [till, laptop])
+    expect(one.db.prepare('SELECT description, permissions FROM custom_roles').all()).toEqual([
+      { description: 'By bike', permissions: JSON.stringify(LOOKS) },
+    ]);
+});
+
 it('gives nobody a right back from a till whose settings still show it', async () => {
   const { till, saveUser, saveRole, signIn, other } = await openShop();
   await saveRole(SELLS);

@@ -139,6 +139,25 @@ it('tells which of two values holds that two tills have typed into one field', a
     ]);
 });
 
+it.each([
+  [0, 1, 2],
+  [1, 2, 0],
+  [2, 1, 0],
+])(
+  'has the price that was typed last of three, though the first till took in a delivery since (order %i %i %i)',
+  async (...order) => {
+    const tills = [front, back, new TestTill(front.session)];
+    await untilQuiet(...tills);
+    for (const [at, till] of tills.entries()) {
+      await till.write({ kind: 'setItemPrice', itemId: (await till.books()).items[0]?.id ?? 0, price: 110 + at });
+      await new Promise((done) => setTimeout(done, 5));
+    }
+    await post(front, 'purchase-bills', { ref: 'PB-1', total: 700 });
+    await untilQuiet(...order.flatMap((at) => tills[at] ?? []));
+    for (const till of tills) expect((await shown(till)).items).toMatchObject([{ salePrice: 112, purchasePrice: 100 }]);
+  },
+);
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
@@ -1607,6 +1626,24 @@ it("brings an item's barcodes to the other till, and back after a sign-out", asy
   expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
   await front.sync();
   expect((await shown(front)).items[0]?.altBarcodes).toEqual(['8963']);
+});
+
+it.each([
+  [400, [800, 42, 400]],
+  [300, [1000, 40, 400]],
+])('keeps a correction with a cheque of %i when another till has cleared one of 400 since', async (paid, left) => {
+  const bill = { ref: 'INV-7', total: 1000, balance: 600, paymentMethod: 'cheque' } as const;
+  await post(front, 'sale-invoices', bill);
+  await untilQuiet(front, back);
+  await post(back, 'sale-invoices', { ...bill, total: 800, balance: 800 - paid }, await documentOf(back, 1000));
+  await new Promise((done) => setTimeout(done, 5));
+  const id = (await front.books()).cheques[0]?.id ?? 0;
+  await front.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    const { ledger, items, cash } = await shown(till);
+    expect([ledger[0]?.total, items[0]?.stock, cash]).toEqual(left);
+  }
 });
 
 it('leaves no money for a cheque that one till clears and the other, later, marks as bounced', async () => {

@@ -236,6 +236,7 @@ WHERE record_table = 'products' AND gone = 0 AND version = told AND base ->> '$.
 INSERT INTO differences (line) SELECT json_each.value FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = 'sync.joined';
 DELETE FROM app_kv WHERE key = 'sync.joined';`,
   },
+  { name: '0075_staff_edits.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -121,6 +121,8 @@ export const cloud = tables({
     unique: { local_id: 'local_id' },
     later: {
       '0026_shared_users_deleted.sqm': { columns: { deleted: 'INTEGER NOT NULL DEFAULT 0' } },
+      // How the row was before the edits that the service hasn't heard of.
+      '0075_staff_edits.sqm': { columns: { was: 'TEXT' } },
     },
   },
 
@@ -140,5 +142,6 @@ export const cloud = tables({
       deleted: 'INTEGER NOT NULL DEFAULT 0',
     },
     unique: { local_id: 'local_id' },
+    later: { '0075_staff_edits.sqm': { columns: { was: 'TEXT' } } },
   },
 });

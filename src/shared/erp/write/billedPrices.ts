@@ -2,6 +2,7 @@
 import type { ErpExecutor, SqlParams, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import { PURCHASE_STATUS } from '../codes';
+import { quietly } from './deletions';
 
 /** What one of an item cost in all of a bill, free goods and discounts counted in: 10 at 120 and 2 at 0 cost 100 apiece. */
 const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items
@@ -30,7 +31,10 @@ export const priceByBills = (items: string, params: SqlParams, going = 0): SqlSt
   params: [going, ...params, new Date().toISOString()],
 });
 
-/** The same for the items of a bill that is stored, corrected or deleted. It runs after that. */
+/**
+ * The same for the items of a bill that is stored, corrected or deleted. It runs after that. Other tills read it from the bill:
+ * nobody has edited the items.
+ */
 export async function priceItemsOf(
   exec: ErpExecutor,
   { before, after }: { before?: LedgerSource; after?: LedgerDraft },
@@ -43,7 +47,7 @@ export async function priceItemsOf(
         [before.pk],
       )),
     );
-  return lines.length > 0 ? [priceByBills(...amongIds(lines.map(({ itemId }) => itemId)))] : [];
+  return lines.length > 0 ? quietly([priceByBills(...amongIds(lines.map(({ itemId }) => itemId)))]) : [];
 }
 
 export const amongIds = (ids: readonly number[]): [items: string, params: SqlParams] => [

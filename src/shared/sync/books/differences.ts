@@ -7,7 +7,7 @@ import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
-import { isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
+import { heldFirst, isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
 import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -208,8 +208,8 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   // A proforma goes once it is converted.
   const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
   const gone = made ? `converted into ${made.ref}` : 'deleted';
-  const isOwnLater = known.version > theirs.version;
-  const [held, other] = await told(exec, isOwnLater ? [own, theirs.body] : [theirs.body, own], gone);
+  const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+  const [held, other] = await told(exec, later && earlier ? heldFirst(later, earlier) : [later, earlier], gone);
   if (held === other) return false;
   await exec.writeTx([
     tell(`${ref} ${changedTwice(known, theirs)}. The later change holds: ${held}. The other was: ${other}`),

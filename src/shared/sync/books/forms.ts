@@ -152,6 +152,9 @@ const NAMED = new Set(RECORD_TABLES.filter((table) => placesNaming(table).length
 /** Whether other records name those of a table. */
 export const isNamed = (table: RecordTable): boolean => NAMED.has(table);
 
+/** Whether two tills' changes both hold: of what others name, and of a count, which each corrects by what it had moved before. */
+export const isJoined = (table: RecordTable): boolean => isNamed(table) || table === 'adjustments';
+
 /** Columns that mean something on one till only, and a card's check digits, which must not be stored. */
 export const OWN_COLUMNS =
   'sync remote_id synced_last_updated synced_image edited_at lines_edited only_shares_moved cvv'.split(' ');

@@ -5,7 +5,7 @@ import { note } from '../../db/noted';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
-import { FORM, RECORD_TABLES, isNamed } from './forms';
+import { FORM, RECORD_TABLES, isJoined } from './forms';
 import { COPIED, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
@@ -25,7 +25,7 @@ type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
 /** Without what it began with, or each edit would bring along all before it. */
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
-  isNamed(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
+  isJoined(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
 
 const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
 
@@ -43,7 +43,7 @@ export async function noteCopied(exec: ErpExecutor): Promise<void> {
   const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM records');
   await exec.writeTx([note(COPIED, String(num(latest?.version)))]);
   const AT_ONCE = 500;
-  for (const table of RECORD_TABLES.filter(isNamed)) {
+  for (const table of RECORD_TABLES.filter(isJoined)) {
     const sql = 'SELECT * FROM records WHERE told = 0 AND gone = 0 AND base IS NULL AND record_table = ?';
     const known = await exec.query<Known>(sql, [table]);
     for (let start = 0; start < known.length; start += AT_ONCE) {
@@ -69,13 +69,15 @@ export async function noteCopied(exec: ErpExecutor): Promise<void> {
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
   records.flatMap(({ uid, table, version, body }) => {
     if (!body) return [];
-    const sent: Sent = isNamed(table) ? { version, body } : { version };
+    const sent: Sent = isJoined(table) ? { version, body } : { version };
     return {
       sql: `UPDATE records SET base = json_set(coalesce(base, '{}'), '$.sent', json(?))
-        WHERE uid = ? ${isNamed(table) ? 'AND base IS NOT NULL' : ''}`,
+        WHERE uid = ? ${isJoined(table) ? 'AND base IS NOT NULL' : ''}`,
       params: [JSON.stringify(sent), uid],
     };
   });
+
+const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
 
 /**
  * A bill with what became of its cheques by another version of it. Whoever has corrected the bill meanwhile shows them as open, and
@@ -83,7 +85,6 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
  */
 export function withSettledCheques(bill: Body, other: Body | null): Body {
   const paid = rowsIn(bill.payments);
-  const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
   const settled = rowsIn(other?.payments).filter((payment) => !isOpen(payment));
   const takeSame = (cheque: Body): Body | undefined => {
     const { paid_by, amount, cheque_no } = cheque;
@@ -96,6 +97,22 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
   const payments = paid.map((payment) => (isOpen(payment) && takeSame(payment)) || payment);
   return payments.some((payment, at) => payment !== paid[at]) ? { ...bill, payments } : bill;
 }
+
+/**
+ * Two versions of a bill, the one that holds first. That is the later one, unless somebody has only settled a cheque of it: by when
+ * its rows were stored, the other one is the later correction. That has to have the cheque, too, or its money would be gone.
+ */
+export function heldFirst(later: Body, earlier: Body): [held: Body, other: Body] {
+  const settledIn = ({ payments }: Body): number => rowsIn(payments).filter((payment) => !isOpen(payment)).length;
+  const isSettled = settledIn(later) > 0 && settledIn(withSettledCheques(earlier, later)) >= settledIn(later);
+  return isSettled && rowsStoredAt(later) < rowsStoredAt(earlier) ? [earlier, later] : [later, earlier];
+}
+
+const rowsStoredAt = ({ sale_items, purchase_items }: Body): string =>
+  [sale_items, purchase_items].flatMap(rowsIn).reduce((latest, { createdAt }) => {
+    const time = str(createdAt);
+    return time > latest ? time : latest;
+  }, '');
 
 /**
  * The latest version of a record that both tills have had. The other one may not know what this one was told last, if that service
@@ -129,9 +146,9 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const own = (await pack(exec, [known]))[0]?.body;
   if (!own) return undefined;
   if (!told) {
-    const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
-    const joined = withSettledCheques(held, other);
-    return joined === held ? undefined : { body: joined, own, base: own };
+    const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+    const joined = withSettledCheques(...heldFirst(later, earlier));
+    return joined === later ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;
   // While they talked to two services, the other one may have begun with what this till never had.
@@ -151,12 +168,12 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
     const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
-    if (!called && !isOwnLater && (areApart || isDoubtful || !isSame(body, base))) continue;
+    const isCount = list === 'adjustment_items';
+    if (!called && !isCount && !isOwnLater && (areApart || isDoubtful || !isSame(body, base))) continue;
     isOtherwise = true;
     for (const field of group) {
-      const held = called
-        ? joinLists(called, [own[field], areApart ? undefined : base[field], body[field]], isOwnLater)
-        : own[field];
+      const lists = [own[field], areApart && called ? undefined : base[field], body[field]];
+      const held = called ? joinLists(called, lists, isOwnLater) : isCount ? joinCounts(lists) : own[field];
       delete joined[field];
       if (held !== undefined) joined[field] = held;
     }
@@ -190,6 +207,16 @@ export function joinLists(
     return row ? [row] : [];
   });
   return rows.length > 0 ? rows.map((row, at) => (at > 0 ? { ...row, sort_order: at } : row)) : undefined;
+}
+
+/** What a count has found, but for what either till had moved before it. */
+function joinCounts(lists: readonly (Body[string] | undefined)[]): Body[] {
+  const [own = [], base = [], theirs = []] = lists.map(rowsIn);
+  const foundIn = (row: Body | undefined): number => (row?.type === 'subtraction' ? -1 : 1) * num(row?.quantity);
+  return (own.length > theirs.length ? own : theirs).map((row, at) => {
+    const found = foundIn(own[at]) - foundIn(base[at]) + foundIn(theirs[at]);
+    return { ...row, quantity: Math.abs(found), type: found < 0 ? 'subtraction' : 'addition' };
+  });
 }
 
 /** What a record says of itself. */

@@ -7,7 +7,7 @@ import { num, str } from '../../records/values';
 import { paymentRef } from '../../rules/documentKinds';
 import { keyOf } from '../sharing';
 import { formerNamesOf } from './formerNames';
-import { FORM, isNamed, sharedColumns, type Part, type RecordTable } from './forms';
+import { FORM, isJoined, isNamed, sharedColumns, type Part, type RecordTable } from './forms';
 import { BEGINNING, IS_COUNTED } from './figures';
 
 /** The columns of a row that say something unusual, and the rows that belong to it under the name of their table. */
@@ -89,7 +89,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         known.map(({ uid }) => uid),
       )
     : undefined;
-  const copied = isNamed(table) ? 0 : await copiedAt(exec);
+  const copied = isJoined(table) ? 0 : await copiedAt(exec);
   const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
@@ -110,7 +110,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...((told !== 0 || copied > 0) && { from: Math.abs(told) || copied }),
-        ...(base && isNamed(table) && cameFrom(base, Math.abs(told), version)),
+        ...(base && isJoined(table) && cameFrom(base, Math.abs(told), version)),
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),

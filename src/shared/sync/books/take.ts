@@ -23,9 +23,11 @@ import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
+/** Two tills hardly ever give one version. */
+const chance = (): number => 1 + Math.floor(Math.random() * 1000);
+
 /** Later than a version, and later than all that anybody did until now. */
-export const laterThan = (version: number): number =>
-  Math.max(version + 1, Date.now() * 1000) + Math.floor(Math.random() * 1000);
+export const laterThan = (version: number): number => Math.max(version, Date.now() * 1000) + chance();
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
@@ -43,12 +45,13 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   const isChangedTwice = known && (await noteChangedTwice(exec, known, record));
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
-    const later = laterThan(Math.max(version, known.version));
     if (joined) {
       await noteSetTwice(exec, known, joined, record);
       if (joined.body === body) return store(exec, known, record, record);
       // Other tills that were told what this one had been told then know that it is in it.
       const told = { ...record, version: Math.max(version, Math.abs(known.told)) };
+      // Nobody has edited it now: what a third till has changed since the two edits is later.
+      const later = Math.max(version, known.version) + MOST_UNASKED + chance();
       return store(exec, known, { ...record, body: joined.body, version: later }, told);
     }
   }

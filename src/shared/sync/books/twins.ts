@@ -141,9 +141,10 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
   const typed = holdsOwnCount ? num(own.beginning) : 0;
-  const ages = new Map([[item, Date.now() - (Date.parse(str(own.created_at)) || 0)]]);
   if (holdsOwnCount) body.beginning = 0;
   const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
+  // Nothing may be waited for between the two looks at the clock, or what was sold right after that count would be in it.
+  const ages = new Map([[item, Date.now() - (Date.parse(str(own.created_at)) || 0)]]);
   return {
     known,
     body,

@@ -67,7 +67,7 @@ async function takeRoster(
   await commit(exec, [
     ...[...gone, ...neverArrived].flatMap(({ key }) => forget('shared_users', key)),
     ...lost.map(({ key }) => ({
-      sql: `UPDATE shared_users SET last_updated = '', synced_last_updated = NULL WHERE id = ?`,
+      sql: `UPDATE shared_users SET last_updated = '', synced_last_updated = NULL, was = NULL WHERE id = ?`,
       params: [key],
     })),
   ]);

@@ -27,7 +27,10 @@ function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], c
     table,
     route: { path: `/api/${table}` },
     idIn: (answer) => succeeded(answer) && answer[createIdKey],
-    record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
+    record: async (row, building) => ({
+      ...stripLocalCols<Row<T>>(row, ...local),
+      ...(await changed?.(row, building)),
+    }),
   });
   return {
     ...task,

@@ -2,6 +2,7 @@
 import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { isPlainObject } from '../../settings/merge';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
@@ -28,6 +29,8 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   /** The same in the paths and in the log. */
   short: 'User' | 'Role';
   record: (row: Row<T>, building: Building) => Fields;
+  /** The column by which the rights change: those of a user go with the role. */
+  rights: keyof Row<T> & string;
   /** A new password, which is sent along. */
   passwordOf?: (row: Row<T>, run: SyncRun) => Promise<string | null>;
   writeBack?: (row: Row<T>) => SqlStatement[];
@@ -52,9 +55,19 @@ export const REMOVE_DISMISSED: SqlStatement = {
   sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND EXISTS (SELECT 1 FROM app_kv WHERE key = ${AS_DISMISSED})`,
 };
 
+/** The fields that were edited here. What another till has changed of the others since, such as the role, stays. */
+function editedFields(row: Row<'shared_users' | 'custom_roles'>, fields: Fields, rights: string): Fields {
+  const [now, was]: [Fields, unknown] = [row, parseJson(row.was)];
+  if (!isPlainObject(was)) return fields;
+  const isEdited = (column: string): boolean => !(column in was) || was[column] !== now[column];
+  return Object.fromEntries(
+    Object.entries(fields).filter(([field]) => isEdited(field === 'permissions' ? rights : field)),
+  );
+}
+
 /** Removals and edits go first, since they may free the user name that a new user takes. */
 function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
-  const { table, called, short, record, passwordOf, writeBack } = list;
+  const { table, called, short, record, rights, passwordOf, writeBack } = list;
   const path = `${short.toLowerCase()}s`;
   const [one, several] = [called.toLowerCase(), `${called.toLowerCase()}s`];
   const accepts = (answer: Answer): boolean => succeeded(answer) && !failedChunkOf(answer);
@@ -76,7 +89,11 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       notBuilt: notBuilt(`POST /api/sync/${path}-bulk`, `${one} updates`),
       table,
       route: bulk(path),
-      record: (row, building) => ({ sync: 1, id: remoteIdIn(row), ...record(row, building) }),
+      record(row, building) {
+        const fields = record(row, building);
+        const edited = building.isOwnService ? editedFields(row, fields, rights) : fields;
+        return { sync: 1, id: remoteIdIn(row), ...edited };
+      },
       async slowFields(row, run) {
         const password = await passwordOf?.(row, run);
         return password ? { password } : {};
@@ -104,6 +121,7 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'shared_users',
     called: 'Shared User',
     short: 'User',
+    rights: 'role',
     record: (user) => ({ ...pick(user, 'name phone role username'), permissions: parseJson(user.permissions) ?? null }),
     // The column holds only a name, under which the password lies in the protected storage until the cloud has it.
     passwordOf: async ({ password }, run) => password && run.readPassword(password),
@@ -116,6 +134,7 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'custom_roles',
     called: 'Custom Role',
     short: 'Role',
+    rights: 'permissions',
     record: (role, { isOwnService }) => ({
       ...pick(role, 'name description'),
       // By that the users of the role name it.
