@@ -1,7 +1,7 @@
 // Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh
 // clone.
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 // Node would take code from the system's folder for temporary files, where any user of the computer can leave it.
@@ -81,8 +81,13 @@ export function ensureInstalled() {
   if ((abi ?? process.versions.modules) !== process.versions.modules || !isComplete()) {
     console.log('Installing packages. This takes a few minutes the first time.');
     // On Windows npm is a script, which only a shell runs. Without a prefix it may obey a package in the folder above.
-    run('npm', ['ci', '--prefix=.', '--no-audit', '--no-fund', '--loglevel=error'], {
-      shell: process.platform === 'win32',
+    const isWindows = process.platform === 'win32';
+    const ownPath = `${ROOT}scripts/ownPath.sh`;
+    // Not every program that unpacks an archive keeps it executable.
+    if (!isWindows) chmodSync(ownPath, 0o755);
+    const withOwnPath = isWindows ? [] : [`--script-shell=${ownPath}`];
+    run('npm', ['ci', '--prefix=.', '--no-audit', '--no-fund', '--loglevel=error', ...withOwnPath], {
+      shell: isWindows,
       failure:
         '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',
     });

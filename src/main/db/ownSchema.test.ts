@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { checksummedMigrations, forMigrations } from './migrate';
-import { assertOwnSchema } from './ownSchema';
+import { assertOwnSchema, assertOwnVersions } from './ownSchema';
 import { openTestDatabase } from './testDatabase';
 import { openEarlierDatabase } from './testEarlierDatabase';
 
@@ -28,6 +28,18 @@ test('a database is accepted that got an update later than the ones after it', (
 });
 
 const FOREIGN = "isn't built the way TAVO builds it";
+
+test.each([
+  'UPDATE records SET version = 9223372036854775807',
+  "INSERT INTO app_kv (key, value) VALUES ('sync.heard', '9007199254740991')",
+])('refused, as nothing could be changed after it: %s', (sql) => {
+  const { db, close } = openTestDatabase();
+  db.exec("INSERT INTO categories (code, name) VALUES ('T', 'Tea')");
+  assertOwnVersions(db);
+  db.exec(sql);
+  expect(() => assertOwnVersions(db)).toThrow(FOREIGN);
+  close();
+});
 
 test.each([
   ['CREATE TRIGGER cheap AFTER INSERT ON sales BEGIN UPDATE sales SET grand_total = 1; END', FOREIGN],

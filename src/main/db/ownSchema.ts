@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
 import { READ_APPLIED, runMigrations, type AppliedMigration } from '#shared/db/migrations/migrate';
+import { HEARD, LAST_VERSION } from '#shared/db/migrations/records';
 import { checksummedMigrations, forMigrations } from './migrate';
 
 const NEWER = 'This backup was made by a newer version of TAVO. Update TAVO, then restore it.';
@@ -22,6 +23,13 @@ export function assertOwnSchema(db: Database.Database): void {
   // SQLite stores nothing more in a table whose rows have reached the last number. A new shop goes on from the numbers of
   // the one before it, and these may be as high as any that are carried over.
   if (db.prepare('SELECT 1 FROM sqlite_sequence WHERE seq > ?').get(2 * MOST_ROWS)) throw new Error(FOREIGN);
+}
+
+/** Fails if a database that is up to date says that it was changed in a far future. Nothing could be changed after that. */
+export function assertOwnVersions(db: Database.Database): void {
+  const late = `SELECT 1 FROM records WHERE max(version, abs(told), restored) > ${LAST_VERSION}
+    UNION ALL SELECT 1 FROM app_kv WHERE key = '${HEARD}' AND CAST(value AS REAL) > ${LAST_VERSION}`;
+  if (db.prepare(late).get()) throw new Error(FOREIGN);
 }
 
 /** More than any shop has ever numbered. */

@@ -91,6 +91,9 @@ WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL;`;
 /** The key in `app_kv` of the latest version that came from another till, where that is later than the clock here. */
 export const HEARD = 'sync.heard';
 
+/** No record can be changed later than this, in the year 2223: whatever is changed after it has a higher version, which must stay exact. */
+export const LAST_VERSION = 8e15;
+
 const heedingOthers = (triggers: string): string =>
   triggers.replaceAll(
     NOW,

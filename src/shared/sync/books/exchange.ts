@@ -2,7 +2,7 @@
 // till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
 // a restored backup, or lost by the service makes no difference.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
-import { HEARD } from '../../db/migrations/records';
+import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
@@ -246,6 +246,7 @@ export const isRecord = (value: unknown): value is SharedRecord =>
   value.table.length <= 200 &&
   Number.isSafeInteger(value.version) &&
   Number(value.version) > 0 &&
+  Number(value.version) <= LAST_VERSION &&
   (value.body === null || isBody(value.body));
 
 const isBody = (value: unknown): value is Body =>
