@@ -92,8 +92,6 @@ export const STEERED = {
 /** The environment for a browser that may write to a folder, and finds its settings there. */
 export const environmentIn = (folder: string): Environment => ({
   ...process.env,
-  // Without a graphics card's help a browser draws into memory that every user of the computer can read and change.
-  QT_X11_NO_MITSHM: '1',
   // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
   // socket in there has 107 letters at most.
   ...(folder.length < 60 && { TMPDIR: folder }),

@@ -98,6 +98,8 @@ let usualMask: number | undefined;
 export function makeNewFilesPrivate(): void {
   const before = process.umask(0o077);
   usualMask ??= before;
+  // Without a graphics card's help a browser draws into memory that every user of the computer can read and change.
+  process.env.QT_X11_NO_MITSHM = '1';
 }
 
 /** Takes other users' rights from a file or a folder. */
@@ -129,8 +131,7 @@ export async function isOpenToOthers(folder: string): Promise<boolean> {
     const { uid, gid, mode } = found;
     if (uid !== 0 && uid !== process.getuid?.()) return true;
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names));
-    // A group with the number of its user has nobody else in it.
-    const rights = gid === uid ? mode : mode | (mode >> 3);
+    const rights = gid === uid && (await hasNoMembers(gid)) ? mode : mode | (mode >> 3);
     const isLast = names.length === 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
     const isSticky = (mode & 0o1000) !== 0;
@@ -138,6 +139,12 @@ export async function isOpenToOthers(folder: string): Promise<boolean> {
     // Nobody else gets to what lies below.
     if (isLast || (rights & 0o001) === 0) return false;
   }
+}
+
+/** Most systems give each user a group of their own, with the same number. Others can be added to it. */
+async function hasNoMembers(group: number): Promise<boolean> {
+  const groups = await readFile('/etc/group', 'utf8').catch(() => '');
+  return !groups.split('\n').some((line) => /^[^:]*:[^:]*:(\d+):./.exec(line)?.[1] === String(group));
 }
 
 /** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */
@@ -230,11 +237,11 @@ async function renameOver(from: string, to: string): Promise<void> {
 
 /** Makes the new name itself survive a power cut. Windows has no such call for folders. */
 export async function syncFolder(path: string): Promise<void> {
-  if (process.platform !== 'win32') await flush(path, 'r');
+  if (process.platform !== 'win32') await flush(path, constants.O_DIRECTORY | constants.O_NONBLOCK);
 }
 
 /** Resolves when what others wrote to a file is on the disk. */
-export async function flush(path: string, flags = 'r+'): Promise<void> {
+export async function flush(path: string, flags: string | number = 'r+'): Promise<void> {
   const file = await open(path, flags);
   try {
     await file.sync();

@@ -121,6 +121,10 @@ test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder does
   await files.pick(caller);
   // An open pipe would also keep this process from ending.
   expect(await files.readAsBase64(caller, chosen)).toBe('');
+  chosen = join(folder, 'Reports', 'list.csv');
+  await files.pickSaveLocation(caller);
+  execFileSync('mkfifo', [join(folder, 'Reports')]);
+  await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow();
 });
 
 test('a name that was typed without the ending of its kind gets it, unless that would replace a file unasked', async () => {

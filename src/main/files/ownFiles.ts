@@ -66,7 +66,7 @@ export async function writeChosen(dataFolder: string, path: string, bytes: Uint8
   };
   // Elsewhere a folder can't be held open, or nothing tells where it lies.
   if (process.platform !== 'linux') return write(await withoutLinks(folder));
-  await held(folder, constants.O_RDONLY, (file, place) => write(place, throughHandle(file)));
+  await held(folder, constants.O_DIRECTORY | constants.O_NONBLOCK, (file, place) => write(place, throughHandle(file)));
 }
 
 export const isSavedKind = (path: string): boolean => SAVED.includes(endingOf(path));
