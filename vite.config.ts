@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import tsconfig from './tsconfig.json' with { type: 'json' };
 
 const inScreens = (path: string) => fileURLToPath(new URL(`renderer/${path}`, import.meta.url));
 
@@ -11,7 +12,13 @@ export default defineConfig({
   plugins: [react()],
   // Otherwise it looks for one in the folders above, where another user may have left code.
   css: { postcss: {} },
-  resolve: { tsconfigPaths: true },
+  // The same goes for a "tsconfig.json".
+  resolve: {
+    alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
+      find: name.replace('/*', ''),
+      replacement: fileURLToPath(new URL(place.replace('/*', ''), import.meta.url)),
+    })),
+  },
   build: {
     outDir: '../dist/renderer',
     emptyOutDir: true,

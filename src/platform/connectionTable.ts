@@ -48,7 +48,7 @@ export function answersAt(place: { host: string; port: number }, limit: number):
 }
 
 export const isHere = (address: string): boolean =>
-  /^127\.|^::ffff:127\./.test(address) ||
+  /^(::ffff:)?(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(address) ||
   Object.values(networkInterfaces()).some((ones) => ones?.some((one) => one.address === address));
 
 /** A program that listens hasn't taken the connection so far. */

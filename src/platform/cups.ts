@@ -11,6 +11,8 @@ export interface CupsPrinter {
   state: number;
   /** Whether CUPS forgets it when nobody has used it for a minute. Any user of the computer may add such a one. */
   isTemporary: boolean;
+  /** Those that a class of printers hands its jobs to. */
+  members: readonly string[];
 }
 
 /** The server is the path of a socket, or "host:port". */
@@ -34,7 +36,7 @@ export async function listCupsPrinters(server: string, limit: number): Promise<C
 const field = (kind: number, name: string, value: string): Buffer =>
   Buffer.from([kind, 0, name.length, ...Buffer.from(name), 0, value.length, ...Buffer.from(value)]);
 
-const WANTED = ['printer-name', 'printer-info', 'device-uri', 'printer-state', 'printer-is-temporary'];
+const WANTED = ['printer-name', 'printer-info', 'device-uri', 'printer-state', 'printer-is-temporary', 'member-names'];
 const [FIELDS, END, PRINTER] = [1, 3, 4];
 
 const QUESTION = Buffer.concat([
@@ -47,7 +49,8 @@ const QUESTION = Buffer.concat([
 ]);
 
 function readPrinters(answer: Buffer): CupsPrinter[] {
-  const printers: Map<string, Buffer>[] = [];
+  const printers: Map<string, Buffer[]>[] = [];
+  let values: Buffer[] = [];
   let at = 8;
   const next = (): Buffer => {
     const start = at + 2;
@@ -60,13 +63,18 @@ function readPrinters(answer: Buffer): CupsPrinter[] {
     // Such kinds begin a group of fields, or end the answer.
     if (kind < 0x10) continue;
     const [name, value] = [String(next()), next()];
-    printers.at(-1)?.set(name, value);
+    if (name) printers.at(-1)?.set(name, (values = []));
+    values.push(value);
   }
-  return printers.map((fields) => ({
-    name: String(fields.get('printer-name')),
-    description: String(fields.get('printer-info') ?? ''),
-    device: String(fields.get('device-uri') ?? ''),
-    state: fields.get('printer-state')?.readInt32BE() ?? 0,
-    isTemporary: fields.get('printer-is-temporary')?.[0] === 1,
-  }));
+  return printers.map((fields) => {
+    const text = (name: string): string => String(fields.get(name)?.[0] ?? '');
+    return {
+      name: text('printer-name'),
+      description: text('printer-info'),
+      device: text('device-uri'),
+      state: fields.get('printer-state')?.[0]?.readInt32BE() ?? 0,
+      isTemporary: fields.get('printer-is-temporary')?.[0]?.[0] === 1,
+      members: (fields.get('member-names') ?? []).map(String),
+    };
+  });
 }

@@ -1,3 +1,4 @@
+import { lookup } from 'node:dns/promises';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -111,7 +112,10 @@ export async function runLp(deviceName: string, options: readonly string[], job:
     throw new Error(
       `This computer has paused the printer "${deviceName}". Resume it in the computer's printer settings, then print again.`,
     );
-  if (!(await leadsToOwn(printer.device)))
+  // A class hands its jobs to any of its members.
+  const members = printers.filter(({ name }) => printer.members.includes(name));
+  const areOwn = await Promise.all([printer, ...members].map(({ device }) => leadsToOwn(device)));
+  if (areOwn.includes(false))
     throw new Error(`The printer "${deviceName}" isn't there. Switch it on, then print again.`);
   const asked = ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'];
   return runProgram('lp', asked, { input: job }).catch(explainSilence);
@@ -128,11 +132,14 @@ const PORTS: Record<string, number> = {
 
 /** Some printers are a program of this computer, also many with a USB plug. While that is closed, another user's may take its port. */
 async function leadsToOwn(device: string): Promise<boolean> {
-  const { protocol, hostname, port } = URL.canParse(device) ? new URL(device) : {};
+  // What tries again when a printer fails stands before its address, as in "beh:/1/3/5/socket://printer".
+  const address = device.slice(device.lastIndexOf('/', device.indexOf('://')) + 1);
+  const { protocol, hostname, port } = URL.canParse(address) ? new URL(address) : {};
   const usual = PORTS[protocol ?? ''];
-  const host = (hostname ?? '').replace(/^\[|\]$/g, '');
-  if (!usual || !(host === 'localhost' || isHere(host))) return true;
-  return answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
+  if (!usual || !hostname) return true;
+  const host = hostname.replace(/^\[|\]$/g, '');
+  const found = await lookup(host, { all: true }).catch(() => []);
+  return !found.some((one) => isHere(one.address)) || answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
 }
 
 /** A script that uses a printer of Windows. */

@@ -1,6 +1,7 @@
 import type { FileFilter } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import type { Dialogs } from '#platform/dialogs';
+import { placeToSave } from './ownFiles';
 import type { PageDialogs } from './pageDialogs';
 
 /** Asks people for files, in the system's own dialog where there is one, else in the page that asks. */
@@ -23,7 +24,8 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
       inPage.ask(caller, { mode: 'open', multiple, filters, defaultPath: '' }),
     save: async (caller, { defaultPath, filters }) => {
       const chosen = await native.saveFile({ defaultPath, filters });
-      return chosen === undefined ? askOne(caller, 'save', defaultPath, filters) : chosen;
+      if (chosen === undefined) return askOne(caller, 'save', defaultPath, filters);
+      return chosen && placeToSave(chosen);
     },
     folder: async (caller) => {
       const chosen = await native.chooseFolder();

@@ -154,7 +154,7 @@ test('a dialog that a page draws gives out only what was asked for, and replaces
   await handlers?.answer(page, id, [chosen, join(folder, 'logo.png')]);
   expect(await opened).toEqual([join(folder, 'logo.png')]);
   const saved = ask(page, { mode: 'save', multiple: false, filters: [], defaultPath: '' });
-  expect(() => handlers?.answer(page, id, [chosen])).toThrow('there already');
+  await expect(handlers?.answer(page, id, [chosen])).rejects.toThrow('there already');
   await writeFile(join(folder, 'diary.txt'), '');
   const shown = await handlers?.listFolder(page, id, folder);
   expect(shown?.entries.map(({ name }) => name)).toEqual(['shop', 'chosen.csv']);

@@ -60,6 +60,8 @@ export async function writeChosen(dataFolder: string, path: string, bytes: Uint8
     throw new Error(`Choose a name that ends with ${SAVED.map((ending) => `.${ending}`).join(' or ')}.`);
   const folder = dirname(resolve(path));
   const write = async (place: string, into = place): Promise<void> => {
+    // In a shared folder another user may have put a link in its place since.
+    if (place !== folder) throw new Error('That folder has become another one. Choose where to save the file again.');
     await assertMayKeepIn(dataFolder, place);
     await assertRoomFor(bytes.length, place, dataFolder);
     await writeFileWhole(join(into, basename(path)), bytes, usualRights());
@@ -92,6 +94,10 @@ export async function isWithin(folder: string, place: string): Promise<boolean> 
   const way = relative(await withoutLinks(resolve(folder)), await withoutLinks(resolve(place)));
   return way.split(sep)[0] !== '..' && !isAbsolute(way);
 }
+
+/** Where a file lies that is to be saved. A link of its own name counts as the file. */
+export const placeToSave = async (path: string): Promise<string> =>
+  join(await withoutLinks(dirname(resolve(path))), basename(path));
 
 /** Also for a path whose end doesn't exist yet. */
 const withoutLinks = (path: string): Promise<string> =>

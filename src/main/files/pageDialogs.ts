@@ -6,7 +6,7 @@ import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { namesIn } from '#platform/files';
-import { isSavedKind } from './ownFiles';
+import { isSavedKind, placeToSave } from './ownFiles';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
 
@@ -35,9 +35,9 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
   bridge.onPage((page) => page.onGone(() => open.forEach(({ caller }, id) => caller === page && finish(id, []))));
   bridge.register('fileDialog', {
     listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
-    answer: (caller, id, paths) => {
+    answer: async (caller, id, paths) => {
       const { dialog } = find(caller, id);
-      const chosen = paths.map((path) => resolve(path));
+      const chosen = await Promise.all(paths.map(dialog.mode === 'save' ? placeToSave : async (path) => resolve(path)));
       // The page may answer without its user, and must then neither replace a file nor get one that wasn't asked for.
       if (dialog.mode === 'save' && chosen.some((path) => existsSync(path))) throw new Error(FILE_IS_THERE);
       finish(id, dialog.mode === 'open' ? chosen.filter((path) => matches(dialog, path)) : chosen);
