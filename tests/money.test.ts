@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { draftOf } from '#shared/erp/write/testShop';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
@@ -304,6 +305,25 @@ it('saves an expense once while Enter is held down', async () => {
   expect(shop.stored('SELECT note FROM expenses')).toEqual([['Bulb']]);
 });
 
+it('keeps the dialog and its values when an expense falls into a closed year', async () => {
+  const [periodStart, periodEnd] = ['01/01/2020', '31/12/2024'];
+  for (const [place, date] of [periodStart, periodEnd].entries())
+    await shop.write({
+      kind: 'postLedgerTxn',
+      draft: draftOf('sale-invoices', { ref: `OLD-${place}`, date, items: [], total: 0 }),
+    });
+  await shop.write({ kind: 'closeFiscalYear', periodStart, periodEnd });
+  await open('Expenses');
+  await addButton(office, 'Add Expense').click();
+  await box('Date').fill('31/12/2024');
+  await box('Expense Item').fill('Late bill');
+  await box('Amount').fill('90');
+  await refused('Save', 'This date falls within a closed financial year and cannot be modified');
+  expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
+  await finish('Cancel');
+  await expectListed('Rent Rs 0');
+});
+
 it('shows a sale of the till in the open cash list', async () => {
   await shop.addItems(['Soap']);
   await open('Cash In Hand');
@@ -314,19 +334,6 @@ it('shows a sale of the till in the open cash list', async () => {
   expect((await rowsInGrid(office))[0]).toMatch(/\+Rs 250$/);
   await till.close();
   await office.bringToFront();
-});
-
-it('keeps the dialog and its values when an expense falls into a closed year', async () => {
-  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: '31/12/2024' });
-  await open('Expenses');
-  await addButton(office, 'Add Expense').click();
-  await box('Date').fill('31/12/2024');
-  await box('Expense Item').fill('Late bill');
-  await box('Amount').fill('90');
-  await refused('Save', 'This date falls within a closed financial year and cannot be modified');
-  expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
-  await finish('Cancel');
-  await expectListed('Rent Rs 0');
 });
 
 it('lets an accountant edit expenses, and neither add nor delete any', async () => {
