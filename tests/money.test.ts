@@ -10,6 +10,7 @@ import { scan } from './till';
 let shop: Shop;
 let office: Page;
 const today = todayStr();
+const CLOSED_DAY = '31/12/2024';
 
 /** A time zone where the date differs from that in UTC now. Entries must show the date of the host's zone. */
 const HOST_ZONE = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Etc/GMT-14';
@@ -20,6 +21,9 @@ beforeAll(async () => {
   office = shop.office;
   for (const phone of ['', '+923001112223'])
     await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders', phone } });
+  const old = { ref: 'INV-1', date: CLOSED_DAY, partyId: null, items: [], total: 0 };
+  await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', old) });
+  await shop.write({ kind: 'closeFiscalYear', periodStart: CLOSED_DAY, periodEnd: CLOSED_DAY });
   await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());
@@ -305,25 +309,6 @@ it('saves an expense once while Enter is held down', async () => {
   expect(shop.stored('SELECT note FROM expenses')).toEqual([['Bulb']]);
 });
 
-it('keeps the dialog and its values when an expense falls into a closed year', async () => {
-  const [periodStart, periodEnd] = ['01/01/2020', '31/12/2024'];
-  for (const [place, date] of [periodStart, periodEnd].entries())
-    await shop.write({
-      kind: 'postLedgerTxn',
-      draft: draftOf('sale-invoices', { ref: `OLD-${place}`, date, items: [], total: 0 }),
-    });
-  await shop.write({ kind: 'closeFiscalYear', periodStart, periodEnd });
-  await open('Expenses');
-  await addButton(office, 'Add Expense').click();
-  await box('Date').fill('31/12/2024');
-  await box('Expense Item').fill('Late bill');
-  await box('Amount').fill('90');
-  await refused('Save', 'This date falls within a closed financial year and cannot be modified');
-  expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
-  await finish('Cancel');
-  await expectListed('Rent Rs 0');
-});
-
 it('shows a sale of the till in the open cash list', async () => {
   await shop.addItems(['Soap']);
   await open('Cash In Hand');
@@ -334,6 +319,18 @@ it('shows a sale of the till in the open cash list', async () => {
   expect((await rowsInGrid(office))[0]).toMatch(/\+Rs 250$/);
   await till.close();
   await office.bringToFront();
+});
+
+it('keeps the dialog and its values when an expense falls into a closed year', async () => {
+  await open('Expenses');
+  await addButton(office, 'Add Expense').click();
+  await box('Date').fill(CLOSED_DAY);
+  await box('Expense Item').fill('Late bill');
+  await box('Amount').fill('90');
+  await refused('Save', 'This date falls within a closed financial year and cannot be modified');
+  expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
+  await finish('Cancel');
+  await expectListed('Rent Rs 0');
 });
 
 it('lets an accountant edit expenses, and neither add nor delete any', async () => {
