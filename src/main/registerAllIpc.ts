@@ -28,7 +28,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { isAllowed, openCallCheck } from './staff/callNeeds';
+import { assertAllowed, isAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -125,7 +125,14 @@ export function registerAllIpc(
   registerErpIpc(
     bridge,
     services.erp,
-    { ...signedIn, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
+    {
+      userId: signedIn.userId,
+      async judge() {
+        const now = await signedIn.rights();
+        return (needs) => assertAllowed({ rights: async () => now }, needs);
+      },
+      isOpenDraft: (id) => services.drafts.find(id) !== undefined,
+    },
     missingReceipts,
     settings.getSettings,
     services.secrets,

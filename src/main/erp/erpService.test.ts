@@ -14,6 +14,7 @@ import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
+import { assertAllowed } from '../staff/callNeeds';
 import type { Rights } from '../staff/signedIn';
 import { ErpService, registerErpIpc } from './erpService';
 
@@ -293,7 +294,11 @@ function writeOf(
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
     service,
-    { userId: async () => 1, rights: async () => rights, isOpenDraft: (id) => id === 'open' },
+    {
+      userId: async () => 1,
+      judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
+      isOpenDraft: (id) => id === 'open',
+    },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
     { all: async () => new Map() },

@@ -18,6 +18,7 @@ import { isSound } from '#shared/erp/write/soundDocument';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import { isImport, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
 import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
@@ -35,8 +36,6 @@ import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import type { MissingReceipts } from '../printing/missingReceipts';
-import { assertAllowed } from '../staff/callNeeds';
-import type { SignedIn } from '../staff/signedIn';
 import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
@@ -92,7 +91,10 @@ export class ErpService extends Books<Caller> {
   }
 }
 
-interface Writers extends Pick<SignedIn, 'userId' | 'rights'> {
+interface Writers {
+  userId(): Promise<number | undefined>;
+  /** Answers a check that fails unless whoever is signed in now meets all needs. */
+  judge(): Promise<(needs: readonly Need[]) => Promise<void>>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
 }
@@ -101,7 +103,7 @@ interface Writers extends Pick<SignedIn, 'userId' | 'rights'> {
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, rights, isOpenDraft }: Writers,
+  { userId, judge, isOpenDraft }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -110,7 +112,7 @@ export const registerErpIpc = (
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
       // When its turn comes, somebody else may be signed in.
-      const [createdBy, granted] = await Promise.all([userId(), rights()]);
+      const [createdBy, assertMay] = await Promise.all([userId(), judge()]);
       const checked = async (): Promise<ErpWriteOp> => {
         // A repeat finds the books as the first try has left them.
         if (writeId && (await isStoredWrite(erp.executor, writeId))) return asked;
@@ -118,7 +120,7 @@ export const registerErpIpc = (
         if (writeId && !('draft' in asked) && isOpenDraft(writeId))
           throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
         const kindOf = async (source: LedgerSource) => (await documentAt(erp.executor, source))?.docKey;
-        await assertAllowed({ rights: async () => granted }, await needsOfWrite(asked, kindOf));
+        await assertMay(await needsOfWrite(asked, kindOf));
         const settings = getSettings();
         return withShopsRules(await asEntered(erp.executor, asked, settings), settings);
       };
