@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { draftOf } from '#shared/erp/write/testShop';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
@@ -9,6 +10,7 @@ import { scan } from './till';
 let shop: Shop;
 let office: Page;
 const today = todayStr();
+const CLOSED_DAY = '31/12/2024';
 
 /** A time zone where the date differs from that in UTC now. Entries must show the date of the host's zone. */
 const HOST_ZONE = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Etc/GMT-14';
@@ -19,6 +21,9 @@ beforeAll(async () => {
   office = shop.office;
   for (const phone of ['', '+923001112223'])
     await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders', phone } });
+  const old = { ref: 'INV-1', date: CLOSED_DAY, partyId: null, items: [], total: 0 };
+  await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', old) });
+  await shop.write({ kind: 'closeFiscalYear', periodStart: CLOSED_DAY, periodEnd: CLOSED_DAY });
   await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());
@@ -317,10 +322,9 @@ it('shows a sale of the till in the open cash list', async () => {
 });
 
 it('keeps the dialog and its values when an expense falls into a closed year', async () => {
-  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: '31/12/2024' });
   await open('Expenses');
   await addButton(office, 'Add Expense').click();
-  await box('Date').fill('31/12/2024');
+  await box('Date').fill(CLOSED_DAY);
   await box('Expense Item').fill('Late bill');
   await box('Amount').fill('90');
   await refused('Save', 'This date falls within a closed financial year and cannot be modified');

@@ -5,10 +5,8 @@ import type { Pages } from '#platform/pages';
 import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
-import { readStored } from '#shared/erp/read/storedDocument';
 import { needOfReceipt } from '#shared/erp/writeNeeds';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
-import type { LedgerSource } from '#shared/records/documents';
 import { registerAccountIpc, type AccountOptions } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
@@ -30,7 +28,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { isAllowed, openCallCheck } from './staff/callNeeds';
+import { assertAllowed, isAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -81,11 +79,7 @@ export function registerAllIpc(
 ): { shopWindows: ShopWindows; missingReceipts: MissingReceipts; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
-  const kindOfStored = async (document: LedgerSource) => {
-    const { posted, offered } = await readStored(services.erp.executor, document);
-    return (posted ?? offered)?.docKey;
-  };
-  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored, clock: systemClock }));
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
   registerSystemIpc(bridge, services);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
@@ -131,7 +125,14 @@ export function registerAllIpc(
   registerErpIpc(
     bridge,
     services.erp,
-    { ...signedIn, isOpenDraft: (id) => services.drafts.find(id) !== undefined },
+    {
+      userId: signedIn.userId,
+      async judge() {
+        const now = await signedIn.rights();
+        return (needs) => assertAllowed({ rights: async () => now }, needs);
+      },
+      isOpenDraft: (id) => services.drafts.find(id) !== undefined,
+    },
     missingReceipts,
     settings.getSettings,
     services.secrets,

@@ -7,12 +7,15 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS, type LedgerDraft } from '#shared/records/documents';
+import { makeGrid } from '#shared/permissions/permissions';
 import { ROLE_FORBIDS } from '#shared/permissions/signedIn';
 import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
+import { assertAllowed } from '../staff/callNeeds';
+import type { Rights } from '../staff/signedIn';
 import { ErpService, registerErpIpc } from './erpService';
 
 /** A host with two open pages, and what has reached each of them since it opened. */
@@ -281,25 +284,99 @@ const NOTHING_SOLD = {
   paymentMethod: 'cash',
 };
 
-async function sent(
-  op: ErpWriteOp,
-  { settings = {}, writeId }: { settings?: object; writeId?: string },
-): Promise<unknown> {
-  const { till, service, open } = await openShop();
+/** Writes as a page does whose user has these rights. */
+function writeOf(
+  { till, service }: Pick<Awaited<ReturnType<typeof openShop>>, 'till' | 'service'>,
+  settings = {},
+  rights: Rights = { kind: 'owner' },
+) {
   let handlers: AreaHandlers<'erp', Caller> | undefined;
-  open.db.exec(SOAP_IN_PACKETS);
-  const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
     service,
-    { userId: async () => 1, isOpenDraft: (id) => id === 'open' },
+    {
+      userId: async () => 1,
+      judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
+      isOpenDraft: (id) => id === 'open',
+    },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
     { all: async () => new Map() },
   );
-  await handlers?.write(till, ...(readSent('erp:write', [op, null, writeId]) as ArgsOf<'erp:write'>));
-  return (write.mock.lastCall?.[0] as { draft?: object }).draft;
+  return async (op: ErpWriteOp, writeId?: string) =>
+    handlers?.write(till, ...(readSent('erp:write', [op, null, writeId]) as ArgsOf<'erp:write'>));
 }
+
+async function sent(
+  op: ErpWriteOp,
+  { settings = {}, writeId }: { settings?: object; writeId?: string },
+): Promise<unknown> {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  let stored: ErpWriteOp | undefined;
+  vi.spyOn(shop.service, 'write').mockImplementation(async (_asked, { check } = {}) => {
+    stored = await check?.();
+    return { revision: 1, follows: 0, changes: {} };
+  });
+  await writeOf(shop, settings)(op, writeId);
+  return stored && 'draft' in stored ? stored.draft : undefined;
+}
+
+const OF_TODAY = { date: todayStr(), paymentMethod: 'cash', balance: 0 } as const;
+const BILL = draftOf('sale-invoices', {
+  ...{ ...OF_TODAY, ref: 'INV-1', partyId: null, total: 250 },
+  items: [{ itemId: 900, qty: 1, unitId: 0, price: 250 }],
+});
+const PAYMENT = draftOf('payment-out', { ...OF_TODAY, ref: '', partyId: 1, total: 9, items: [] });
+
+it.each([
+  {
+    does: 'corrects it to another sum than its own',
+    draft: BILL,
+    next: (pk: number): ErpWriteOp => ({
+      kind: 'postLedgerTxn',
+      draft: { ...BILL, total: 1 },
+      source: { table: 'sales', pk },
+    }),
+    why: 'the sums of this document',
+  },
+  {
+    does: 'deletes what the role may not',
+    draft: PAYMENT,
+    next: (pk: number): ErpWriteOp => ({ kind: 'removeLedgerTxn', source: { table: 'deposits', pk } }),
+    why: ROLE_FORBIDS,
+  },
+])('refuses a write that names a document which is just being stored, and $does', async ({ draft, next, why }) => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  await shop.write(shop.till, createParty('Asif'));
+  const sale = { view: true, add: true, edit: true, delete: true };
+  const tries = [
+    writeOf(shop)({ kind: 'postLedgerTxn', draft }),
+    writeOf(shop, {}, { kind: 'limited', grid: makeGrid({ sale }), why: ROLE_FORBIDS })(next(draft === BILL ? 72 : 1)),
+  ];
+  expect(await Promise.allSettled(tries)).toMatchObject([
+    { status: 'fulfilled' },
+    { reason: { message: expect.stringContaining(why) } },
+  ]);
+});
+
+it('edits nothing that no screen shows, and answers a repeated edit, whose document is gone by then', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  shop.open.db
+    .exec(`INSERT INTO quotes (id, reference_no, customer_id, customer, biller_id, biller, total, grand_total, staff_note)
+    VALUES (5, 'EST-1', 1, '', 1, '', 0, 0, 'type:other;')`);
+  const write = writeOf(shop);
+  const offer = { ...BILL, docKey: 'estimate', ref: 'EST-1' } as never;
+  const hidden = write({ kind: 'postNonLedgerDoc', draft: offer, source: { table: 'quotes', pk: 5 } });
+  await expect(hidden).rejects.toThrow('another kind of document');
+  await write({ kind: 'postLedgerTxn', draft: BILL });
+  const edit: ErpWriteOp = { kind: 'postLedgerTxn', draft: BILL, source: { table: 'sales', pk: 72 } };
+  await write(edit, 'edit');
+  await write(edit, 'edit');
+  await expect(write(edit, 'another')).rejects.toThrow('changed or deleted since you opened it');
+});
 
 it.each([
   ['forbids', 'a new sale at the till', { isFromTill: true }, { allowNegativeStock: false, onlyInStock: true }],
@@ -378,6 +455,19 @@ it.each([
   const closing = sent({ kind: 'closeFiscalYear', periodStart, periodEnd }, {});
   if (isOpen) await closing;
   else await expect(closing).rejects.toThrow('from 01/01/2023 to 31/12/2023');
+});
+
+it('closes first the time from the first document to the last one, once however often it is asked to', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(`${SOAP_IN_PACKETS} DELETE FROM fiscal_year_closes`);
+  await shop.write(shop.till, createParty('Asif'));
+  await shop.write(shop.till, { kind: 'postLedgerTxn', draft: { ...PAYMENT, date: '02/05/2024' } });
+  const close = (periodStart: string, periodEnd: string) =>
+    writeOf(shop)({ kind: 'closeFiscalYear', periodStart, periodEnd }, 'closing');
+  await expect(close('05/03/1999', '07/03/1999')).rejects.toThrow('from 10/03/2024 to 02/05/2024');
+  await close('10/03/2024', '02/05/2024');
+  await close('10/03/2024', '02/05/2024');
+  expect(shop.open.db.prepare('SELECT period_end FROM fiscal_year_closes').pluck().all()).toEqual(['2024-05-02']);
 });
 
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {

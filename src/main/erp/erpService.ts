@@ -7,15 +7,20 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
+import { IS_PROFORMA } from '#shared/erp/codes';
+import { checkWrite } from '#shared/erp/checks/checkWrite';
+import { OTHER_DOCUMENT } from '#shared/erp/checks/namedRows';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { hydrateFiscalYearClose } from '#shared/erp/read/money';
 import { readStored } from '#shared/erp/read/storedDocument';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
-import { isImport } from '#shared/erp/writeNeeds';
+import { isStoredWrite } from '#shared/erp/write/storedWrites';
+import { isImport, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '#shared/records/documents';
-import { parseDmy } from '#shared/rules/dates';
+import type { Need } from '#shared/permissions/needs';
+import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
+import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
@@ -88,6 +93,8 @@ export class ErpService extends Books<Caller> {
 
 interface Writers {
   userId(): Promise<number | undefined>;
+  /** Answers a check that fails unless whoever is signed in now meets all needs. */
+  judge(): Promise<(needs: readonly Need[]) => Promise<void>>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
 }
@@ -96,7 +103,7 @@ interface Writers {
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, isOpenDraft }: Writers,
+  { userId, judge, isOpenDraft }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -104,14 +111,29 @@ export const registerErpIpc = (
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
-      const settings = getSettings();
-      // Whoever goes on with an open document would hear that it is stored already.
-      if (writeId && !('draft' in asked) && isOpenDraft(writeId))
-        throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
-      const op = withShopsRules(await asEntered(erp, asked, settings), settings);
-      const createdBy = await userId();
-      const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
-      const receipt = receiptAfter(op);
+      // When its turn comes, somebody else may be signed in.
+      const [createdBy, assertMay] = await Promise.all([userId(), judge()]);
+      const checked = async (): Promise<ErpWriteOp> => {
+        // A repeat finds the books as the first try has left them.
+        if (writeId && (await isStoredWrite(erp.executor, writeId))) return asked;
+        // Whoever goes on with an open document would hear that it is stored already.
+        if (writeId && !('draft' in asked) && isOpenDraft(writeId))
+          throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
+        const kindOf = async (source: LedgerSource) => (await documentAt(erp.executor, source))?.docKey;
+        await assertMay(await needsOfWrite(asked, kindOf));
+        const settings = getSettings();
+        return withShopsRules(await asEntered(erp.executor, asked, settings), settings);
+      };
+      const store = (list?: () => Promise<void>) =>
+        erp.write(asked, {
+          ...{ page, createdBy, writeId },
+          async check() {
+            const op = await checked();
+            await list?.();
+            return op;
+          },
+        });
+      const receipt = receiptAfter(asked);
       return receipt ? whileStoring(page, { ...receipt, writeId }, store) : store();
     },
     async reportSale(_page, ref) {
@@ -121,14 +143,16 @@ export const registerErpIpc = (
   });
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
-async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
   if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
   if (!('draft' in op) || isImport(op)) return op;
   if (op.source) {
-    const { posted, offered } = await readStored(executor, op.source);
-    const before = posted ?? offered;
-    // The books themselves refuse to edit what is gone.
-    if (!before) return op;
+    const before = await documentAt(executor, op.source);
+    if (!before) {
+      // It says best what is gone.
+      await checkWrite(executor, op);
+      throw new Error(OTHER_DOCUMENT);
+    }
     // Whoever may edit a bill needn't be allowed to delete it, nor to make it of an offer that nobody owes.
     if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
@@ -145,20 +169,33 @@ async function asEntered({ executor }: ErpService, op: ErpWriteOp, settings: Hos
   return withLines(op, await calledByWhatTheyMove(executor, op.draft.items));
 }
 
+async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<StoredDoc | undefined> {
+  const { posted, offered } = await readStored(executor, source);
+  return posted ?? offered;
+}
+
 const withLines = (op: ErpWriteOp & { draft: object }, items: LedgerLine[]): ErpWriteOp =>
   ({ ...op, draft: { ...op.draft, items } }) as typeof op;
 
-/** The latest closing holds. So one of an earlier time would open the years after it again. */
+/** All later years follow the closed one, and the latest closing holds: one of an earlier time would open years again. */
 async function assertOpenYear(
   executor: ErpExecutor,
   { periodStart, periodEnd }: Extract<ErpWriteOp, { kind: 'closeFiscalYear' }>,
 ): Promise<void> {
   const closed = await hydrateFiscalYearClose(executor);
-  const open = closed && openPeriod(closed, []);
-  if (open && (open.start !== periodStart || open.end !== periodEnd))
+  const open = openPeriod(closed, closed ? [] : await daysOfDocuments(executor));
+  if (open.start !== periodStart || open.end !== periodEnd)
     throw new Error(
       `The year that is open is from ${open.start} to ${open.end}. Load the page anew, and close that one.`,
     );
+}
+
+/** Of those that move stock or money. */
+async function daysOfDocuments(exec: ErpExecutor): Promise<string[]> {
+  const days = await exec.query<{ date: string }>(
+    `SELECT date FROM sales WHERE NOT ${IS_PROFORMA} UNION SELECT date FROM purchases UNION SELECT date FROM deposits`,
+  );
+  return days.map(({ date }) => dbDateToDisplay(date));
 }
 
 function assertSound(...document: Parameters<typeof isSound>): void {

@@ -5,7 +5,7 @@ import { needOfReceipt, needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
-import type { DocKey, LedgerSource } from '#shared/records/documents';
+import type { DocKey } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
@@ -23,7 +23,6 @@ interface CallCheckOptions {
   signedIn: Pick<SignedIn, 'rights' | 'accountDetails'>;
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
-  kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
   clock: Pick<Clock, 'now'>;
 }
 
@@ -92,8 +91,9 @@ function needOfLabel(label = ''): Need {
 }
 
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
-const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({
-  'erp:write': (op) => needsOfWrite(op, kindOfStored),
+const judgesOf = ({ signedIn, settings, listStaff }: CallCheckOptions): Judges => ({
+  // What else it needs follows from the books, which may change until the write's turn.
+  'erp:write': (op) => needsOfWrite(op),
   async 'settings:set'(patch) {
     if (isPersonal(patch)) return ['anybody'];
     const current = settings.getSettings();

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
-import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
 import { createTestClock, type TestClock } from '../clock/testClock';
@@ -42,10 +41,9 @@ function start(): void {
   const device = { read: async () => note, write: async (owner: DeviceOwner) => void (note = owner) };
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
-  const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
   const getSettings = () => settings;
   clock = createTestClock(0);
-  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored, clock });
+  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, clock });
   call = (channel, ...args) =>
     check(PAGE, channel, args).then(
       () => 'done',

@@ -80,7 +80,6 @@ beforeAll(async () => {
       signedIn,
       settings: { getSettings: () => HOST_DEFAULTS },
       listStaff: async () => [],
-      kindOfStored: async () => undefined,
       clock: createTestClock(0),
     }),
   );

@@ -75,10 +75,10 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   removeCheque: ['cashbank.delete'],
 };
 
-/** All of these must be met. */
+/** All of these must be met. Without a look at the books they are the least that the write may need. */
 export async function needsOfWrite<Kind extends ErpWriteKind>(
   op: ErpWriteOp<Kind> & { kind: Kind },
-  kindOf: KindOfStored,
+  kindOf: KindOfStored = async () => undefined,
 ): Promise<readonly Need[]> {
   const needs = NEEDS[op.kind];
   return typeof needs === 'function' ? needs(op, kindOf) : [needs];

@@ -130,10 +130,10 @@ export class Books<Page = never> {
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */
-  write(op: ErpWriteOp, { page, createdBy, writeId, before }: WriteOptions<Page> = {}): Promise<ErpDelta> {
+  write(asked: ErpWriteOp, { page, createdBy, writeId, check }: WriteOptions<Page> = {}): Promise<ErpDelta> {
     return this.inTurn(async () => {
       const { store = applyWrite, logFailure } = this.options;
-      await before?.();
+      const op = check ? await check() : asked;
       try {
         await store(this.executor, op, createdBy, writeId);
       } catch (error) {
@@ -287,6 +287,6 @@ interface WriteOptions<Page> {
   page?: Page;
   createdBy?: number | undefined;
   writeId?: string | undefined;
-  /** Runs right before the books change, with no other write in between. It must not fail. */
-  before?: (() => Promise<void>) | undefined;
+  /** Answers what is stored, or refuses it. Until then no other write comes, so all that it has read still holds. */
+  check?: () => Promise<ErpWriteOp>;
 }
