@@ -57,7 +57,7 @@ const MOST_UNCONFIRMED = 50_000_000;
  * much for a moment.
  */
 const MOST_KEPT = 300_000_000;
-/** Tabs of ordinary browsers, where people write scripts. The computer gives the host only so many connections. */
+/** Lines of ordinary browsers, where people write scripts. All pages and calls share the connections that the host takes. */
 const MOST_TABS = 50;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 1_000_000;
