@@ -252,15 +252,22 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
   await leftOpen.goto(`${new URL(page.url()).origin}/empty`);
   const disturb = (): Promise<void> =>
     leftOpen.evaluate(
-      ([name, key]) => {
-        const channel = new BroadcastChannel(name);
+      async ([loadedFor, storedAs]) => {
+        const query = new URLSearchParams({ key: localStorage.getItem(storedAs) ?? '', loadedFor });
+        const knock = (line: number): Promise<unknown> => {
+          const socket = new WebSocket(`ws://${location.host}/bridge?${query.toString()}&session=${line}`);
+          socket.onclose = () => setTimeout(() => void knock(line), 100);
+          return new Promise((done) => (socket.onopen = done));
+        };
+        for (let line = 0; line < 60; line++) await knock(line);
+        const channel = new BroadcastChannel(`tavo.mainWindow ${loadedFor}`);
         setInterval(() => {
-          localStorage.removeItem(key);
+          localStorage.removeItem(storedAs);
           localStorage.setItem('tavo.dataOwnerUsername', 'another shop');
           channel.postMessage({ open: 'reports', request: crypto.randomUUID() });
         }, 1);
       },
-      [`tavo.mainWindow ${signIn}`, PAGE_KEY.storedAs] as const,
+      [signIn, PAGE_KEY.storedAs] as const,
     );
   const title = () => page.locator('header h1').innerText();
   await disturb();

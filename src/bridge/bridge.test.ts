@@ -16,13 +16,18 @@ const listen = (server: BridgeServer): void => {
   sockets.removeAllListeners('connection');
   sockets.on('connection', (socket, request) => {
     const query = new URL(request.url ?? '', 'http://host').searchParams;
-    const loadedFor = query.get('loadedFor') ?? '';
-    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')), loadedFor });
+    server.connect(socket, {
+      session: query.get('session') ?? '',
+      seen: Number(query.get('seen')),
+      loadedFor: query.get('loadedFor') ?? '',
+      windowId: query.get('window') ?? undefined,
+      isLoaded: query.has('loaded'),
+    });
   });
 };
 const cutAll = (): void => sockets.clients.forEach((socket) => socket.terminate());
-const openPage = ({ loadedFor } = bridge): BridgeConnection => {
-  const url = `ws://127.0.0.1:${port}/`;
+const openPage = ({ loadedFor } = bridge, as = 'loaded'): BridgeConnection => {
+  const url = `ws://127.0.0.1:${port}/?${as}`;
   const page = connectBridge({ url, loadedFor, openSocket: (address) => new WebSocket(address) });
   pages.push(page);
   return page;
@@ -379,6 +384,26 @@ test('of many lines that confirm nothing, those with most to confirm are cut, an
   await expect.poll(() => lines.filter(({ readyState }) => readyState === WebSocket.CLOSED).length).toBeGreaterThan(7);
   expect(Object.keys(await page.api.secrets.load())).toEqual(['name']);
   expect(busy.callers().map(({ id }) => id)).toContain(page.id);
+});
+
+test("a script's many lines keep out no page that a browser has loaded, and cut off no window", async () => {
+  bridge.register('secrets', { load: () => ({}), set: () => undefined });
+  const window = openPage(bridge, 'window=1');
+  const earlier = openPage();
+  const pagesOf = [window, earlier];
+  for (const page of pagesOf) await page.api.secrets.load();
+  const script = Array.from({ length: 200 }, (_, line) => {
+    const query = `session=${line}&seen=0&loadedFor=${bridge.loadedFor}`;
+    return new WebSocket(`ws://127.0.0.1:${port}/?${query}`).on('error', () => undefined);
+  });
+  const count = (state: number): number => script.filter(({ readyState }) => readyState === state).length;
+  await expect.poll(() => count(WebSocket.CONNECTING)).toBe(0);
+  await expect.poll(() => count(WebSocket.OPEN)).toBeLessThan(60);
+  pagesOf.push(openPage(), openPage(bridge, 'window=2'));
+  for (const page of pagesOf) expect(await page.api.secrets.load()).toEqual({});
+  const open = bridge.callers().map(({ id }) => id);
+  expect(open).toEqual(expect.arrayContaining(pagesOf.map(({ id }) => id)));
+  expect(open.length).toBeLessThan(60);
 });
 
 test('the books that come next wait for what was asked for, and what is asked for meanwhile waits for them', async () => {

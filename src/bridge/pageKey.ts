@@ -11,6 +11,8 @@ export const PAGE_KEY = {
   page: 'x-tavo-page',
   /** Tells a page what it was loaded for. Browsers let no page read this of another one. */
   loadedFor: 'loaded-for',
+  /** Comes with it, and shows once at the bridge that a browser has loaded the page. A script can load none. */
+  arrival: 'arrival',
   /** Shows in a page's address that the browser has cut it off from the page that opened it. */
   loading: 'loading',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */

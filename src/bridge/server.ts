@@ -38,6 +38,8 @@ interface PageInfo {
   seen: number;
   /** What the page was loaded for, as `BridgeServer.loadedFor` told it then. */
   loadedFor: string;
+  /** Whether a browser has just loaded it. Scripts open lines by the hundred, but load no page. */
+  isLoaded?: boolean;
 }
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
@@ -55,6 +57,8 @@ const MOST_UNCONFIRMED = 50_000_000;
  * much for a moment.
  */
 const MOST_KEPT = 300_000_000;
+/** Lines of ordinary browsers, where people write scripts. All pages and calls share the connections that the host takes. */
+const MOST_TABS = 50;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 1_000_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
@@ -202,13 +206,22 @@ export class BridgeServer {
     pages.reduce((most, page) => (page.kept > most.kept ? page : most)).cut();
   }
 
+  /** Answers whether there is room for one more page. One that was loaded takes the place of a script's line, or of the oldest. */
+  private makeRoom({ windowId, isLoaded = false }: PageInfo): boolean {
+    const tabs = [...this.pages.values()].filter((page) => page.windowId === undefined);
+    if (windowId !== undefined || tabs.length < MOST_TABS) return true;
+    if (isLoaded) (tabs.find((page) => !page.isLoaded) ?? tabs[0])?.cut();
+    return isLoaded;
+  }
+
   /** Takes over a connection whose sender has been checked. */
   connect(socket: BridgeSocket, info: PageInfo): void {
     const known = this.pages.get(info.session);
     // Another tab that has read the page's id must not go on in its place, neither now nor after the next sign-in.
     if (known?.isConnected()) return socket.close();
     if (this.isOver(info)) return dismiss(socket);
-    const page = known ?? new Page(info.session, info.windowId, info.loadedFor, () => this.pages.delete(info.session));
+    if (!known && !this.makeRoom(info)) return socket.terminate();
+    const page = known ?? new Page(info, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
@@ -284,12 +297,20 @@ class Page implements Caller {
   private readonly line: (() => void)[] = [];
   private isGone = false;
 
+  readonly id: string;
+  readonly windowId: string | undefined;
+  readonly isLoaded: boolean;
+  loadedFor: string;
+
   constructor(
-    readonly id: string,
-    readonly windowId: string | undefined,
-    public loadedFor: string,
+    { session, windowId, isLoaded = false, loadedFor }: PageInfo,
     private readonly leave: () => void,
-  ) {}
+  ) {
+    this.id = session;
+    this.windowId = windowId;
+    this.isLoaded = isLoaded;
+    this.loadedFor = loadedFor;
+  }
 
   get kept(): number {
     return this.asked + this.unconfirmed;

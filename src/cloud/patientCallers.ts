@@ -33,6 +33,8 @@ export function serveOnly(server: Server, isWelcome: (connection: Socket) => Pro
       // Not every system tells whose program it is, and half a request may take a megabyte.
       if (!isIn || socket.destroyed || open === MOST_OPEN) return socket.destroy();
       open++;
+      // A script can have one left open for each name that it makes up for this computer.
+      if (open > MOST_OPEN / 2) server.closeIdleConnections();
       socket.once('close', () => open--);
       serve?.call(server, socket);
       return socket.resume();

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { holdCalls, isHostThere, namePage, readLoadedFor, takePageKey, tidyAddress } from './pageKey';
+import { holdCalls, isHostThere, namePage, readArrival, readLoadedFor, takePageKey, tidyAddress } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
@@ -18,6 +18,7 @@ export function connectToHost(): BridgeConnection {
   const own = windowId();
   if (own) url.searchParams.set('window', own);
   url.searchParams.set(PAGE_KEY.parameter, takePageKey());
+  url.searchParams.set(PAGE_KEY.arrival, readArrival());
   void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href, loadedFor: readLoadedFor(), isHostThere });
   const { id } = connection;

@@ -17,12 +17,18 @@ export function takePageKey(): string {
   return key;
 }
 
-/** What the host has loaded this page for. It comes with the page itself, where no other page can read it. */
-export function readLoadedFor(): string | undefined {
+/** Reads what comes with the page itself, where no other page can read it. */
+function readTold(about: string): string | undefined {
   const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  const told = loading?.serverTiming.find(({ name }) => name === PAGE_KEY.loadedFor);
+  const told = loading?.serverTiming.find(({ name }) => name === about);
   return told && decodeURIComponent(told.description);
 }
+
+/** What the host has loaded this page for. */
+export const readLoadedFor = (): string | undefined => readTold(PAGE_KEY.loadedFor);
+
+/** By which the host sees that this page was loaded, and isn't a script's line. */
+export const readArrival = (): string => readTold(PAGE_KEY.arrival) ?? '';
 
 /** Takes out of the page's address what the host has added to it while it was loading. */
 export function tidyAddress(): void {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import { SMTPServer } from 'smtp-server';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openSecrets } from '#platform/secrets';
 import type { AreaHandlers } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
@@ -67,6 +67,7 @@ beforeAll(async () => {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
 });
 afterAll(() => server.close());
+afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
   arrived = [];
   connections = 0;
@@ -165,11 +166,24 @@ test('pages send letters in the shop’s name to its parties only', async () => 
   const stranger = { ...reminder, to: 'press@example.com' };
   await expect(served?.send({} as Caller, stranger)).rejects.toThrow('your parties');
   await expect(served?.sendAll({} as Caller, [reminder, stranger])).rejects.toThrow('your parties');
-  await expect(served?.sendAll({} as Caller, [reminder, reminder])).rejects.toThrow('your parties');
-  expect(await served?.sendAll({} as Caller, [reminder])).toEqual([null]);
-  expect(arrived).toHaveLength(1);
-  const late = served?.sendAll({} as Caller, [reminder]);
+  expect(arrived).toHaveLength(0);
+  connections = 0;
+  const calls = Array.from({ length: 20 }, () => served?.send({} as Caller, reminder));
+  const outcomes = await Promise.allSettled(calls);
+  expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1);
+  const already = [expect.stringContaining('has had a reminder today')];
+  expect(await served?.sendAll({} as Caller, [reminder])).toEqual(already);
+  expect([arrived.length, connections]).toEqual([1, 1]);
+
+  // A branch may have the address of its firm.
+  await applyWrite(books.exec, { kind: 'createParty', form: { name: 'Ali, Lahore', email: 'ali@example.com' } });
+  expect(await served?.sendAll({} as Caller, [reminder, reminder])).toEqual([null, ...already]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 });
+  const late = [served?.send({} as Caller, reminder), served?.sendAll({} as Caller, [reminder])];
   bridge.shift.name = 'two';
-  await expect(late).rejects.toThrow('signed out');
-  expect(arrived).toHaveLength(1);
+  for (const outcome of await Promise.allSettled(late))
+    expect(outcome).toMatchObject({ reason: { message: expect.stringContaining('signed out') } });
+  expect(arrived).toHaveLength(2);
+  expect(await served?.send({} as Caller, reminder)).toEqual({ sent: true });
 });

@@ -2,11 +2,13 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTransport, type Transporter } from 'nodemailer';
 import { codeOf, messageOf } from '#basics/errors';
+import { SerialQueue } from '#basics/serialQueue';
 import type { EmailMessage } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
+import { todayStr } from '#shared/rules/dates';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 
@@ -27,6 +29,12 @@ interface Options {
   log: Log;
   buildTransport?: BuildTransport;
 }
+
+/**
+ * Tells why a letter to this address may not go out, or null. Asked right before each, with how many it has had today. When
+ * it fails, none of the rest goes out.
+ */
+type Refuse = (to: string, hadToday: number) => string | null;
 
 const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
@@ -84,11 +92,15 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
 
   /** In place of a text, a page could name a file or an address whose content goes out. */
   const FROM_TEXT_ALONE = { disableFileAccess: true, disableUrlAccess: true };
+  /** All letters wait for each other, as Gmail refuses an account that opens many connections at once. */
+  const queue = new SerialQueue();
+  /** How many letters went out, by day and address. */
+  const sent = new Map<string, number>();
+  const sentToday = (to: string): number => sent.get(`${todayStr()} ${to}`) ?? 0;
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
-  /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
-  const sendAll = async (
+  const sendInTurn = async (
     messages: readonly EmailMessage[],
-    isOver = (): boolean => false,
+    refuse: (to: string) => string | null,
   ): Promise<(string | null)[]> => {
     const account = await load();
     if (!account)
@@ -101,9 +113,14 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     const reasons: (string | null)[] = [];
     try {
       for (const { to, subject, text } of messages) {
-        if (isOver()) throw new Error('Whoever sent these reminders has signed out. The rest were not sent.');
+        const refusal = refuse(to);
+        if (refusal !== null) {
+          reasons.push(refusal);
+          continue;
+        }
         try {
           await transport.sendMail({ ...FROM_TEXT_ALONE, from: account.email, to, subject, text });
+          sent.set(`${todayStr()} ${to}`, sentToday(to) + 1);
           reasons.push(null);
         } catch (error) {
           noteFailure(error);
@@ -118,6 +135,10 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       transport.close();
     }
   };
+
+  /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
+  const sendAll = (messages: readonly EmailMessage[], refuse: Refuse = () => null): Promise<(string | null)[]> =>
+    queue.run(() => sendInTurn(messages, (to) => refuse(to, sentToday(to))));
 
   return {
     async getGmailAccount(): Promise<{ email: string } | null> {
@@ -148,9 +169,9 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       return { cleared };
     },
 
-    async sendReminderEmail(message: EmailMessage): Promise<{ sent: true }> {
+    async sendReminderEmail(message: EmailMessage, refuse?: Refuse): Promise<{ sent: true }> {
       if (!message.to.trim()) throw new Error('This party has no email address on file.');
-      const [reason] = await sendAll([message]);
+      const [reason] = await sendAll([message], refuse);
       if (reason) throw new Error(reason);
       return { sent: true };
     },
@@ -164,32 +185,31 @@ export function registerEmailIpc(
   email: ReturnType<typeof openEmail>,
   books: Pick<ErpExecutor, 'query'>,
 ): void {
-  /** The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. */
-  const assertToParties = async (messages: readonly EmailMessage[]): Promise<void> => {
-    const named = messages.map(({ to }) => to).filter((to) => to.trim());
-    const addresses = [...new Set(named)];
-    const [known] = await books.query<{ count: number; parties: number }>(
-      `SELECT count(DISTINCT email) AS count, count(*) AS parties FROM companies
-        WHERE email IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(addresses)],
+  /**
+   * The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. Gmail
+   * closes an account that sends thousands, so each party gets one a day.
+   */
+  const toParties = async (messages: readonly EmailMessage[]): Promise<Refuse> => {
+    const { name } = bridge.shift;
+    const known = await books.query<{ email: string; parties: number }>(
+      'SELECT email, count(*) AS parties FROM companies WHERE email IN (SELECT value FROM json_each(?)) GROUP BY email',
+      [JSON.stringify(messages.map(({ to }) => to))],
     );
-    // Gmail closes an account that sends thousands, so each party gets one at a time.
-    if (known?.count !== addresses.length || named.length > known.parties)
+    const partiesAt = new Map(known.map(({ email, parties }) => [email, parties]));
+    if (messages.some(({ to }) => to.trim() && !partiesAt.has(to)))
       throw new Error('Reminders go only to the addresses that your parties have now. Look at the party again.');
+    return (to, hadToday) => {
+      if (bridge.shift.name !== name)
+        throw new Error('Whoever sent these reminders has signed out. The rest were not sent.');
+      return hadToday < (partiesAt.get(to) ?? 1) ? null : `${to} has had a reminder today. Send the next one tomorrow.`;
+    };
   };
   bridge.register('email', {
     getGmailAccount: () => email.getGmailAccount(),
     saveGmailAccount: (_caller, input) => email.saveGmailAccount(input),
     clearGmailAccount: () => email.clearGmailAccount(),
-    async send(_caller, message) {
-      await assertToParties([message]);
-      return email.sendReminderEmail(message);
-    },
-    async sendAll(_caller, messages) {
-      const { name } = bridge.shift;
-      await assertToParties(messages);
-      return email.sendAll(messages, () => bridge.shift.name !== name);
-    },
+    send: async (_caller, message) => email.sendReminderEmail(message, await toParties([message])),
+    sendAll: async (_caller, messages) => email.sendAll(messages, await toParties(messages)),
   });
 }
 

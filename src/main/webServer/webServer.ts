@@ -98,6 +98,7 @@ export async function startWebServer({
   const invitations = createInvitations(clock);
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
+  const arrivals = createInvitations(clock);
   const invite = (host: string, path: string): string =>
     `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
@@ -167,7 +168,10 @@ export async function startWebServer({
         return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
       }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
-      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
+      response.setHeader('server-timing', [
+        `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`,
+        `${PAGE_KEY.arrival};desc="${arrivals.issue('')}"`,
+      ]);
     }
     pages(request, response);
   };
@@ -226,6 +230,7 @@ export async function startWebServer({
         windowId: (request.headers.host === ownHost && query.get('window')) || undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
+        isLoaded: arrivals.redeem(query.get(PAGE_KEY.arrival) ?? '') !== undefined,
       });
     });
   };

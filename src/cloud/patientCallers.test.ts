@@ -1,0 +1,26 @@
+import { Agent, createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { serveOnly } from './patientCallers';
+
+test('connections that are left open without a call keep out nobody', async () => {
+  const server = createServer((_request, response) => void response.end());
+  serveOnly(server, async () => true);
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const { port } = server.address() as AddressInfo;
+  const agents: Agent[] = [];
+  onTestFinished(() => {
+    for (const agent of agents) agent.destroy();
+    server.close();
+  });
+  const ask = (): Promise<number | undefined> =>
+    new Promise((done, fail) => {
+      const agent = new Agent({ keepAlive: true });
+      agents.push(agent);
+      const call = request({ host: '127.0.0.1', port, agent }, (answer) =>
+        answer.resume().on('end', () => done(answer.statusCode)),
+      );
+      call.on('error', fail).end();
+    });
+  for (let caller = 0; caller < 700; caller++) expect(await ask()).toBe(200);
+});
