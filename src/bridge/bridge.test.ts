@@ -272,6 +272,19 @@ test('nobody signs in on a page that served somebody else before it is loaded an
   expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
 });
 
+test('a tab that somebody has left open is cut soon after their sign-out', async () => {
+  bridge.register('secrets', { load: () => ({}), set: () => undefined });
+  bridge.openShift('Bilal');
+  const leftOpen = openPage();
+  await leftOpen.api.secrets.load();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  bridge.endShift('nobody');
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await expect(leftOpen.api.secrets.load()).rejects.toThrow('Load it anew');
+  await openPage().api.secrets.load();
+});
+
 test("a tab that has read another page's id doesn't go on in its place", async () => {
   const stored: string[] = [];
   bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });

@@ -8,7 +8,7 @@ import {
   type PushChannel,
   type ValueOf,
 } from './channels';
-import { LOAD_ANEW, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { LOAD_ANEW, MOST_IN_ALL, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
 import { readSent, type CallChannel } from './sentValues';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
@@ -61,6 +61,7 @@ const MOST_KEPT = 300_000_000;
 const MOST_TABS = 50;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 1_000_000;
+const UNTIL_LOADED_ANEW_MS = 10_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -119,6 +120,13 @@ export class BridgeServer {
     if (name === this.shift.name) return;
     this.left = this.loadedFor;
     this.shift = { name, isSomebodyIn: false };
+    // By then all have loaded themselves anew, but for a tab that somebody has left open with a script in it.
+    setTimeout(() => this.shift.name === name && this.endPages(), UNTIL_LOADED_ANEW_MS).unref();
+  }
+
+  /** For a new line. A page that has signed somebody in since connects again, should it send more. */
+  get longestMessage(): number {
+    return this.shift.isSomebodyIn ? MOST_IN_ALL : MOST_OF_STRANGERS;
   }
 
   /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */
@@ -226,8 +234,7 @@ export class BridgeServer {
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
       const text = data.toString();
-      const isTooLong = !this.shift.isSomebodyIn && text.length > MOST_OF_STRANGERS;
-      const message = isTooLong ? undefined : readPageMessage(text);
+      const message = text.length > this.longestMessage ? undefined : readPageMessage(text);
       // This loses nothing: a page of the program connects again and repeats the calls that didn't arrive.
       if (!message) return socket.close();
       page.forget(message.seen);

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { MOST_IN_ALL } from '#bridge/protocol';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
 import { readJsonFile, writeJsonFile } from '#platform/files';
@@ -178,7 +177,8 @@ export async function startWebServer({
 
   const answer = (request: IncomingMessage, response: ServerResponse): void => {
     // Somebody could leave a service worker in the browser, which then reads and changes the pages of whoever signs in next.
-    if (!isOwn(request) || request.headers['service-worker'] !== undefined) return void response.writeHead(403).end();
+    if (!isOwn(request) || request.headers['service-worker'] !== undefined)
+      return void response.writeHead(403, { connection: 'close' }).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // A browser names no origin when another site's page asks for a picture or a script.
     response.setHeader('cross-origin-resource-policy', 'same-origin');
@@ -207,7 +207,7 @@ export async function startWebServer({
   };
   server.on('request', toPatientCallers(answer));
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_IN_ALL });
+  const sockets = new WebSocketServer({ noServer: true });
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
@@ -222,6 +222,7 @@ export async function startWebServer({
       socket.once('finish', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
+    sockets.options.maxPayload = bridge.longestMessage;
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       webSocket.on('error', (error) => log.warn({ err: error }, 'A page sent something that is no message'));
       bridge.connect(webSocket, {
