@@ -196,7 +196,7 @@ export const CHANNELS = {
   'googleAuth:signIn': request<[], { idToken: string }>('anybody'),
   'googleAuth:cancel': request<[], void>('anybody'),
 
-  'email:getGmailAccount': request<[], { email: string } | null>('signedIn'),
+  'email:getGmailAccount': request<[], { email: string } | null>([...REMIND, ...SET_UP]),
   'email:saveGmailAccount': request<[input: { email: string; appPassword: string }], { email: string }>(SET_UP),
   'email:clearGmailAccount': request<[], { cleared: boolean }>(SET_UP),
   'email:send': request<[message: EmailMessage], { sent: true }>(REMIND),

@@ -107,14 +107,16 @@ const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
 const LARGEST_TEXT = 10 * 1024 * 1024;
 
 const MOST_EXTRA_FIELDS = 100;
+/** One for each picture, and some more. */
+const MOST_ENTRIES = 200_000;
 
 async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>();
   try {
     for await (const entry of file.eachEntry()) {
       const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
-      // No backup has them by the thousand, which would fill the memory.
-      if (extraFields.length > MOST_EXTRA_FIELDS) throw new Error(UNREADABLE);
+      // No backup has so many, which would fill the memory.
+      if (extraFields.length > MOST_EXTRA_FIELDS || entries.size > MOST_ENTRIES) throw new Error(UNREADABLE);
       entries.set(getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false), entry);
     }
     return entries;

@@ -149,7 +149,11 @@ export class SyncEngine {
 
   private setSyncSession(next: SyncSession): SyncSession {
     const held = this.session;
-    if (held?.token !== next.token) this.endCycle(SESSION_CHANGED);
+    if (held?.token !== next.token) {
+      this.endCycle(SESSION_CHANGED);
+      // What failed before may name the staff, whom only some may see.
+      this.status = { ...this.status, lastError: null };
+    }
     return (this.session = { ...next, apiKey: next.apiKey ?? held?.apiKey, baseUrl: next.baseUrl ?? held?.baseUrl });
   }
 
