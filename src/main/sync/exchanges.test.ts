@@ -327,6 +327,30 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
       },
     );
 
+    it.each([
+      [0, 1, 2],
+      [1, 0, 2],
+      [1, 2, 0],
+      [2, 0, 1],
+    ] as const)(
+      'keeps what each of three tills has changed of an item, made in the order %i, %i, %i',
+      async (...order) => {
+        const changes = [{ salePrice: 120 }, { size: 'L' }, { description: 'Fresh' }];
+        for (const at of order) {
+          const [soap] = (await tills[at].books()).items;
+          if (soap) await tills[at].write({ kind: 'updateItem', ...itemEditOf(soap, changes[at] ?? {}) });
+          await new Promise((done) => setTimeout(done, 2));
+        }
+        await tills[0].sync();
+        await replace();
+        await untilQuiet(tills[1], tills[2], tills[0]);
+        for (const till of tills) {
+          expect((await till.books()).items).toMatchObject([{ salePrice: 120, size: 'L', description: 'Fresh' }]);
+          expect((await till.sync()).differences).toEqual([]);
+        }
+      },
+    );
+
     it.each([0, 1])(
       'keeps what the other one of two tills has done with a record, if till %i had synced',
       async (synced) => {
