@@ -245,6 +245,24 @@ it('keeps what two tills have changed of one item while one of them was at anoth
   }
 });
 
+it.each([1, 2])('tells of no second till where an older copy of the service lacks %i later prices', async (lacks) => {
+  const [first, second] = tills;
+  const setPrice = (till: TestTill, price: number) => till.write({ kind: 'setItemPrice', itemId: 1, price });
+  const copies: Buffer[] = [];
+  for (const price of [110, 120, 130]) {
+    await setPrice(price === 120 ? second : first, price);
+    await untilQuiet(...tills);
+    copies.unshift(service.cloud.store.serialize());
+  }
+  await setPrice(second, 140);
+  await service.putBack(copies[lacks] ?? Buffer.of(), tills);
+  await untilQuiet(second, first, tills[2]);
+  for (const till of tills) {
+    expect((await till.books()).items).toMatchObject([{ salePrice: 140 }]);
+    expect((await till.sync()).differences).toEqual([]);
+  }
+});
+
 describe.each(['a new, empty service', 'an older copy of the service'])(
   '%s, to which first comes who had not synced',
   (exchange) => {

@@ -137,6 +137,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   if (!theirs.body) return undefined;
   const noted = readBase(known);
   const heard = Math.abs(known.told) || (noted.copied ?? 0);
+  // An older copy of the service may tell again what was edited here.
+  if ([heard, ...versionsIn(noted.told ?? {})].includes(theirs.version)) return undefined;
   const from = num(theirs.body.from);
   const inTheirs = [...versionsIn(theirs.body), from];
   // Theirs lacks an edit that only a replaced service was told. Then both go on from what that one began with.
