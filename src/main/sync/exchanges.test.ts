@@ -245,6 +245,24 @@ it('keeps what two tills have changed of one item while one of them was at anoth
   }
 });
 
+it.each([1, 2])('tells of no second till where an older copy of the service lacks %i later prices', async (lacks) => {
+  const [first, second] = tills;
+  const setPrice = (till: TestTill, price: number) => till.write({ kind: 'setItemPrice', itemId: 1, price });
+  const copies: Buffer[] = [];
+  for (const price of [110, 120, 130]) {
+    await setPrice(price === 120 ? second : first, price);
+    await untilQuiet(...tills);
+    copies.unshift(service.cloud.store.serialize());
+  }
+  await setPrice(second, 140);
+  await service.putBack(copies[lacks] ?? Buffer.of(), tills);
+  await untilQuiet(second, first, tills[2]);
+  for (const till of tills) {
+    expect((await till.books()).items).toMatchObject([{ salePrice: 140 }]);
+    expect((await till.sync()).differences).toEqual([]);
+  }
+});
+
 describe.each(['a new, empty service', 'an older copy of the service'])(
   '%s, to which first comes who had not synced',
   (exchange) => {
@@ -322,6 +340,30 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
           const { items, parties } = await till.books();
           expect(items).toMatchObject([{ salePrice: 120, size: 'L' }]);
           expect(parties).toMatchObject([{ phone: '0300 1112223', openingBalance: 500 }]);
+          expect((await till.sync()).differences).toEqual([]);
+        }
+      },
+    );
+
+    it.each([
+      [0, 1, 2],
+      [1, 0, 2],
+      [1, 2, 0],
+      [2, 0, 1],
+    ] as const)(
+      'keeps what each of three tills has changed of an item, made in the order %i, %i, %i',
+      async (...order) => {
+        const changes = [{ salePrice: 120 }, { size: 'L' }, { description: 'Fresh' }];
+        for (const at of order) {
+          const [soap] = (await tills[at].books()).items;
+          if (soap) await tills[at].write({ kind: 'updateItem', ...itemEditOf(soap, changes[at] ?? {}) });
+          await new Promise((done) => setTimeout(done, 2));
+        }
+        await tills[0].sync();
+        await replace();
+        await untilQuiet(tills[1], tills[2], tills[0]);
+        for (const till of tills) {
+          expect((await till.books()).items).toMatchObject([{ salePrice: 120, size: 'L', description: 'Fresh' }]);
           expect((await till.sync()).differences).toEqual([]);
         }
       },

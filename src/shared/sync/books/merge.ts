@@ -23,9 +23,9 @@ interface Base {
 /** A later version that was sent. Without an answer nobody knows whether the service has it. Of bills only its version is noted. */
 type Sent = Pick<SharedRecord, 'version'> & Partial<Pick<SharedRecord, 'body'>>;
 
-/** Without what it began with, or each edit would bring along all before it. */
+/** With how the record was before, as another service may have been told of another edit that began there. */
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
-  isJoined(table) && body ? JSON.stringify({ told: { ...body, began: undefined } }) : null;
+  isJoined(table) && body ? JSON.stringify({ told: body }) : null;
 
 const readBase = ({ base }: Known): Partial<Base> => (base ? (JSON.parse(base) as Partial<Base>) : {});
 
@@ -137,10 +137,18 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   if (!theirs.body) return undefined;
   const noted = readBase(known);
   const heard = Math.abs(known.told) || (noted.copied ?? 0);
-  const [common, from] = [lastOfBoth(known, heard, theirs), num(theirs.body.from)];
+  // An older copy of the service may tell again what was edited here.
+  if ([heard, ...versionsIn(noted.told ?? {})].includes(theirs.version)) return undefined;
+  const from = num(theirs.body.from);
+  const inTheirs = [...versionsIn(theirs.body), from];
+  // Theirs lacks an edit that only a replaced service was told. Then both go on from what that one began with.
+  const earlier = num(noted.told?.from);
+  const isLost = known.told < 0 && earlier > 0 && !inTheirs.includes(heard) && inTheirs.includes(earlier);
+  const shared = isLost ? rowsIn(noted.told?.began)[0] : undefined;
+  const common = shared ? earlier : lastOfBoth(known, heard, theirs);
   // Whoever began with an earlier version tells how the record was then.
-  const began = common < heard || from === 0 ? (theirs.body.began as readonly Body[] | undefined)?.[0] : undefined;
-  const { told, sent, isDoubtful }: Partial<Base> = began ? { told: began } : noted;
+  const began = !shared && (common < heard || from === 0) ? rowsIn(theirs.body.began)[0] : undefined;
+  const { told, sent, isDoubtful }: Partial<Base> = shared || began ? { told: shared ?? began } : noted;
   const last = began ? from : common;
   if (known.version === last || theirs.version <= last) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;

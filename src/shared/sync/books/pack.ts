@@ -129,7 +129,7 @@ function cameFrom(base: string, told: number, version: number): Body {
   const past = [...versionsIn(body), ...(isEdited && told > 0 ? [told] : [])].slice(-MOST_NAMED);
   return {
     ...(past.length > 0 && { past: past.join(' ') }),
-    ...(isEdited && copied !== version && { began: [{ ...body, past: null }] }),
+    ...(isEdited && copied !== version && { began: [{ ...body, past: null, began: null }] }),
   };
 }
 
