@@ -12,10 +12,9 @@ import { parseJson } from '#basics/parseJson';
 import { flush, isOpenToOthers, moveIntoPlace } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
-import { isPlainObject } from '#shared/settings/merge';
 import { readShop } from '../shopHere';
 import { assertRoomFor } from '../files/receivedFiles';
-import { imagesDir, lastPart } from '../files/storedImages';
+import { imagesDir, lastPart, picturesIn } from '../files/storedImages';
 import { copyDatabase, isSound } from './checkedCopy';
 import {
   BACKUP_FORMAT_VERSION,
@@ -147,10 +146,7 @@ async function readConfig(dataFolder: string): Promise<{ name: string; content: 
 /** Tells which pictures an item or a setting names. Others can be of any number, and no screen shows or removes them. */
 function picturesNamedIn(database: string, settings: unknown): (path: string) => boolean {
   const items = readFrom(database, (db) => db.prepare('SELECT DISTINCT image FROM products').pluck().all());
-  // The texts of other groups may be anybody's, of any length.
-  const { vals, print } = isPlainObject(settings) ? settings : {};
-  const values = [vals, print].flatMap((group) => (isPlainObject(group) ? Object.values(group) : []));
-  const named = new Set([...items, ...values].map((reference) => lastPart(String(reference))));
+  const named = new Set([...items.map((reference) => lastPart(String(reference))), ...picturesIn(settings)]);
   return (path) => named.has(basename(path));
 }
 

@@ -10,7 +10,7 @@ import { flush, moveIntoPlace, syncFolder } from '#platform/files';
 import { openConnection } from '../db/connection';
 import { MOST_ROWS } from '../db/ownSchema';
 import { databasePath } from '../db/database';
-import { imagesDir } from '../files/storedImages';
+import { imagesDir, picturesIn } from '../files/storedImages';
 
 /** The folder in which a backup is unpacked. The next start removes what a killed restore left there. */
 export const preparationFolder = (dataFolder: string): string => join(dataFolder, 'restoring');
@@ -34,8 +34,8 @@ export const addLaterPictures = (dataFolder: string): Promise<void> =>
 
 /** Keeps the pictures that the present settings show. The backup may hold another logo under the same name. */
 export const keepPicturesIn = (dataFolder: string, settings: object): Promise<void> => {
-  const text = JSON.stringify(settings);
-  return takePictures(dataFolder, (copy) => text.includes(basename(copy)));
+  const shown = picturesIn(settings);
+  return takePictures(dataFolder, (copy) => shown.includes(basename(copy)));
 };
 
 async function takePictures(dataFolder: string, isTaken: (copy: string) => boolean): Promise<void> {

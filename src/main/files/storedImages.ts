@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { isMissing } from '#platform/files';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
+import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 import { assertRoomFor } from './receivedFiles';
 
@@ -104,6 +105,13 @@ function extensionOf(sourcePath: string): string {
           .toLowerCase()
           .replace(/[^a-z0-9.]/g, '');
   return extension === '' || extension === '.' ? '.png' : extension;
+}
+
+/** The files of the pictures that the shop's settings show. The texts of other groups may be anybody's, of any length. */
+export function picturesIn(settings: unknown): string[] {
+  const { vals, print } = isPlainObject(settings) ? settings : {};
+  const values = [vals, print].flatMap((group) => (isPlainObject(group) ? Object.values(group) : []));
+  return values.map((reference) => lastPart(String(reference)));
 }
 
 /** The reference may come from another operating system, so both kinds of slash count. */
