@@ -15,6 +15,7 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { followClock } from '#shared/sync/books/counts';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -32,7 +33,7 @@ import { putPreparedInPlace } from './backup/replaceShop';
 import { openRestore } from './backup/restore';
 import { openBackupSchedule } from './backup/schedule';
 import { openUploads } from './backup/uploads';
-import { systemClock } from './clock/clock';
+import { onClockSet, systemClock } from './clock/clock';
 import { prepareDataFolder } from './dataFolder';
 import { nameOfBooks } from './db/booksName';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
@@ -236,6 +237,12 @@ export async function startHost(
     hasOtherTills,
     tellSettings: () => void tellSettings(bridge, settings, signedIn),
     send: callService,
+  });
+  onClockSet(systemClock, (minutes, switchedOn) => {
+    log.info(`The computer's clock was put forward by ${minutes} minutes`);
+    erp
+      .changeInBackground((exec) => followClock(exec, switchedOn, minutes))
+      .catch((error: unknown) => log.warn({ err: error }, 'What was done before keeps the times of the old clock'));
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));

@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { systemClock } from './clock';
+import { onClockSet, systemClock } from './clock';
+
+let runningFor = 0;
+vi.mock('node:os', () => ({ uptime: () => runningFor }));
 
 const DAY = 86_400_000;
 
@@ -39,4 +42,22 @@ test('a pause lasts as long as it should, also when the clock is set back or the
   vi.setSystemTime(Date.now() + 2 * DAY);
   vi.advanceTimersByTime(30_000);
   expect(second).toHaveBeenCalledOnce();
+});
+
+test('notices by how much the clock was set, and takes a night for no change', async () => {
+  const told: number[] = [];
+  const pass = async (seconds: number, setBy = 0) => {
+    runningFor += seconds;
+    vi.setSystemTime(Date.now() + seconds * 1000 + setBy * 1000 - 1000);
+    await vi.advanceTimersByTimeAsync(1000);
+  };
+  const stop = onClockSet(systemClock, (minutes) => void told.push(minutes));
+  await pass(1);
+  await pass(9 * 3600);
+  await pass(1, -3600);
+  await pass(1, 5);
+  await pass(8 * 3600, 600);
+  stop();
+  await pass(1, 3600);
+  expect(told).toEqual([-60, 10]);
 });

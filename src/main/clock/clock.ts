@@ -1,3 +1,5 @@
+import { uptime } from 'node:os';
+
 /** The time of day and the alarms of every service, so that a test can move them by hand. */
 export interface Clock {
   /** Milliseconds since the epoch. */
@@ -12,7 +14,7 @@ export interface Clock {
 const LONGEST_STEP_MS = 20_000;
 
 export const systemClock: Clock = {
-  now: Date.now,
+  now: () => Date.now(),
   at: (time, run) => runOnce(() => time - Date.now(), run),
   after(ms, run) {
     const [timeOfDay, running] = [Date.now(), performance.now()];
@@ -50,4 +52,22 @@ export function every(clock: Clock, pauseMs: number, run: () => Promise<unknown>
     stopped = true;
     cancel();
   };
+}
+
+const MINUTE_MS = 60_000;
+
+/**
+ * Calls `run` when somebody, or the network, has set the computer's clock: with the minutes by which it was put forward, and when
+ * the computer was switched on by the old time.
+ */
+export function onClockSet(clock: Clock, run: (minutesLater: number, switchedOn: Date) => void): () => void {
+  // The time since then can't be set, and passes while the computer sleeps.
+  const switchedOn = (): number => clock.now() - uptime() * 1000;
+  let before = switchedOn();
+  return every(clock, 1000, () => {
+    const now = switchedOn();
+    const minutes = Math.round((now - before) / MINUTE_MS);
+    if (minutes !== 0) run(minutes, new Date(before));
+    before = now;
+  });
 }

@@ -15,7 +15,7 @@ afterAll(() => service.close());
 /** A stolen packet is missed by the next count. */
 const step = fc.record({
   at: fc.nat(2),
-  does: fc.constantFrom('sells', 'sells', 'buys', 'corrects', 'deletes', 'steals', 'counts', 'syncs'),
+  does: fc.constantFrom('sells', 'sells', 'buys', 'corrects', 'deletes', 'steals', 'counts', 'syncs', 'sets its clock'),
   packets: fc.integer({ min: 1, max: 9 }),
 });
 
@@ -82,6 +82,7 @@ it(
           if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
           if (does === 'syncs' || does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
+          else if (does === 'sets its clock') await till.setClock(till.minutesAhead === 0 ? packets * 10 - 50 : 0);
           else if (does === 'counts') {
             const [soap] = (await till.books()).items;
             const delta = shelf - (soap?.stock ?? 0);
@@ -146,13 +147,15 @@ it.each(['the till that counted', 'the other till'])(
 );
 
 it.each([
-  [5, 'counted'],
-  [5, 'sold'],
-  [-5, 'counted'],
-  [-5, 'sold'],
+  [5, 'counted', 'stays'],
+  [5, 'sold', 'stays'],
+  [-5, 'counted', 'stays'],
+  [-5, 'sold', 'stays'],
+  [5, 'counted', 'is put right'],
+  [-5, 'sold', 'is put right'],
 ])(
-  'knows what was sold before a count on a till whose clock is %i hours off, if who has %s syncs first',
-  async (hours, first) => {
+  'knows what was sold before a count on a till whose clock is %i hours off, if who has %s syncs first, and it %s',
+  async (hours, first, then) => {
     const [front, back] = await openTwoTills(service);
     back.minutesAhead = hours * 60;
     await post(back, 'sale-invoices', { ref: 'B-1', total: 400 });
@@ -161,6 +164,7 @@ it.each([
     await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -4, isCount: true });
     await new Promise((done) => setTimeout(done, 2));
     await post(back, 'sale-invoices', { ref: 'B-2', total: 100 });
+    if (then === 'is put right') await back.setClock(0);
     if (first === 'counted') await front.sync();
     await untilQuiet(back, front);
     for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(45);

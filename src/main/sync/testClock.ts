@@ -8,6 +8,13 @@ const rightNow = Date.now;
 /** Does something while the clock is that many minutes ahead, for the program and for its database. */
 export async function byClock<T>(minutes: number, db: Database.Database, work: () => Promise<T>): Promise<T> {
   if (minutes === 0) return work();
+  setDatabaseClock(minutes, db);
+  vi.useFakeTimers({ toFake: ['Date'], now: rightNow() + minutes * 60_000 });
+  return work().finally(() => vi.useRealTimers());
+}
+
+/** It stays so until it is set again. */
+export function setDatabaseClock(minutes: number, db: Database.Database): void {
   const tell = (name: string, before: unknown[], [time = 'now', ...how]: unknown[]): unknown => {
     const isNow = time === 'now' || time === 'subsec';
     const said = isNow ? ['now', `${minutes} minutes`, ...(time === 'subsec' ? [time] : []), ...how] : [time, ...how];
@@ -17,8 +24,6 @@ export async function byClock<T>(minutes: number, db: Database.Database, work: (
   };
   db.function('unixepoch', { varargs: true }, (...args) => tell('unixepoch', [], args));
   db.function('strftime', { varargs: true }, (form, ...args) => tell('strftime', [form], args));
-  vi.useFakeTimers({ toFake: ['Date'], now: rightNow() + minutes * 60_000 });
-  return work().finally(() => vi.useRealTimers());
 }
 
 /** Does something elsewhere meanwhile. */

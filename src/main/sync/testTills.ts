@@ -14,6 +14,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
+import { followClock } from '#shared/sync/books/counts';
 import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import { apiFetch } from '#shared/sync/client';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
@@ -27,7 +28,7 @@ import { ErpService } from '../erp/erpService';
 import { readStaffPassword } from '../staff/passwords';
 import { openStaff, type Staff } from '../staff/staff';
 import { openSync, type Sync } from './sync';
-import { byClock, byRightClock } from './testClock';
+import { byClock, byRightClock, setDatabaseClock } from './testClock';
 
 export interface TestService {
   cloud: Cloud;
@@ -193,6 +194,13 @@ export class TestTill {
     rmSync(folder, { recursive: true });
     this.settings = { ...settings, syncCursors: undefined };
     this.host = this.start();
+  }
+
+  /** Somebody sets its clock while the program runs. */
+  async setClock(minutesAhead: number): Promise<void> {
+    await this.erp.changeInBackground((exec) => followClock(exec, new Date(0), minutesAhead - this.minutesAhead));
+    setDatabaseClock(minutesAhead, this.db);
+    this.minutesAhead = minutesAhead;
   }
 
   get series(): string | undefined {

@@ -1,5 +1,6 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
+import { quietly } from '../../erp/write/deletions';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
 import { BEGINNING, movementsOf } from './figures';
 import { presentName } from './formerNames';
@@ -50,12 +51,33 @@ export function byClockHere(record: SharedRecord): SharedRecord {
     const own = told[lines];
     if (Array.isArray(own)) told[lines] = (own as Body[]).map((line) => withLater(line, time, ahead));
   }
-  const moves = former ? (JSON.parse(former) as FormerMove[]) : undefined;
-  return {
-    ...record,
-    body: body && told,
-    former: moves && JSON.stringify(moves.map(([item, added, since, at = since]) => [item, added, since, at + ahead])),
-  };
+  return { ...record, body: body && told, former: former && withLaterMoves(former, ahead) };
+}
+
+function withLaterMoves(former: string, by: number, since = 0): string {
+  const moves = JSON.parse(former) as FormerMove[];
+  return JSON.stringify(
+    moves.map(([item, added, version, at = version]) => [item, added, version, at < since ? at : at + by]),
+  );
+}
+
+/** What was done since then by the old clock tells by the new one. The others hear of it by that, and compare it with theirs. */
+export async function followClock(exec: ErpExecutor, since: Date, minutesLater: number): Promise<void> {
+  const due = await exec.query<{ uid: string; former: string }>(
+    `SELECT uid, former FROM records WHERE ${IS_DUE} AND former IS NOT NULL`,
+  );
+  await exec.writeTx([
+    ...quietly(
+      Object.entries({ ...TIMES, products: 'created_at' }).map(([table, time]) => ({
+        sql: `UPDATE ${table} SET ${time} = strftime('%Y-%m-%dT%H:%M:%fZ', ${time}, ?) WHERE ${time} > ? AND ${time} GLOB '*Z'`,
+        params: [`${minutesLater} minutes`, since.toISOString()],
+      })),
+    ),
+    ...due.map(({ uid, former }) => ({
+      sql: 'UPDATE records SET former = ? WHERE uid = ?',
+      params: [withLaterMoves(former, minutesLater * MINUTE, since.getTime() * 1000), uid],
+    })),
+  ]);
 }
 
 /**
