@@ -88,6 +88,7 @@ export function ensureInstalled() {
     const withOwnPath = isWindows ? [] : [`--script-shell=${ownPath}`];
     run('npm', ['ci', '--prefix=.', '--no-audit', '--no-fund', '--loglevel=error', ...withOwnPath], {
       shell: isWindows,
+      env: { ...process.env, NODE_OPTIONS: [process.env.NODE_OPTIONS, WITH_OWN_PACKAGES.join('=')].join(' ') },
       failure:
         '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',
     });

@@ -59,6 +59,8 @@ const MOST_UNCONFIRMED = 50_000_000;
 const MOST_KEPT = 300_000_000;
 /** Lines of ordinary browsers, where people write scripts. All pages and calls share the connections that the host takes. */
 const MOST_TABS = 50;
+/** While nobody is signed in: so many lines with a script in them still leave the sign-in its time. */
+const MOST_TABS_OF_STRANGERS = 10;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 1_000_000;
 const UNTIL_LOADED_ANEW_MS = 10_000;
@@ -217,7 +219,8 @@ export class BridgeServer {
   /** Answers whether there is room for one more page. One that was loaded takes the place of a script's line, or of the oldest. */
   private makeRoom({ windowId, isLoaded = false }: PageInfo): boolean {
     const tabs = [...this.pages.values()].filter((page) => page.windowId === undefined);
-    if (windowId !== undefined || tabs.length < MOST_TABS) return true;
+    const most = this.shift.isSomebodyIn ? MOST_TABS : MOST_TABS_OF_STRANGERS;
+    if (windowId !== undefined || tabs.length < most) return true;
     if (isLoaded) (tabs.find((page) => !page.isLoaded) ?? tabs[0])?.cut();
     return isLoaded;
   }
@@ -303,6 +306,7 @@ class Page implements Caller {
   private underWay = 0;
   private readonly line: (() => void)[] = [];
   private isGone = false;
+  private isBeginning = false;
 
   readonly id: string;
   readonly windowId: string | undefined;
@@ -366,11 +370,17 @@ class Page implements Caller {
     return this.underWay >= MOST_AT_ONCE || this.unconfirmed > MOST_UNCONFIRMED;
   }
 
+  /** One at a time, as the host hears of nothing else while one call follows the other. */
   private beginNext(): void {
-    while (this.line.length > 0 && (this.isGone || !this.isBusy())) {
+    if (this.isBeginning || this.line.length === 0) return;
+    this.isBeginning = true;
+    setImmediate(() => {
+      this.isBeginning = false;
+      if (this.isBusy() && !this.isGone) return;
       this.underWay++;
       this.line.shift()?.();
-    }
+      this.beginNext();
+    });
   }
 
   /** Drops the messages that have arrived. */

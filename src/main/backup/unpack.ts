@@ -16,7 +16,7 @@ import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate } from '../db/database';
-import { OTHER_VERSION, assertOwnSchema, assertOwnVersions } from '../db/ownSchema';
+import { OTHER_VERSION, assertOwnSchema, assertOwnFigures } from '../db/ownSchema';
 import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
@@ -210,7 +210,7 @@ function prepareDatabase(path: string): void {
     assertOwnSchema(db);
     if (!isSound(db)) throw new Error(UNREADABLE);
     bringUpToDate(db, { info: () => undefined, warn: () => undefined });
-    assertOwnVersions(db);
+    assertOwnFigures(db);
   } catch (error) {
     throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
   } finally {

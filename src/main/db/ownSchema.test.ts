@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { checksummedMigrations, forMigrations } from './migrate';
-import { assertOwnSchema, assertOwnVersions } from './ownSchema';
+import { assertOwnSchema, assertOwnFigures } from './ownSchema';
 import { openTestDatabase } from './testDatabase';
 import { openEarlierDatabase } from './testEarlierDatabase';
 
@@ -32,12 +32,15 @@ const FOREIGN = "isn't built the way TAVO builds it";
 test.each([
   'UPDATE records SET version = 9223372036854775807',
   "INSERT INTO app_kv (key, value) VALUES ('sync.heard', '9007199254740991')",
-])('refused, as nothing could be changed after it: %s', (sql) => {
+  `INSERT OR REPLACE INTO app_kv (key, value) VALUES ('tax.saleNumbers', '{"inv-":9007199254740990}')`,
+  "INSERT OR REPLACE INTO app_kv (key, value) VALUES ('sync.saleNumbers', 'none')",
+])('refused, as nothing could be changed or sold after it: %s', (sql) => {
   const { db, close } = openTestDatabase();
   db.exec("INSERT INTO categories (code, name) VALUES ('T', 'Tea')");
-  assertOwnVersions(db);
+  db.exec(`INSERT OR REPLACE INTO app_kv (key, value) VALUES ('tax.saleNumbers', '{"inv-":12}')`);
+  assertOwnFigures(db);
   db.exec(sql);
-  expect(() => assertOwnVersions(db)).toThrow(FOREIGN);
+  expect(() => assertOwnFigures(db)).toThrow(FOREIGN);
   close();
 });
 

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import { READ_APPLIED, runMigrations, type AppliedMigration } from '#shared/db/migrations/migrate';
 import { HEARD, LAST_VERSION } from '#shared/db/migrations/records';
+import { LAST_SALE_NUMBER, SALE_NUMBERS_ELSEWHERE, SPENT_SALE_NUMBERS } from '#shared/erp/read/saleNumbers';
 import { checksummedMigrations, forMigrations } from './migrate';
 
 const NEWER = 'This backup was made by a newer version of TAVO. Update TAVO, then restore it.';
@@ -25,11 +26,16 @@ export function assertOwnSchema(db: Database.Database): void {
   if (db.prepare('SELECT 1 FROM sqlite_sequence WHERE seq > ?').get(2 * MOST_ROWS)) throw new Error(FOREIGN);
 }
 
-/** Fails if a database that is up to date says that it was changed in a far future. Nothing could be changed after that. */
-export function assertOwnVersions(db: Database.Database): void {
-  const late = `SELECT 1 FROM records WHERE max(version, abs(told), restored) > ${LAST_VERSION}
-    UNION ALL SELECT 1 FROM app_kv WHERE key = '${HEARD}' AND CAST(value AS REAL) > ${LAST_VERSION}`;
-  if (db.prepare(late).get()) throw new Error(FOREIGN);
+/**
+ * Fails if a database that is up to date says that it was changed in a far future, or that the last sale has no next number. The
+ * shop could change and sell nothing more, and these figures outlast any other restore.
+ */
+export function assertOwnFigures(db: Database.Database): void {
+  const tooHigh = `SELECT 1 FROM records WHERE max(version, abs(told), restored) > ${LAST_VERSION}
+    UNION ALL SELECT 1 FROM app_kv WHERE key = '${HEARD}' AND CAST(value AS REAL) > ${LAST_VERSION}
+    UNION ALL SELECT 1 FROM app_kv, json_each(iif(json_valid(app_kv.value), app_kv.value, '[0.5]')) AS last
+      WHERE app_kv.key IN ('${SALE_NUMBERS_ELSEWHERE}', '${SPENT_SALE_NUMBERS}') AND (last.type <> 'integer' OR last.value > ${LAST_SALE_NUMBER})`;
+  if (db.prepare(tooHigh).get()) throw new Error(FOREIGN);
 }
 
 /** More than any shop has ever numbered. */

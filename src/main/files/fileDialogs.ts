@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
 import type { FileFilter } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import type { Dialogs } from '#platform/dialogs';
@@ -25,7 +27,12 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
     save: async (caller, { defaultPath, filters }) => {
       const chosen = await native.saveFile({ defaultPath, filters });
       if (chosen === undefined) return askOne(caller, 'save', defaultPath, filters);
-      return chosen && placeToSave(chosen);
+      if (chosen === null) return null;
+      const place = await placeToSave(chosen);
+      // In a shared folder another user may have put a link there since. The dialog has asked only about the file that it named.
+      const isOther = place !== resolve(chosen) && existsSync(place);
+      const question = { kind: 'question', title: 'Replace file', text: `${place} is there already. Replace it?` } as const;
+      return isOther && !(await native.showMessage(question)) ? null : place;
     },
     folder: async (caller) => {
       const chosen = await native.chooseFolder();

@@ -207,7 +207,7 @@ export async function startWebServer({
   };
   server.on('request', toPatientCallers(answer));
 
-  const sockets = new WebSocketServer({ noServer: true });
+  const sockets = new WebSocketServer({ noServer: true, allowSynchronousEvents: false });
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
