@@ -36,3 +36,18 @@ test('has a queue for each key, and ends with all of them, also with what was ad
   await queue.allEnded();
   expect(notes).toEqual(['one begins', 'other begins', 'other ends', 'one ends', 'more begins', 'more ends']);
 });
+
+test('runs the latest of what waits for all who have asked, also after a failure', async () => {
+  const notes: string[] = [];
+  const work = (name: string, fails = false) => noting(notes)(name, 5, fails);
+  const queue = new SerialQueue();
+  const ask = (name: string, fails?: boolean) => queue.runLatest(async () => void (await work(name, fails)()));
+  const first = ask('first');
+  await sleep(1);
+  const joined = Promise.allSettled([ask('second'), ask('third', true)]);
+  await first;
+  await sleep(1);
+  await ask('fourth');
+  expect(notes.filter((note) => note.endsWith('ends'))).toEqual(['first ends', 'third ends', 'fourth ends']);
+  expect(await joined).toMatchObject([{ reason: new Error('third') }, { reason: new Error('third') }]);
+});

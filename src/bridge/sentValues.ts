@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { messageOf } from '#basics/errors';
+import { isNameIn } from '#basics/isNameIn';
 import type { HostBackupSettings } from '#shared/backup/backups';
 import { KEPT_DRAFT } from '#shared/drafts/drafts';
 import { checkValues } from '#shared/erp/checks/checkWrite';
@@ -74,7 +75,7 @@ const backupSettings = z
     return isPlainObject(good) ? good : {};
   });
 
-/** What each call takes, one form for each of its values. */
+/** What calls take, one form for each value. The others take none. */
 const FORMS = {
   'permissions:check': [text],
   'permissions:request': [text],
@@ -87,7 +88,6 @@ const FORMS = {
   'files:saveStoredImage': [content, text, text],
   'files:readStoredImageAsDataUrl': [text],
 
-  'printing:listPrinters': [],
   'printing:addPrinter': [
     z.object({
       name: textOr('Printer name is required'),
@@ -98,12 +98,9 @@ const FORMS = {
   ],
   'printing:removePrinter': [text],
   'printing:sendReceiptsTo': [text],
-  'printing:getDefaultPrinter': [],
   'printing:testConnection': [printer],
   'printing:printReceipt': [printer.pick({ id: true }), receipt, optional(text)],
   'printing:printRawToOsPrinter': [text, receipt],
-  'printing:listSystemPrinters': [],
-  'printing:listPluggedIn': [],
   'printing:printDocument': [
     z.object({ silent: optional(flag), deviceName: optional(text), printBackground: optional(flag) }),
   ],
@@ -121,16 +118,10 @@ const FORMS = {
     }),
   ],
   'printing:giveUp': [z.array(text), optional(text)],
-  'printing:listMissing': [],
-  'printing:takeMissing': [],
   'printing:forgetMissing': [z.array(text)],
 
-  'bluetooth:listPairedSerialDevices': [],
-  'bluetooth:isBleAvailable': [],
   'bluetooth:scan': [optional(z.object({ timeoutMs: optional(number) }))],
-  'bluetooth:getAdapterState': [],
 
-  'notifications:isSupported': [],
   'notifications:show': [z.object({ title: text, body: text, silent: optional(flag) })],
 
   'share:revealInFolder': [text],
@@ -145,24 +136,12 @@ const FORMS = {
     }),
   ],
   'reminders:cancel': [text],
-  'reminders:list': [],
 
-  'shortcuts:getBindings': [],
   'shortcuts:updateBinding': [text, textOr('accelerator must be a string, e.g. "CmdOrCtrl+N"')],
-  'shortcuts:resetBindings': [],
   'shortcuts:addBinding': [z.object({ label: text, navKey: text, accelerator: text })],
   'shortcuts:removeBinding': [text],
 
-  'window:minimize': [],
-  'window:toggleMaximize': [],
-  'window:close': [],
-  'window:toggleFullscreen': [],
-  'window:getState': [],
-  'window:openPosWindow': [],
-
-  'settings:get': [],
   'settings:set': [settings],
-  'settings:reset': [],
 
   'erp:hydrate': [optional(number)],
   'erp:historyKeys': [
@@ -183,7 +162,6 @@ const FORMS = {
   'erp:isStored': [writeId],
   'erp:countNaming': [z.enum(['item', 'party']), number],
   'erp:reportSale': [text],
-  'erp:reset': [],
 
   // By this id the document is stored.
   'drafts:keep': [KEPT_DRAFT.extend({ id: writeId })],
@@ -192,54 +170,28 @@ const FORMS = {
   'drafts:take': [
     z.object({ place: KEPT_DRAFT.shape.place, authorId: text, except: optional(z.array(text).readonly()) }),
   ],
-  'drafts:waiting': [],
 
-  'backup:create': [],
-  'backup:list': [],
-  'backup:findMissingCopy': [],
   'backup:delete': [text],
   'backup:receive': [orNull(text), bytes],
   'backup:describe': [backup],
   'backup:restore': [backup, optional(z.enum(['undo', 'keep']))],
-  'backup:startAfresh': [],
-  'backup:takeNotice': [],
-  'backup:getSettings': [],
   'backup:setSettings': [backupSettings],
-  'backup:pickFolder': [],
-  'backup:pickFile': [],
   'backup:revealFolder': [text],
 
-  'googleAuth:signIn': [],
-  'googleAuth:cancel': [],
-
-  'email:getGmailAccount': [],
   'email:saveGmailAccount': [z.object({ email: text, appPassword: text })],
-  'email:clearGmailAccount': [],
   'email:send': [email],
   'email:sendAll': [z.array(email).readonly()],
 
   'sync:start': [
     z.object({ token: text, apiKey: optional(text), baseUrl: optional(text), cloudBooks: text.nullish() }),
   ],
-  'sync:status': [],
-  'sync:assertMayLeave': [],
-  'sync:clearSession': [],
-  'sync:wipeIfSynced': [],
-  'sync:forgetDifferences': [],
 
   'analytics:track': [text, optional(z.record(z.string(), z.unknown()))],
-  'analytics:flush': [],
-  'analytics:status': [],
 
-  'autoUpdate:check': [],
-  'autoUpdate:download': [],
   'autoUpdate:checkTarget': [text, text],
-  'autoUpdate:versionInfo': [],
-  'autoUpdate:status': [],
   'autoUpdate:install': [optional(flag)],
   'autoUpdate:reportActiveSale': [flag],
 
-  'sharedUsers:list': [],
   'sharedUsers:upsert': [
     z.object({
       ...{ localId: filled, name: filled, phone: text, role: text, username: text, password: text },
@@ -251,24 +203,19 @@ const FORMS = {
   'customRoles:upsert': [role, optional(role)],
   'customRoles:remove': [filled],
 
-  'device:describe': [],
-  'account:takeOver': [],
-
-  'menu:get': [],
   'menu:choose': [text],
   'fileDialog:listFolder': [text, text],
   'fileDialog:answer': [text, z.array(text)],
   'sitePreviews:canShow': [content, text],
-  'secrets:load': [],
   'secrets:set': [content, orNull(content)],
-} satisfies { [C in CallChannel]: FormsOf<ArgsOf<C>> };
+} satisfies { [C in CallChannel as ArgsOf<C> extends [] ? never : C]: FormsOf<ArgsOf<C>> };
 
 type FormsOf<Args extends unknown[]> = { [Index in keyof Required<Args>]: z.ZodType<Args[Index]> };
 type Taken<Forms> = { [Index in keyof Forms]: z.input<Forms[Index]> };
 
 /** Has the compiler refuse a form that doesn't take all that its channel declares. */
 const TAKES_ALL: {
-  [C in CallChannel]: Required<ArgsOf<C>> extends Taken<(typeof FORMS)[C]> ? readonly z.ZodType[] : never;
+  [C in keyof typeof FORMS]: Required<ArgsOf<C>> extends Taken<(typeof FORMS)[C]> ? readonly z.ZodType[] : never;
 } = FORMS;
 
 function isText(value: unknown): boolean {
@@ -280,7 +227,7 @@ function isText(value: unknown): boolean {
  * sentence if it is anything else: whoever opens a page's console can send what they like.
  */
 export const readSent = (channel: CallChannel, sent: readonly unknown[]): unknown[] =>
-  TAKES_ALL[channel].map((form, index) => {
+  (isNameIn(TAKES_ALL, channel) ? TAKES_ALL[channel] : []).map((form, index) => {
     const { success, data, error } = form.safeParse(sent[index], { error: () => MAKES_NO_SENSE });
     if (success) return data;
     throw new Error(error.issues[0]?.message);

@@ -129,7 +129,7 @@ export function registerAllIpc(
       userId: signedIn.userId,
       async judge() {
         const now = await signedIn.rights();
-        return (needs) => assertAllowed({ rights: async () => now }, needs);
+        return (need) => assertAllowed({ rights: async () => now }, [need]);
       },
       isOpenDraft: (id) => services.drafts.find(id) !== undefined,
     },

@@ -4,6 +4,7 @@ import { connect, isIPv4, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
+import { SerialQueue } from '#basics/serialQueue';
 
 /** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
 export async function unconfirmedBytes(socket: Socket): Promise<number> {
@@ -72,17 +73,14 @@ function endAt(address = '', port = 0): string {
 /** Who has which open connection, by the address and port of that end and of the other. */
 type Users = Map<string, number>;
 
-let reading: Promise<unknown> = Promise.resolve();
-let next: Promise<Users | undefined> | undefined;
+const readings = new SerialQueue();
+let latest: Users | undefined;
 
 /** Any user can open so many connections that a reading takes half a second. All who ask meanwhile share the next. */
-const readUsers = (): Promise<Users | undefined> =>
-  (next ??= reading.then(() => {
-    next = undefined;
-    const users = readTable();
-    reading = users;
-    return users;
-  }));
+async function readUsers(): Promise<Users | undefined> {
+  await readings.runLatest(async () => void (latest = await readTable()));
+  return latest;
+}
 
 async function readTable(): Promise<Users | undefined> {
   // Any user can open so many connections that no file can be read. Then nobody is known.

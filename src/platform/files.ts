@@ -5,15 +5,6 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 
-interface Writing {
-  data: string | Uint8Array;
-  mode: number | undefined;
-  written: Promise<void>;
-}
-
-/** The next writing of each file that is being written. */
-const waiting = new Map<string, Writing>();
-
 /**
  * Writes a file whole or not at all, and makes missing folders. While it is being written, only the latest content waits: a file that
  * changes by the thousand is written a few times.
@@ -24,16 +15,7 @@ export function writeFileWhole(
   { mode }: { mode?: number } = {},
 ): Promise<void> {
   const target = resolve(path);
-  const next = waiting.get(target);
-  if (next) return Object.assign(next, { data, mode }).written;
-  const written = queue.run(() => {
-    const { data, mode } = writing;
-    waiting.delete(target);
-    return replaceFile(target, data, mode);
-  }, target);
-  const writing: Writing = { data, mode, written };
-  waiting.set(target, writing);
-  return written;
+  return queue.runLatest(() => replaceFile(target, data, mode), target);
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {

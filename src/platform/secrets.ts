@@ -85,39 +85,34 @@ export function openSecrets({
   const open = async (vault: Vault | undefined): Promise<Values> =>
     vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map();
   const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
-  /** Nothing is written when `edit` answers nothing. */
-  const write = async (edit: (values: Values) => Values | undefined): Promise<void> => {
+  const write = async (edits: readonly Edit[]): Promise<void> => {
     const written = file.change(async (vault) => {
-      const values = edit(await open(vault));
-      if (!values) return undefined;
+      const values = await open(vault);
+      if (!edits.map((edit) => edit(values)).some(Boolean)) return undefined;
       const { id, key } = vault ? { id: vault.id, key: await keyOf(vault) } : await makeKey();
       keys.set(id, key);
       return { id, sealed: seal(values, key) };
     });
     await written.catch(sayDamaged);
   };
-  const changes = new SerialQueue();
-  const writeAll = (edits: readonly Edit[]): Promise<void> =>
-    write((values) => (edits.map((edit) => edit(values)).some(Boolean) ? values : undefined));
-  let next: { edits: Edit[]; written: Promise<void> } | undefined;
+  const writings = new SerialQueue();
+  let waiting: Edit[] = [];
+  const writeWaiting = async (): Promise<void> => {
+    const edits = waiting;
+    waiting = [];
+    await write(edits).catch(async (error: unknown) => {
+      if (!(error instanceof DamagedSecrets)) throw error;
+      // The key first: without it the file still counts as damaged, should this end halfway.
+      await putAside(keyPath);
+      await putAside(path);
+      keys.clear();
+      await write(edits);
+    });
+  };
   /** What is changed during a writing is written at once after it: whoever changes thousands keeps nobody waiting. */
   const change = (edit: Edit): Promise<void> => {
-    next?.edits.push(edit);
-    if (next) return next.written;
-    const edits = [edit];
-    const written = changes.run(() => {
-      next = undefined;
-      return writeAll(edits).catch(async (error: unknown) => {
-        if (!(error instanceof DamagedSecrets)) throw error;
-        // The key first: without it the file still counts as damaged, should this end halfway.
-        await putAside(keyPath);
-        await putAside(path);
-        keys.clear();
-        await writeAll(edits);
-      });
-    });
-    next = { edits, written };
-    return written;
+    waiting.push(edit);
+    return writings.runLatest(writeWaiting);
   };
   const sayDamaged = (error: unknown): never => {
     throw error instanceof SyntaxError ? damaged(path) : error;

@@ -297,7 +297,7 @@ function writeOf(
     service,
     {
       userId: async () => 1,
-      judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
+      judge: async () => (need) => assertAllowed({ rights: async () => rights }, [need]),
       isOpenDraft: (id) => id === 'open',
     },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
@@ -473,10 +473,11 @@ it('closes first the time from the first document to the last one, once however 
 
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
-  const edit = (draft: object) =>
-    sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...OLD_SALE, ...draft }, source } as never, {});
+  const edit = (draft: object, more = {}) =>
+    sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...OLD_SALE, ...draft }, source, ...more } as never, {});
   expect(await edit({})).toMatchObject(OLD_SALE);
   await expect(edit({ docKey: 'payment-in', partyId: 1 })).rejects.toThrow('another kind');
+  await expect(edit({ docKey: 'purchase-bills' }, { isImported: true })).rejects.toThrow('another kind');
   await expect(edit({ date: '01/02/2019' })).rejects.toThrow('are of today');
   await expect(edit({ ref: 'INV-9007199254740990' })).rejects.toThrow('far above');
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });

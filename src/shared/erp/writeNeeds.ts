@@ -7,17 +7,14 @@ import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 type Action = 'view' | 'add' | 'edit' | 'delete';
 /** Answers which kind of document is stored there. None when it is gone. */
 type KindOfStored = (source: LedgerSource) => Promise<DocKey | undefined>;
-type NeedsOfOp<Kind extends ErpWriteKind> = (
-  op: ErpWriteOp<Kind>,
-  kindOf: KindOfStored,
-) => readonly Need[] | Promise<readonly Need[]>;
+type NeedOfOp<Kind extends ErpWriteKind> = (op: ErpWriteOp<Kind>, kindOf: KindOfStored) => Need | Promise<Need>;
 
 /** What a role must allow for each kind of write: what the screens that offer it ask for. */
-const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
-  postLedgerTxn: needsOfDocument,
-  removeLedgerTxn: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
-  postNonLedgerDoc: needsOfDocument,
-  removeNonLedgerDoc: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
+const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
+  postLedgerTxn: needOfDocument,
+  removeLedgerTxn: needOfRemoval,
+  postNonLedgerDoc: needOfDocument,
+  removeNonLedgerDoc: needOfRemoval,
   // The books themselves store what the tax authority answers.
   setSaleTaxAuthorityStatus: 'owner',
   closeFiscalYear: ['utilities.edit'],
@@ -75,29 +72,23 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   removeCheque: ['cashbank.delete'],
 };
 
-/** All of these must be met. Without a look at the books they are the least that the write may need. */
-export async function needsOfWrite<Kind extends ErpWriteKind>(
+/** Without a look at the books it is the least that the write may need. */
+export async function needOfWrite<Kind extends ErpWriteKind>(
   op: ErpWriteOp<Kind> & { kind: Kind },
   kindOf: KindOfStored = async () => undefined,
-): Promise<readonly Need[]> {
-  const needs = NEEDS[op.kind];
-  return typeof needs === 'function' ? needs(op, kindOf) : [needs];
+): Promise<Need> {
+  const need = NEEDS[op.kind];
+  return typeof need === 'function' ? need(op, kindOf) : need;
 }
 
-/** An edit replaces the stored document, and a conversion closes it: that needs a right to its own module as well. */
-async function needsOfDocument(
-  op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>,
-  kindOf: KindOfStored,
-): Promise<Need[]> {
-  const { draft, source, converts } = op;
-  return [
-    isImport(op) ? ['utilities.edit'] : toDocuments(source ? 'edit' : 'add', DOC_KINDS[draft.docKey].isSale),
-    ...(source ? [await toStored('edit', source, kindOf)] : []),
-    ...(converts ? [await toStored('add', converts, kindOf)] : []),
-  ];
+/** What an edit replaces, or a new document is made from, is of the same module: the books refuse all else. */
+function needOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Need {
+  return isImport(op) ? ['utilities.edit'] : toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale);
 }
 
-export const isImport = (op: ErpWriteOp): boolean => 'isImported' in op && op.isImported === true;
+/** Only new documents are imported. */
+export const isImport = (op: ErpWriteOp): boolean =>
+  'isImported' in op && op.isImported === true && !op.source && !op.converts;
 
 /** What a role must allow to enter a new document there, and so to go on with one that somebody has left open. */
 export const needOfDraft = (place: DraftPlace): Need =>
@@ -110,10 +101,12 @@ export const needOfReceipt = (docKey: DocKey): Need =>
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 
 /** Some tables hold both sides, so the document itself tells its own. For one that is gone either right will do. */
-async function toStored(action: Action, source: LedgerSource, kindOf: KindOfStored): Promise<Need> {
+async function needOfRemoval(
+  { source }: ErpWriteOp<'removeLedgerTxn' | 'removeNonLedgerDoc'>,
+  kindOf: KindOfStored,
+): Promise<Need> {
   const stored = await kindOf(source);
-  if (stored) return toDocuments(action, DOC_KINDS[stored].isSale);
-  const { table } = source;
-  const kinds = Object.values<(typeof DOC_KINDS)[DocKey]>(DOC_KINDS).filter((kind) => kind.table === table);
-  return kinds.flatMap(({ isSale }) => toDocuments(action, isSale));
+  if (stored) return toDocuments('delete', DOC_KINDS[stored].isSale);
+  const kinds = Object.values<(typeof DOC_KINDS)[DocKey]>(DOC_KINDS).filter(({ table }) => table === source.table);
+  return kinds.flatMap(({ isSale }) => toDocuments('delete', isSale));
 }

@@ -88,7 +88,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
       Object.fromEntries(['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, partyAbove(row)?.[key]]));
     return [false, true].map((isLast) => {
       const alike = unnamed.filter((row) => (row === rows.at(-1)) === isLast);
-      const name = partyAbove(alike[0])?.name?.trim();
+      const name = partyAbove(alike[0])?.name;
       const answers = [
         { id: 'entry', label: `an entry of “${name}”`, cells },
         { id: 'total', label: 'a total', leftOut: A_TOTAL },

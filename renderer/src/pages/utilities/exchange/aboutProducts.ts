@@ -80,9 +80,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   // "1 Dozen" is a Dozen. A plain 24 is a pack of 24, unless that is chosen for what the second unit holds, too.
   question({ id: 'units' }, (rows) => [
     clear(rows, ({ cells: { unit = '', secondSize } }) => {
-      const isPack = NO_UNIT.test(unit.trim()) && !secondSize && (piecesIn(unit) ?? 1) > 1;
+      const isPack = NO_UNIT.test(unit) && !secondSize && (piecesIn(unit) ?? 1) > 1;
       const isSize = secondSize === `${piecesIn(unit)}`;
-      return { unit: isPack ? `${unit}'s` : isSize ? '' : unit.trim().replace(NO_UNIT, '') };
+      return { unit: isPack ? `${unit}'s` : isSize ? '' : unit.replace(NO_UNIT, '') };
     }),
   ]),
   otherNames(ITEM_FINDER, () => ITEMS),

@@ -46,9 +46,7 @@ type Amount = (typeof AMOUNTS)[number];
 
 /** Whether a row says something of the whole bill: it has no item, and what it says of money is said of its bill. */
 export const isOfBill = ({ cells }: ListRow): boolean =>
-  !cells.item?.trim() &&
-  !isFilled(cells.price) &&
-  (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
+  !cells.item && !isFilled(cells.price) && (!isFilled(cells.qty) || AMOUNTS.some((key) => isFilled(cells[key])));
 
 export const hasAmounts = (row: ListRow): boolean => isOfBill(row) && AMOUNTS.some((key) => isFilled(row.cells[key]));
 

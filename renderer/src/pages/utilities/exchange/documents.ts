@@ -55,8 +55,7 @@ import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, secondUnitOf, unitCalled, unitIn, type UnitOfItem } from './units';
 
 /** Whether a sheet names a way to pay by the shop's own word. */
-export const isKnownMethod = (text: string): boolean =>
-  PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
+export const isKnownMethod = (text: string): boolean => PAYMENT_METHODS.some((method) => method === text.toLowerCase());
 
 /** A field that only some lists have. */
 const extra = (key: string, label: string, alsoCalled: string): ImportColumn => ({
@@ -279,7 +278,7 @@ export function billsIn(rows: readonly ListRow[]): readonly (readonly ListRow[])
   for (const row of rows) {
     const said = ['date', 'party', 'kind'].map((key) => normLower(row.cells[key] ?? ''));
     const isTotal = row.leftOut === A_TOTAL;
-    const number = isTotal ? '' : (row.cells.ref?.trim() ?? '');
+    const number = isTotal ? '' : (row.cells.ref ?? '');
     const ofNumber = numbered.get(number) ?? [];
     const known = row.cells[WITH_ROW_ABOVE]
       ? above
@@ -302,7 +301,7 @@ export const WITH_ROW_ABOVE = 'with row above';
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const said: Record<string, string> = {};
-  for (const { cells } of rows) for (const key in cells) said[key] ||= cells[key]?.trim() ?? '';
+  for (const { cells } of rows) for (const key in cells) said[key] ||= cells[key] ?? '';
   const { party = '', ...bill } = said;
   // Many lists call a customer who paid and went "Cash".
   const isNobody =
@@ -319,7 +318,7 @@ function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
 
 /** A line of a bill, with what it costs and what it moves in the item's own unit. */
 function lineIn({ cells }: ListRow, cost: number) {
-  const itemName = cells.item?.trim() ?? '';
+  const itemName = cells.item ?? '';
   if (!itemName) throw new Refusal('item is required');
   if (!isFilled(cells.qty))
     throw new Refusal(
@@ -338,7 +337,7 @@ function lineIn({ cells }: ListRow, cost: number) {
   for (const key of ['price', 'total', 'paid', 'byBank', 'unpaid']) if (isFilled(cells[key])) numberIn(key, cells[key]);
   const price = cost / qty;
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
-  const unit = cells.unit?.trim() ?? '';
+  const unit = cells.unit ?? '';
   const sold = unitIn(unit, item);
   if (!sold)
     throw new Refusal(
@@ -385,7 +384,7 @@ export const inWords = (date: string): string =>
 
 /** The documents in the books that have a number which a list's bill wants. Sales and purchases are numbered apart. */
 export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
-  ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
+  ref ? getTxnsByRef(ref).filter(({ __src }) => __src.table === list) : [];
 
 /** The bills whose numbers the books don't have. */
 export const newBills = (list: string, rows: readonly ListRow[]): (readonly ListRow[])[] =>

@@ -30,7 +30,7 @@ export const CATEGORIES: ImportExportDomain = {
     gatherBy(rows, { toldBy: 'name', named: getCategoriesByName, marksIn: () => [], marksOf: () => [] }),
   plan(rows) {
     // Of a name in several rows, the last way to write it holds.
-    const name = rows.at(-1)?.cells.name?.trim();
+    const name = rows.at(-1)?.cells.name;
     if (!name) throw new Refusal('category name is required');
     const [category] = getCategoriesByName(name);
     const text = () => tell({ 'called {}': name }, category && { 'called {}': category.name });
@@ -62,7 +62,7 @@ export const UNIT_NAMES: ImportExportDomain = {
   ],
   gather: (rows) => rows.map((row) => [row]),
   plan(rows) {
-    const [full = '', short = ''] = [rows[0]?.cells.full?.trim(), rows[0]?.cells.short?.trim()];
+    const [full = '', short = ''] = [rows[0]?.cells.full, rows[0]?.cells.short];
     if (!full || !short) throw new Refusal('full and short unit names are required');
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));

@@ -112,7 +112,7 @@ const numbersOf = (texts: Partial<Record<PartyText, string>>): string[] =>
   PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
 
 export const marksIn = ({ namesake = '', ...texts }: Cells): string[] =>
-  [...numbersOf(texts), namesake.trim()].filter(Boolean);
+  [...numbersOf(texts), namesake].filter(Boolean);
 
 const marksOf = (party: PartyRow): string[] => [...numbersOf(party), namesakeOf(party)].filter(Boolean);
 
@@ -151,7 +151,7 @@ const textOf = (field: PartyText, text = ''): string =>
 function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): PartyForm {
   const { name = '', openingBalance = '', side = '' } = cells;
   if (leftOut) throw new Refusal(leftOut);
-  if (!name.trim()) throw new Refusal('party name is required');
+  if (!name) throw new Refusal('party name is required');
   const texts = Object.entries(eachPartyText((field) => textOf(field, cells[field]))).filter(([, text]) => text);
   const said = { ...Object.fromEntries(texts), name: nameFor(cells, party) };
   if (!isFilled(openingBalance)) return said;

@@ -71,9 +71,9 @@ function whyNoRecord({ cells, beyond }: ListRow, columns: readonly ImportColumn[
   // A typed list may have a comma in 13,400.
   if (beyond)
     return `it has “${beyond}” beyond the last column. Write 13400 without a comma, or give that column a heading`;
-  const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key]?.trim() ?? ''));
+  const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key] ?? ''));
   return (
     failed &&
-    `the formula for ${failed.label} failed with ${cells[failed.key]?.trim()}. Mend it in the file, then import this row again`
+    `the formula for ${failed.label} failed with ${cells[failed.key]}. Mend it in the file, then import this row again`
   );
 }

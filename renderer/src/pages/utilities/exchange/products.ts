@@ -264,7 +264,7 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
 
 /** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const ofRows = rows.map(({ cells }) => cells.unit?.trim() ?? '').filter(isFilled);
+  const ofRows = rows.map(({ cells }) => cells.unit ?? '').filter(isFilled);
   const ofFigures = rows.flatMap(({ cells }) => IN_UNITS.map(({ key }) => cells[inUnitKey(key)] ?? ''));
   const units = [...ofRows, ...ofFigures.filter(isFilled)];
   const piece = ownUnitOf(item)?.short ?? units.find((unit) => isSameUnit(unit, 'piece'));
@@ -281,7 +281,7 @@ export function unitsOfItem(rows: readonly ListRow[], item = rows[0] && itemOf(r
 /** What one row says about its item, or about a pack of it alone. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
   const { cells } = row;
-  const name = cells.name?.trim() ?? '';
+  const name = cells.name ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
   const second = secondUnitIn(cells, unit, item);
@@ -297,7 +297,7 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     const size = sizeIn(listed, item, unit, cells);
     if (!size)
       throw new Refusal(
-        `“${item?.name ?? name}” is counted in ${unit}, and nothing says how many ${unit} one ${listed.trim()} is. Write the row for ${unit}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
+        `“${item?.name ?? name}” is counted in ${unit}, and nothing says how many ${unit} one ${listed} is. Write the row for ${unit}, or choose a column with that number, a new one if need be, for “Second Unit Holds”`,
       );
     // What a list says as the books do changes nothing. An export has three decimals, and they may have more.
     if (isAsExported(row, key, item)) said[key] = item?.[key] ?? 0;
@@ -345,7 +345,7 @@ function secondUnitIn(
   const isNamed = isFilled(secondUnit);
   const name = isNamed || item ? secondUnit : unit;
   const size = figureIn(secondSize) ?? sizeIn(name, item, own) ?? 0;
-  const short = unitCalled(name)?.short ?? name.trim();
+  const short = unitCalled(name)?.short ?? name;
   if (short === (unitCalled(own)?.short ?? own) || (!isNamed && (item || size <= 1))) return undefined;
   if (size <= 0) throw new Refusal(NO_SECOND_UNIT);
   return { name: short, size };
@@ -410,7 +410,7 @@ export const newBarcodesIn = ({ cells }: ListRow, item: ItemRow | undefined): st
 
 /** The units and the category that rows name and the shop doesn't have yet. */
 function missingIn(rows: readonly ListRow[], unit: string, second = ''): ErpWriteOp<'createUnit' | 'createCategory'>[] {
-  const category = rows.map(({ cells }) => cells.category?.trim() ?? '').find(isFilled);
+  const category = rows.map(({ cells }) => cells.category ?? '').find(isFilled);
   const isNew = category && getCategoriesByName(category).length === 0;
   const units = [unit, second].filter((name) => name && !unitCalled(name));
   return [

@@ -69,13 +69,13 @@ export const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt =
   answers: [{ id: 'clear', label: '', cells }],
 });
 
-export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key] ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
 export function wordsIn<T = ListRow>(rows: readonly T[], wordOf: (row: T) => string, most = 12): [string, T[]][] {
   const words = new Map<string, [string, T[]]>();
   for (const row of rows) {
-    const word = wordOf(row).trim();
+    const word = wordOf(row);
     const known = words.get(word.toLowerCase());
     if (known) known[1].push(row);
     else if (word) words.set(word.toLowerCase(), [word, [row]]);
@@ -128,5 +128,5 @@ export function textBeside({ cells: { unit = '', category = '' }, others = {} }:
   const { [column]: text = '' } =
     column === 'category' ? { category } : column === 'unit' ? { unit: isSize ? unit : '' } : others;
   // A long number is a phone's IMEI, or another code.
-  return isFilled(text) && !/\d{8}/.test(text) ? text.trim() : '';
+  return isFilled(text) && !/\d{8}/.test(text) ? text : '';
 }

@@ -42,7 +42,7 @@ export const recordOf = <T extends { id: number }>(row: Named, finder: Finder<T>
 
 export function onlyOne<T>(records: readonly T[], name = '', { toldBy }: Finder<T>): T | undefined {
   if (records.length < 2) return records[0];
-  throw new Refusal(`${records.length} in the books are called “${name.trim()}”. Add a column with their ${toldBy}`);
+  throw new Refusal(`${records.length} in the books are called “${name}”. Add a column with their ${toldBy}`);
 }
 
 /** The cell with a new name for the record that the row's own name finds. */
@@ -50,7 +50,7 @@ export const NEW_NAME = 'new name';
 
 /** The name that a row gives its record. A list may change its letter case, but not the keyboard that wrote it. */
 export const nameFor = ({ name = '', [NEW_NAME]: given }: Cells, stored?: { name: string }): string =>
-  given ?? (stored && stored.name.toLowerCase() !== name.trim().toLowerCase() ? stored.name : name.trim());
+  given ?? (stored && stored.name.toLowerCase() !== name.toLowerCase() ? stored.name : name);
 
 /** What to tell of a record that gets another name. */
 export const renamed = (name: string, stored?: { name: string }): string =>

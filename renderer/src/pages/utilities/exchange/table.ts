@@ -266,7 +266,7 @@ export function rowsOf({ headers, rows, lineNumbers }: FileTable, mapping: Mappi
   const fields = Object.entries(mapping).map(([key, header]) => [key, headers.indexOf(header)] as const);
   const others = headers.flatMap((header, place) => (used.includes(header) ? [] : [[header, place] as const]));
   const textsOf = (line: Line, columns: typeof fields): Cells =>
-    Object.fromEntries(columns.map(([key, place]) => [key, withoutMarks(String(line[place] ?? ''))]));
+    Object.fromEntries(columns.map(([key, place]) => [key, withoutMarks(String(line[place] ?? '')).trim()]));
   // Without headings, the first row shows how many columns there are.
   const areNamed = !headers.every(isLetter);
   const isColumn = (header: string, place: number): boolean =>

@@ -20,7 +20,7 @@ import { areSpellings, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } fr
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
   getUnitsByName(name)[0] ??
-  getUnitsByName(name.trim().replace(/(?<=\p{Letter}{3})s?\.?$/iu, ''))[0] ??
+  getUnitsByName(name.replace(/(?<=\p{Letter}{3})s?\.?$/iu, ''))[0] ??
   UNITS.find(({ full, short }) => areSpellings(name, short) || areSpellings(name, full));
 
 /** Whether a unit is a pack by its name, whose single ones a shop counts and prices as well. */
@@ -40,7 +40,7 @@ export interface UnitOfItem {
 export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const own = { unitId: item.unitId ?? 0, size: 1 };
   const unit = unitCalled(name);
-  if (!name.trim() || [unit, ...getUnitsByName(name)].some((one) => one?.id === item.unitId)) return own;
+  if (!name || [unit, ...getUnitsByName(name)].some((one) => one?.id === item.unitId)) return own;
   // An item without a unit is counted in whatever it is sold in.
   if (!ownUnitOf(item)) return { unitId: unit?.id ?? 0, size: 1 };
   const size = unit && sizeOf(item, unit.id);
