@@ -84,7 +84,13 @@ export function openSecrets({
 
   const open = async (vault: Vault | undefined): Promise<Values> =>
     vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map();
-  const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
+  const readings = new SerialQueue();
+  let latest: Vault | undefined;
+  /** All who ask during a reading share the next, as the threads for files are few, and a sign-in needs them, too. */
+  const read = async (): Promise<Values> => {
+    await readings.runLatest(async () => void (latest = await file.read().catch(sayDamaged)));
+    return open(latest);
+  };
   const write = async (edits: readonly Edit[]): Promise<void> => {
     const written = file.change(async (vault) => {
       const values = await open(vault);

@@ -31,7 +31,11 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
       const place = await placeToSave(chosen);
       // In a shared folder another user may have put a link there since. The dialog has asked only about the file that it named.
       const isOther = place !== resolve(chosen) && existsSync(place);
-      const question = { kind: 'question', title: 'Replace file', text: `${place} is there already. Replace it?` } as const;
+      const question = {
+        kind: 'question',
+        title: 'Replace file',
+        text: `${place} is there already. Replace it?`,
+      } as const;
       return isOther && !(await native.showMessage(question)) ? null : place;
     },
     folder: async (caller) => {
