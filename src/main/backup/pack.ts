@@ -1,4 +1,4 @@
-import { createHash, type Hash } from 'node:crypto';
+import { createHash, createHmac, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
@@ -33,6 +33,7 @@ interface PackOrder {
   backupFolder: string;
   kind: BackupKind;
   appVersion: string;
+  sealKey: string | undefined;
 }
 
 interface PackedShop extends BackedUpBooks {
@@ -94,6 +95,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     createdAt,
     kind,
     dbChecksum: (dbChecksum = hash.digest('hex')),
+    seal: order.sealKey && sealOf(dbChecksum, order.sealKey),
     shop: shop?.id,
     ...books,
   });
@@ -130,6 +132,10 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     )(error);
   }
 }
+
+/** By it, what somebody has changed in an archive, or made themselves, isn't taken for the shop's own. */
+export const sealOf = (dbChecksum: string, key: string): string =>
+  createHmac('sha256', key).update(dbChecksum).digest('hex');
 
 /** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;
