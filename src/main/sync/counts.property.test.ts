@@ -242,7 +242,7 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   const second = new TestTill(first.session);
   await untilQuiet(second);
   await post(first, 'sale-invoices', { ref: 'B-1', total: 100 });
-  await post(second, 'sale-invoices', { ref: 'B-2', total: 200 });
+  await post(second, 'sale-invoices', { ref: 'B-2', total: 100 });
   await new Promise((done) => setTimeout(done, 2));
   const itemId = (await counted.books()).items[0]?.id ?? 0;
   await counted.write({ kind: 'adjustStock', itemId, delta: -20, isCount: true });
