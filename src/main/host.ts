@@ -259,8 +259,7 @@ export async function startHost(
     backups,
     schedule: backupSchedule,
     exec: erp.executor,
-    sharedUntil: async () =>
-      environment.apiBaseUrl !== '' && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null,
+    sharedUntil: async () => (hasOtherTills && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null),
     clock: systemClock,
   });
   const restore = openRestore({
