@@ -83,6 +83,10 @@ test.skipIf(!canStartStranger)(
     const closed = ['own', 'own/sticky/below', 'home', 'home/all', 'home/to come', 'own/to/come'];
     for (const name of [...open, ...closed])
       expect([name, await isOpenToOthers(place(name))]).toEqual([name, open.includes(name)]);
+    const files = { 'own/closed': 0o600, 'own/read': 0o644, 'own/link/replaced': 0o600, 'home/read': 0o755 };
+    for (const [name, mode] of Object.entries(files)) writeFileSync(place(name), '', { mode });
+    const read = await Promise.all(Object.keys(files).map((name) => isOpenToOthers(place(name), 'read')));
+    expect(read).toEqual([false, true, true, false]);
   },
 );
 
