@@ -12,12 +12,15 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 import { canStartStranger } from './testStranger';
+
+vi.mock('node:fs/promises', { spy: true });
 
 let folder: string;
 beforeEach(() => {
@@ -89,6 +92,25 @@ test.skipIf(!canStartStranger)(
     expect(read).toEqual([false, true, true, false]);
   },
 );
+
+test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the first or another one', async () => {
+  const accounts = { '/etc/group': 'amna:x:7001:\nzara:x:7002:ali', '/etc/passwd': 'amna:x:7001:7001:\nsync:x:5:0:' };
+  const { readFile: read } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
+  vi.mocked(readFile).mockImplementation(async (path, options) =>
+    path in accounts ? accounts[path as keyof typeof accounts] : read(path, options),
+  );
+  const isOpen = (owner: number) => {
+    vi.spyOn(process, 'getuid').mockReturnValue(owner);
+    chownSync(folder, owner, owner);
+    chmodSync(folder, 0o775);
+    return isOpenToOthers(folder);
+  };
+  expect([await isOpen(7001), await isOpen(7002), await isOpen(0)]).toEqual([false, true, false]);
+  accounts['/etc/passwd'] += '\nali:x:7003:7001:';
+  expect(await isOpen(7001)).toBe(true);
+  vi.mocked(readFile).mockReset();
+  vi.restoreAllMocks();
+});
 
 test('a missing JSON file reads as undefined, a broken one fails', async () => {
   expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();

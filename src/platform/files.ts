@@ -125,10 +125,13 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
   }
 }
 
-/** Most systems give each user a group of their own, with the same number. Others can be added to it. */
+/** Most systems give each user a group of their own, with the same number. Others can be added to it, or have it as their first. */
 async function hasNoMembers(group: number): Promise<boolean> {
-  const groups = await readFile('/etc/group', 'utf8').catch(() => '');
-  return !groups.split('\n').some((line) => /^[^:]*:[^:]*:(\d+):./.exec(line)?.[1] === String(group));
+  const hasLine = async (path: string, end: string) =>
+    new RegExp(`^[^:\\n]*:[^:\\n]*:${end}`, 'm').test(await readFile(path, 'utf8').catch(() => ''));
+  if (await hasLine('/etc/group', `${group}:.`)) return false;
+  // The system's own accounts can have that of its first user, and nobody signs in with them.
+  return group === 0 || !(await hasLine('/etc/passwd', `(?!${group}:)\\d+:${group}:`));
 }
 
 /** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */
