@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync, type StatsFs } from 'node:fs';
-import { mkdir, mkdtemp, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
@@ -68,6 +68,18 @@ test('a file that no screen can take in is refused before it is read', async () 
   }
 });
 
+test('a file that grows while it is read takes no more memory than was looked at', async () => {
+  await files.pick(caller);
+  const file = await open(chosen);
+  const found = await file.stat();
+  await file.close();
+  await writeFile(chosen, 'hello'.repeat(100_000));
+  const grown = await open(chosen);
+  grown.stat = (async () => found) as typeof grown.stat;
+  vi.mocked(open).mockResolvedValueOnce(grown);
+  expect(atob(await files.readAsBase64(caller, chosen)).length).toBeLessThan(10);
+});
+
 test('of the places that a page was given, the latest are kept', async () => {
   const first = chosen;
   await files.pick(caller);
@@ -119,8 +131,8 @@ test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder does
   chosen = join(folder, 'logo.png');
   execFileSync('mkfifo', [chosen]);
   await files.pick(caller);
-  // An open pipe would also keep this process from ending.
-  expect(await files.readAsBase64(caller, chosen)).toBe('');
+  // An open pipe would also keep this process from ending, and one that never runs dry would fill its memory.
+  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Only pictures');
   chosen = join(folder, 'Reports', 'list.csv');
   await files.pickSaveLocation(caller);
   execFileSync('mkfifo', [join(folder, 'Reports')]);
