@@ -94,11 +94,12 @@ test.skipIf(!canStartStranger)(
 );
 
 test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the first or another one', async () => {
-  const accounts = { '/etc/group': 'amna:x:7001:\nzara:x:7002:ali', '/etc/passwd': 'amna:x:7001:7001:\nsync:x:5:0:' };
+  const accounts: Record<string, string> = {
+    '/etc/group': 'amna:x:7001:\nzara:x:7002:ali',
+    '/etc/passwd': 'amna:x:7001:7001:\nsync:x:5:0:',
+  };
   const { readFile: read } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
-  vi.mocked(readFile).mockImplementation(async (path, options) =>
-    path in accounts ? accounts[path as keyof typeof accounts] : read(path, options),
-  );
+  vi.mocked(readFile).mockImplementation(async (path, options) => accounts[String(path)] ?? read(path, options));
   const isOpen = (owner: number) => {
     vi.spyOn(process, 'getuid').mockReturnValue(owner);
     chownSync(folder, owner, owner);

@@ -6,11 +6,12 @@ import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
+import type { Dialogs } from '#platform/dialogs';
 import { makeNewFilesPrivate } from '#platform/files';
 import { findProgram } from '#platform/programs';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import type { FileDialogs } from './fileDialogs';
+import { createFileDialogs, type FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
 import { registerFileDialogIpc } from './pageDialogs';
 
@@ -124,6 +125,26 @@ test.skipIf(process.platform === 'win32')(
     await files.pickSaveLocation(caller);
     await files.writeBase64(caller, chosen, btoa('new'));
     expect([await readFile(accounts, 'utf8'), await readFile(chosen, 'utf8')]).toEqual(['private', 'new']);
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  "a link that is put into a shared folder after the system's dialog replaces nothing unasked",
+  async () => {
+    const [shared, documents] = [join(folder, 'shared'), join(folder, 'documents')];
+    for (const path of [shared, documents]) await mkdir(path);
+    await symlink(documents, join(shared, 'Reports'));
+    await writeFile(join(documents, 'prices.csv'), 'own');
+    const showMessage = vi.fn<Dialogs['showMessage']>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+    const saveAs = (name: string) => {
+      const native = { saveFile: async () => join(shared, 'Reports', name), showMessage } as Partial<Dialogs>;
+      const dialogs = createFileDialogs(native as Dialogs, { ask: async () => [] });
+      return dialogs.save(caller, { defaultPath: '', filters: [] });
+    };
+    expect(await saveAs('new.csv')).toBe(join(documents, 'new.csv'));
+    expect(showMessage).not.toHaveBeenCalled();
+    expect([await saveAs('prices.csv'), await saveAs('prices.csv')]).toEqual([null, join(documents, 'prices.csv')]);
+    expect(showMessage).toHaveBeenCalledTimes(2);
   },
 );
 
