@@ -12,12 +12,15 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 import { canStartStranger } from './testStranger';
+
+vi.mock('node:fs/promises', { spy: true });
 
 let folder: string;
 beforeEach(() => {
@@ -83,8 +86,32 @@ test.skipIf(!canStartStranger)(
     const closed = ['own', 'own/sticky/below', 'home', 'home/all', 'home/to come', 'own/to/come'];
     for (const name of [...open, ...closed])
       expect([name, await isOpenToOthers(place(name))]).toEqual([name, open.includes(name)]);
+    const files = { 'own/closed': 0o600, 'own/read': 0o644, 'own/link/replaced': 0o600, 'home/read': 0o755 };
+    for (const [name, mode] of Object.entries(files)) writeFileSync(place(name), '', { mode });
+    const read = await Promise.all(Object.keys(files).map((name) => isOpenToOthers(place(name), 'read')));
+    expect(read).toEqual([false, true, true, false]);
   },
 );
+
+test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the first or another one', async () => {
+  const accounts: Record<string, string> = {
+    '/etc/group': 'amna:x:7001:\nzara:x:7002:ali',
+    '/etc/passwd': 'amna:x:7001:7001:\nsync:x:5:0:',
+  };
+  const { readFile: read } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
+  vi.mocked(readFile).mockImplementation(async (path, options) => accounts[String(path)] ?? read(path, options));
+  const isOpen = (owner: number) => {
+    vi.spyOn(process, 'getuid').mockReturnValue(owner);
+    chownSync(folder, owner, owner);
+    chmodSync(folder, 0o775);
+    return isOpenToOthers(folder);
+  };
+  expect([await isOpen(7001), await isOpen(7002), await isOpen(0)]).toEqual([false, true, false]);
+  accounts['/etc/passwd'] += '\nali:x:7003:7001:';
+  expect(await isOpen(7001)).toBe(true);
+  vi.mocked(readFile).mockReset();
+  vi.restoreAllMocks();
+});
 
 test('a missing JSON file reads as undefined, a broken one fails', async () => {
   expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();

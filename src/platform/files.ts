@@ -99,34 +99,39 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
 /** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
 export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
 
+const RIGHTS = { read: 0o004, write: 0o002 };
+
 /**
- * Whether other users of this computer can put files of theirs into a folder, or another folder in its place. Only Linux tells it
- * of every disk.
+ * Whether other users of this computer can put files of theirs into a folder, or another folder in its place. With `read`, whether
+ * they can read a file. Only Linux tells it of every disk.
  */
-export async function isOpenToOthers(folder: string): Promise<boolean> {
+export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 'write'): Promise<boolean> {
   if (process.platform !== 'linux') return false;
-  const names = resolve(folder).split(sep).filter(Boolean);
+  const names = resolve(path).split(sep).filter(Boolean);
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
     // What is made there will be this user's.
     if (!found) return false;
     const { uid, gid, mode } = found;
     if (uid !== 0 && uid !== process.getuid?.()) return true;
-    if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names));
+    if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const rights = gid === uid && (await hasNoMembers(gid)) ? mode : mode | (mode >> 3);
-    const isLast = names.length === 0;
+    if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
     const isSticky = (mode & 0o1000) !== 0;
-    if ((rights & 0o002) !== 0 && (isLast || !isSticky)) return true;
+    if ((rights & 0o002) !== 0 && !isSticky) return true;
     // Nobody else gets to what lies below.
-    if (isLast || (rights & 0o001) === 0) return false;
+    if ((rights & 0o001) === 0) return false;
   }
 }
 
-/** Most systems give each user a group of their own, with the same number. Others can be added to it. */
+/** Most systems give each user a group of their own, with the same number. Others can be added to it, or have it as their first. */
 async function hasNoMembers(group: number): Promise<boolean> {
-  const groups = await readFile('/etc/group', 'utf8').catch(() => '');
-  return !groups.split('\n').some((line) => /^[^:]*:[^:]*:(\d+):./.exec(line)?.[1] === String(group));
+  const hasLine = async (path: string, end: string) =>
+    new RegExp(`^[^:\\n]*:[^:\\n]*:${end}`, 'm').test(await readFile(path, 'utf8').catch(() => ''));
+  if (await hasLine('/etc/group', `${group}:.`)) return false;
+  // The system's own accounts can have that of its first user, and nobody signs in with them.
+  return group === 0 || !(await hasLine('/etc/passwd', `(?!${group}:)\\d+:${group}:`));
 }
 
 /** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */

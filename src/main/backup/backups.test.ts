@@ -374,6 +374,23 @@ test.skipIf(process.platform !== 'linux')('no backup goes to a folder that other
   expect(await shop.backups.listBackups()).toMatchObject([{ fileName, isDisconnected: true }]);
 });
 
+test.skipIf(process.platform !== 'linux')('no books go to a disk on which others can read every file', async () => {
+  const disk = outside('disk');
+  mkdirSync(disk);
+  await shop.backups.saveBackupSettings({ folder: disk });
+  const { createWriteStream: write } = await vi.importActual<typeof import('node:fs')>('node:fs');
+  const makeBackup = () => {
+    vi.mocked(createWriteStream).mockImplementationOnce((path) => write(path, { mode: 0o755 }));
+    return shop.backups.createBackup('auto');
+  };
+  // Such as a stick, which the system connects below a folder that only its owner can enter.
+  chmodSync(root, 0o700);
+  const { fileName } = await makeBackup();
+  chmodSync(root, 0o755);
+  await expect(makeBackup()).rejects.toThrow(`can read every file in ${disk}`);
+  expect(archivesIn(disk)).toEqual([fileName]);
+});
+
 test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {
   const path = join(tmpdir(), 'tavo-backup-00000000-0000-4000-8000-00000000000a');
   mkdirSync(path);

@@ -1,5 +1,6 @@
 import { createHash, createHmac, type Hash } from 'node:crypto';
-import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { once } from 'node:events';
+import { createReadStream, createWriteStream, existsSync, type WriteStream } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, join, relative, sep } from 'node:path';
@@ -103,7 +104,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
   try {
     const archive = new ZipFile();
-    const written = writeOut(archive, partial);
+    const written = writeOut(archive, await openForOwner(partial));
     const { size } = await stat(copy);
     archive.addReadStreamLazy(DATABASE_ENTRY, { size, compressionLevel: FAST }, (answer) =>
       answer(null, Readable.from(hashed(copy, hash), { objectMode: false })),
@@ -156,11 +157,23 @@ function picturesNamedIn(database: string, settings: unknown): (path: string) =>
   return (path) => named.has(basename(path));
 }
 
+/** Makes a file that nobody else can read. Many disks that Windows uses too, and network folders, give all files the same rights. */
+async function openForOwner(path: string): Promise<WriteStream> {
+  await rm(path, { force: true });
+  const file = createWriteStream(path, { flags: 'wx', mode: 0o600 });
+  await once(file, 'open');
+  if (!(await isOpenToOthers(path, 'read'))) return file;
+  file.destroy();
+  throw new Error(
+    `Other people who use this computer can read every file in ${dirname(path)}, so no backup was made there. Choose a folder on another disk, or a USB stick, in Backup To Computer.`,
+  );
+}
+
 /** Writes the archive to a file. Errors of the archive don't reach its output stream, so both are watched. */
-function writeOut(archive: ZipFile, path: string): Promise<void> {
+function writeOut(archive: ZipFile, file: WriteStream): Promise<void> {
   return new Promise((done, fail) => {
     archive.once('error', fail);
-    pipeline(archive.outputStream, createWriteStream(path, { mode: 0o600 })).then(done, fail);
+    pipeline(archive.outputStream, file).then(done, fail);
   });
 }
 

@@ -1,16 +1,17 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync, type StatsFs } from 'node:fs';
-import { mkdir, mkdtemp, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
+import type { Dialogs } from '#platform/dialogs';
 import { makeNewFilesPrivate } from '#platform/files';
 import { findProgram } from '#platform/programs';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import type { FileDialogs } from './fileDialogs';
+import { createFileDialogs, type FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
 import { registerFileDialogIpc } from './pageDialogs';
 
@@ -68,6 +69,18 @@ test('a file that no screen can take in is refused before it is read', async () 
   }
 });
 
+test('a file that grows while it is read takes no more memory than was looked at', async () => {
+  await files.pick(caller);
+  const file = await open(chosen);
+  const found = await file.stat();
+  await file.close();
+  await writeFile(chosen, 'hello'.repeat(100_000));
+  const grown = await open(chosen);
+  grown.stat = (async () => found) as typeof grown.stat;
+  vi.mocked(open).mockResolvedValueOnce(grown);
+  expect(atob(await files.readAsBase64(caller, chosen)).length).toBeLessThan(10);
+});
+
 test('of the places that a page was given, the latest are kept', async () => {
   const first = chosen;
   await files.pick(caller);
@@ -115,12 +128,32 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(process.platform === 'win32')(
+  "a link that is put into a shared folder after the system's dialog replaces nothing unasked",
+  async () => {
+    const [shared, documents] = [join(folder, 'shared'), join(folder, 'documents')];
+    for (const path of [shared, documents]) await mkdir(path);
+    await symlink(documents, join(shared, 'Reports'));
+    await writeFile(join(documents, 'prices.csv'), 'own');
+    const showMessage = vi.fn<Dialogs['showMessage']>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+    const saveAs = (name: string) => {
+      const native = { saveFile: async () => join(shared, 'Reports', name), showMessage } as Partial<Dialogs>;
+      const dialogs = createFileDialogs(native as Dialogs, { ask: async () => [] });
+      return dialogs.save(caller, { defaultPath: '', filters: [] });
+    };
+    expect(await saveAs('new.csv')).toBe(join(documents, 'new.csv'));
+    expect(showMessage).not.toHaveBeenCalled();
+    expect([await saveAs('prices.csv'), await saveAs('prices.csv')]).toEqual([null, join(documents, 'prices.csv')]);
+    expect(showMessage).toHaveBeenCalledTimes(2);
+  },
+);
+
 test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder doesn't hold up the program", async () => {
   chosen = join(folder, 'logo.png');
   execFileSync('mkfifo', [chosen]);
   await files.pick(caller);
-  // An open pipe would also keep this process from ending.
-  expect(await files.readAsBase64(caller, chosen)).toBe('');
+  // An open pipe would also keep this process from ending, and one that never runs dry would fill its memory.
+  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Only pictures');
   chosen = join(folder, 'Reports', 'list.csv');
   await files.pickSaveLocation(caller);
   execFileSync('mkfifo', [join(folder, 'Reports')]);

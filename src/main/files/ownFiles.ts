@@ -1,7 +1,8 @@
 // A page may name any path as its answer to a file dialog. So here stands what pages may read and write at all.
-import { constants } from 'node:fs';
+import { constants, type Stats } from 'node:fs';
 import { open, readlink, realpath, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { assertListSize } from '#bridge/channels';
 import { WITHOUT_WAITING, isOpenToOthers, usualRights, writeFileWhole } from '#platform/files';
@@ -20,9 +21,10 @@ const PROGRAM_FOLDER = fileURLToPath(new URL('../..', import.meta.url));
 /** Reads a file that a screen opens. Fails for one that no screen has a use for. */
 export const readChosen = (dataFolder: string, path: string): Promise<Buffer> =>
   held(path, WITHOUT_WAITING.flag, async (file, place) => {
-    await assertMayOpen(dataFolder, place);
-    assertSize(place, (await file.stat()).size);
-    return file.readFile();
+    const found = await file.stat();
+    await assertMayOpen(dataFolder, place, found);
+    // In a shared folder it may grow meanwhile.
+    return buffer(file.createReadStream({ autoClose: false, end: found.size }));
   });
 
 /**
@@ -41,11 +43,13 @@ async function held<T>(path: string, flag: number, use: (file: FileHandle, place
 
 const throughHandle = ({ fd }: FileHandle): string => `/proc/self/fd/${fd}`;
 
-async function assertMayOpen(dataFolder: string, place: string): Promise<void> {
-  if (![...PICTURES, ...LISTS].includes(endingOf(place)))
+async function assertMayOpen(dataFolder: string, place: string, found: Stats): Promise<void> {
+  // A pipe of another user's could go on for ever.
+  if (!found.isFile() || ![...PICTURES, ...LISTS].includes(endingOf(place)))
     throw new Error('Only pictures, Excel workbooks and CSV files can be opened here. Choose another file.');
   if (await isWithin(dataFolder, place))
     throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
+  assertSize(place, found.size);
 }
 
 function assertSize(place: string, bytes: number): void {
