@@ -96,13 +96,18 @@ it('counts the stock with a scanner: each label leads to its item, from the sear
   await toast('2 items updated');
   expect([storedOf('Veil'), storedOf('Shawl')]).toEqual([[[500, 0, 4]], [[500, 0, 6]]]);
 
-  // The search of a list takes one label after the other, too.
+  // The search of a list takes one label after the other, too. A text that is being typed can be corrected by a click.
   await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Items', exact: true }).click();
-  await office.getByRole('textbox', { name: 'Search items…' }).click();
+  const box = office.getByRole('textbox', { name: 'Search items…' });
+  await box.click();
   for (const [name, label] of Object.entries(labels)) {
     await scan(office, label);
     await office.getByRole('button', { name: `${name} Rs 500` }).waitFor();
   }
+  await office.keyboard.type('Ve', { delay: 60 });
+  await box.click();
+  await office.keyboard.type('il', { delay: 60 });
+  expect(await box.inputValue()).toBe('Veil');
   await openBulkUpdate();
 });
 
