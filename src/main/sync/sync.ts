@@ -116,11 +116,12 @@ export function openSync(options: SyncOptions) {
     onSignInEnded: signInEnded.add,
     /** Until when the service has all of these books. Null when it has never had them. */
     async sharedUntil(): Promise<string | null> {
-      const exec = erp.executor;
-      if (await hasHeard(exec)) return (await firstDue(exec)) ?? new Date().toISOString();
-      return (await steps.countPending(exec)) === 0
-        ? new Date().toISOString()
-        : (settings.getSettings().sync?.lastSyncedAt ?? null);
+      const [exec, now] = [erp.executor, new Date().toISOString()];
+      if ((await steps.countPending(exec)) === 0) return now;
+      const lastSyncedAt = settings.getSettings().sync?.lastSyncedAt ?? null;
+      const first = (await hasHeard(exec)) ? await firstDue(exec) : null;
+      // The first change came after the last sync. One that says another time was made by a wrong clock, here or on another till.
+      return first && first > (lastSyncedAt ?? '') && first < now ? first : lastSyncedAt;
     },
     /** The staff as every window may know them. */
     getLocalSharedUsersForRenderer: () =>

@@ -235,6 +235,10 @@ export class TestTill {
     return status;
   }
 
+  sharedUntil(): Promise<string | null> {
+    return this.host.sharedUntil();
+  }
+
   /** Somebody reads what differed between the tills. */
   readDifferences(): Promise<void> {
     return this.host.engine.forgetDifferences();

@@ -1879,3 +1879,25 @@ it('brings an item of which nobody knows when it was made to a till whose clock 
   await untilQuiet(front, back);
   expect((await shown(back)).items).toMatchObject([{ name: 'Soap', salePrice: 120 }]);
 });
+
+it.each([
+  ['behind', -3_000_000],
+  ['ahead', 3_000_000],
+])(
+  'knows until when the service has the books, also after a day with a clock that is years %s',
+  async (_how, minutes) => {
+    const [front, back] = await openTwoTills(service);
+    const before = new Date().toISOString();
+    for (const [nth, till] of [front, back].entries()) await post(till, 'sale-invoices', { ref: `OLD-${nth}` });
+    await untilQuiet(front, back);
+    back.minutesAhead = minutes;
+    await post(back, 'sale-invoices', { ref: 'INV-1' });
+    if (minutes > 0) await untilQuiet(back, front);
+    back.minutesAhead = 0;
+    await post(front, 'sale-invoices', { ref: 'INV-2' });
+    for (const till of [front, back]) {
+      const until = await till.sharedUntil();
+      expect([before, until, new Date().toISOString()].toSorted()[1]).toBe(until);
+    }
+  },
+);
