@@ -80,21 +80,26 @@ it('adjusts only what the search shows, and saves what it hides', async () => {
 });
 
 it('counts the stock with a scanner: each label leads to its item, from the search and from the last count', async () => {
-  const labels = { Veil: '8964000100028', Shawl: '8964000100035' };
+  // The words of the second name are in the first one, too.
+  const labels = { 'Kurta L Maroon': '8964000100028', 'Kurta M Maroon': '8964000100035' };
   for (const [name, barcode] of Object.entries(labels))
     await shop.write({ kind: 'createItem', form: { name, barcode, salePrice: 500, stock: 2 } });
-  for (const name of ['Veil', 'Shawl', 'Veil'] as const) {
+  for (const name of ['Kurta L Maroon', 'Kurta M Maroon', 'Kurta L Maroon'] as const) {
     await office.getByRole('textbox', { name: 'Search items' }).click();
     await scan(office, labels[name]);
+    await office.getByText(/^1 of \d+ items$/).waitFor();
     await cell('Stock Qty', name).click();
   }
   await office.keyboard.type('4', { delay: 60 });
-  await scan(office, labels.Shawl);
-  await expect.poll(() => cell('Stock Qty', 'Shawl').evaluate((box) => box === document.activeElement)).toBe(true);
+  await scan(office, labels['Kurta M Maroon']);
+  await expect
+    .poll(() => cell('Stock Qty', 'Kurta M Maroon').evaluate((box) => box === document.activeElement))
+    .toBe(true);
   await office.keyboard.type('6', { delay: 60 });
   await press('Save Changes');
-  await toast('2 items updated');
-  expect([storedOf('Veil'), storedOf('Shawl')]).toEqual([[[500, 0, 4]], [[500, 0, 6]]]);
+  await expect
+    .poll(() => [storedOf('Kurta L Maroon'), storedOf('Kurta M Maroon')])
+    .toEqual([[[500, 0, 4]], [[500, 0, 6]]]);
 
   // The search of a list takes one label after the other, too. A text that is being typed can be corrected by a click.
   await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Items', exact: true }).click();
@@ -102,12 +107,14 @@ it('counts the stock with a scanner: each label leads to its item, from the sear
   await box.click();
   for (const [name, label] of Object.entries(labels)) {
     await scan(office, label);
-    await office.getByRole('button', { name: `${name} Rs 500` }).waitFor();
+    await expect
+      .poll(() => office.getByRole('button', { name: / Rs 500$/ }).allTextContents())
+      .toEqual([`${name}Rs 500`]);
   }
-  await office.keyboard.type('Ve', { delay: 60 });
+  await office.keyboard.type('Ku', { delay: 60 });
   await box.click();
-  await office.keyboard.type('il', { delay: 60 });
-  expect(await box.inputValue()).toBe('Veil');
+  await office.keyboard.type('rta', { delay: 60 });
+  expect(await box.inputValue()).toBe('Kurta');
   await openBulkUpdate();
 });
 

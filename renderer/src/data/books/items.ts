@@ -77,6 +77,16 @@ export function soughtName(search: string): string {
 }
 
 /**
+ * Makes what tells whether a search finds the item of that name. A scanned code finds no other: the words of "Kurta M
+ * Maroon" are in "Kurta L Maroon", too.
+ */
+export function itemFinder(search: string): (name: string) => boolean {
+  const sought = soughtName(search);
+  const whole = comparable(sought);
+  return sought === search ? finderFor(search) : (name) => name === whole;
+}
+
+/**
  * Says that another item carries one of the entered codes already; undefined when all are free. `stored` is the item
  * that is edited, which may keep the codes it has. Storing an item refuses the same.
  */

@@ -31,8 +31,8 @@ export interface ListTable<T> {
   id: (record: T) => RowId;
   /** The text that a search looks into, whatever the case of its letters. Without one, a search hides nothing. */
   searchText?: (record: T) => string;
-  /** What a typed text looks for, such as a phone number without its spaces. */
-  soughtFor?: (typed: string) => string;
+  /** Makes what tells whether a search finds that text. Without one, a search finds what was typed, and its words. */
+  finder?: typeof finderFor;
   menu?: (record: T) => RowMenuItem[];
   strike?: (record: T) => boolean;
   opacity?: (record: T) => number;
@@ -90,7 +90,7 @@ function listingOf<T>(
   entries: readonly Entry<T>[],
   inherited: Inherited<T>,
 ): Listing<T> {
-  const { searchText } = table;
+  const { searchText, finder = finderFor } = table;
   const rowOf = (entry: Entry<T>): GridRow => (entry.row ??= formatRow(table, entry.record));
   const textOf = (entry: Entry<T>): string => (entry.text ??= comparable(searchText?.(entry.record) ?? ''));
   const orders = new Map<string, LazyOrder<Entry<T>>>();
@@ -111,7 +111,7 @@ function listingOf<T>(
 
   function rows(search: string, sort: GridSort | undefined): ListRows<T> {
     const isSearched = searchText !== undefined && search.trim() !== '';
-    const isFound = finderFor(search);
+    const isFound = finder(search);
     const matches = (entry: Entry<T>): boolean => isFound(textOf(entry));
     const found = once(() => (isSearched ? entries.filter(matches) : entries));
     const whole = orderBy(sort);

@@ -28,10 +28,9 @@ export function useListRows<T>(
   const listing = follow(records);
   useEffect(() => prepareSearchSoon(listing), [listing]);
   const { key, direction } = sort ?? {};
-  const sought = table.soughtFor?.(search) ?? search;
   return useMemo(
-    () => listing.rows(sought, key !== undefined && direction ? { key, direction } : undefined),
-    [listing, sought, key, direction],
+    () => listing.rows(search, key !== undefined && direction ? { key, direction } : undefined),
+    [listing, search, key, direction],
   );
 }
 

@@ -1,4 +1,4 @@
-import { ITEMS, UNITS, listedName, priceRs, soughtName, useFromBooks } from '#data/books';
+import { ITEMS, UNITS, itemFinder, listedName, priceRs, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   TONES,
@@ -44,7 +44,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   const itemTable = useFromBooks(
     () => ({
       ...named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions), listedName),
-      soughtFor: soughtName,
+      finder: itemFinder,
     }),
     [isServices, permissions],
     'categories',

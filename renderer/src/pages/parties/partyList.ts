@@ -1,3 +1,4 @@
+import { finderFor } from '#basics/textSearch';
 import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
@@ -16,7 +17,7 @@ export const PARTY_TABLE: ListTable<PartyRow> = {
   columns: PARTY_COLUMNS,
   id: ({ id }) => id,
   searchText: (party) => `${party.name}\n${partyNumbers(party)}`,
-  soughtFor: soughtText,
+  finder: (typed) => finderFor(soughtText(typed)),
 };
 
 interface PartyFilter {

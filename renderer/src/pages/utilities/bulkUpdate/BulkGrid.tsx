@@ -106,9 +106,10 @@ export function BulkGrid({ rows, search, first, onSearch, onType }: BulkGridProp
   useScans(true, {
     take(code) {
       const field = document.activeElement?.closest<HTMLElement>('[data-field]')?.dataset.field;
-      if (!field || getItemsByCode(code).length === 0) return false;
+      const [item] = getItemsByCode(code);
+      if (!field || !item) return false;
       flushSync(() => onSearch(code));
-      focusOn(scroller.current?.querySelector<HTMLElement>(`[data-field="${field}"] input`));
+      focusOn(scroller.current?.querySelector<HTMLElement>(`[data-item="${item.id}"] [data-field="${field}"] input`));
     },
   });
 
@@ -178,6 +179,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
       role="row"
       aria-rowindex={index + 2}
       data-index={index}
+      data-item={row.id}
       className={mergeClasses(styles.row, styles.item, isPhone && styles.phone)}
       style={{ height, transform: `translateY(${top}px)` }}
     >

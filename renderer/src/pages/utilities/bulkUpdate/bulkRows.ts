@@ -1,14 +1,13 @@
 import { comparable } from '#basics/comparable';
-import { finderFor } from '#basics/textSearch';
 import {
   ADJUSTMENTS,
   ITEMS,
   formatNum,
   getItemById,
   getUnitShort,
+  itemFinder,
   listedName,
   priceRs,
-  soughtName,
   type ItemFigures,
 } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
@@ -97,7 +96,7 @@ export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
-  const isFound = finderFor(soughtName(search));
+  const isFound = itemFinder(search);
   return search.trim() ? rows.filter(({ name }) => isFound(comparable(name))) : rows;
 }
 
