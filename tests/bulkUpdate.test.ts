@@ -79,6 +79,38 @@ it('adjusts only what the search shows, and saves what it hides', async () => {
   await toast('No changes to save');
 });
 
+it('counts the stock with a scanner: each label leads to its item, from the search and from the last count', async () => {
+  const labels = { Veil: '8964000100028', Shawl: '8964000100035' };
+  for (const [name, barcode] of Object.entries(labels))
+    await shop.write({ kind: 'createItem', form: { name, barcode, salePrice: 500, stock: 2 } });
+  for (const name of ['Veil', 'Shawl', 'Veil'] as const) {
+    await office.getByRole('textbox', { name: 'Search items' }).click();
+    await scan(office, labels[name]);
+    await cell('Stock Qty', name).click();
+  }
+  await office.keyboard.type('4', { delay: 60 });
+  await scan(office, labels.Shawl);
+  await expect.poll(() => cell('Stock Qty', 'Shawl').evaluate((box) => box === document.activeElement)).toBe(true);
+  await office.keyboard.type('6', { delay: 60 });
+  await press('Save Changes');
+  await toast('2 items updated');
+  expect([storedOf('Veil'), storedOf('Shawl')]).toEqual([[[500, 0, 4]], [[500, 0, 6]]]);
+
+  // The search of a list takes one label after the other, too. A text that is being typed can be corrected by a click.
+  await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Items', exact: true }).click();
+  const box = office.getByRole('textbox', { name: 'Search items…' });
+  await box.click();
+  for (const [name, label] of Object.entries(labels)) {
+    await scan(office, label);
+    await office.getByRole('button', { name: `${name} Rs 500` }).waitFor();
+  }
+  await office.keyboard.type('Ve', { delay: 60 });
+  await box.click();
+  await office.keyboard.type('il', { delay: 60 });
+  expect(await box.inputValue()).toBe('Veil');
+  await openBulkUpdate();
+});
+
 it('leaves alone what another window changed meanwhile', async () => {
   const id = Number((shop.stored("SELECT id FROM products WHERE name = 'Soap 3'")[0] as number[])[0]);
   await cell('Purchase Price', 'Soap 3').fill('150');

@@ -86,8 +86,7 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
   let attempt = 0;
   let closed = false;
 
-  const setState = (next: ConnectionState): void => {
-    if (state === next) return;
+  const changeTo = (next: ConnectionState): void => {
     state = next;
     stateListeners.tell(next);
   };
@@ -138,8 +137,7 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
       }
     }
     // Told also to a page that was connected, as it may be another person's from now on.
-    state = 'connected';
-    stateListeners.tell(state);
+    changeTo('connected');
     if (restarted) restartListeners.tell();
   };
 
@@ -163,7 +161,7 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     opened.addEventListener('message', (event) => receive(JSON.parse(String(event.data)) as HostMessage));
     opened.addEventListener('close', () => {
       if (closed) return;
-      setState('lost');
+      if (state !== 'lost') changeTo('lost');
       reconnectSoon();
     });
   };

@@ -62,7 +62,7 @@ const MOST_TABS = 50;
 /** While nobody is signed in: so many lines with a script in them still leave the sign-in its time. */
 const MOST_TABS_OF_STRANGERS = 10;
 /** In letters. The sign-in screen has no more to say. */
-const MOST_OF_STRANGERS = 1_000_000;
+const MOST_OF_STRANGERS = 200_000;
 const UNTIL_LOADED_ANEW_MS = 10_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
@@ -243,21 +243,24 @@ export class BridgeServer {
       page.forget(message.seen);
       if (!message.call || !page.accept(message.call.number)) return;
       page.asked += text.length;
-      void this.inOrder(page, message.call).then(() => (page.asked -= text.length));
+      void this.inOrder(page, message.call.channel, text).then(() => (page.asked -= text.length));
       this.limitKept();
     });
     if (!known) for (const watcher of this.watchers) watcher(page);
   }
 
   /** Runs one-way calls, which a page doesn't wait for, in their order and before what it asks for afterwards. */
-  private inOrder(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
-    const done = page.told.then(() => page.inTurn(() => this.begin(page, call)));
-    if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
+  private inOrder(page: Page, channel: string, text: string): Promise<void> {
+    const done = page.told.then(() => page.inTurn(() => this.begin(page, text)));
+    if (CHANNELS[channel as Channel]?.kind === 'oneWay') page.told = done;
     return done;
   }
 
-  private async begin(page: Page, call: NonNullable<PageMessage['call']>): Promise<void> {
+  /** What waits is kept as it came: read, it can take twenty times the memory. */
+  private async begin(page: Page, text: string): Promise<void> {
     await this.untilFree();
+    const call = readPageMessage(text)?.call;
+    if (!call) return;
     const done = this.answer(page, call).finally(() => this.underWay.delete(done));
     this.underWay.set(done, call.channel);
     await done;

@@ -16,6 +16,7 @@ import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { followClock } from '#shared/sync/books/counts';
+import { ALL_RIGHTS } from '#shared/permissions/needs';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -199,7 +200,7 @@ export async function startHost(
     checkService,
     log,
   });
-  const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
+  const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log, secrets });
   const uploads = openUploads(dataFolder);
   const updates = openUpdates({
     client: createUpdateClient({
@@ -258,8 +259,7 @@ export async function startHost(
     backups,
     schedule: backupSchedule,
     exec: erp.executor,
-    sharedUntil: async () =>
-      environment.apiBaseUrl !== '' && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null,
+    sharedUntil: async () => (hasOtherTills && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null),
     clock: systemClock,
   });
   const restore = openRestore({
@@ -269,7 +269,10 @@ export async function startHost(
     erp,
     log,
     isSaleOpen: updates.hasActiveSaleAnywhere,
-    maySetUp: () => isAllowed(signedIn, [['settings.edit']]),
+    may: async () => ({
+      setUp: await isAllowed(signedIn, [['settings.edit']]),
+      doAll: await isAllowed(signedIn, ALL_RIGHTS),
+    }),
     drafts,
     syncBefore: () => sync.engine.syncOnceMore(SYNC_BEFORE_RESTORE_MS),
     endSync: (reason) => sync.engine.endCycle(reason),

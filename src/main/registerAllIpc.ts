@@ -150,7 +150,7 @@ export function registerAllIpc(
       .focus(caller)
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
-  registerEmailIpc(bridge, services.email, services.erp.executor);
+  registerEmailIpc(bridge, services.email, services.erp.executor, () => isAllowed(signedIn, ['owner']));
   const isSaleOpen = services.updates.hasActiveSaleAnywhere;
   registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside: ({ id }) => isSaleOpen(id) });
   followOwnersChanges({ ...services, bridge, isSaleOpen, clock: systemClock });

@@ -31,6 +31,7 @@ export { Dropdown } from './fields/Dropdown';
 export { RevealButton } from './fields/RevealButton';
 export { SpinButton } from './fields/SpinButton';
 export { DecimalBox } from './fields/DecimalBox';
+export { SearchBox } from './fields/SearchBox';
 export { StoredFigure } from './fields/StoredFigure';
 export { goToNextField } from './fields/goOn';
 export { focusOn, focusRefused, refusesFigure, writeAnew } from './fields/figureBoxes';

@@ -6,7 +6,8 @@ import { moveIntoPlace } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { closeDatabase, getDb, initDatabase } from '../db/database';
-import { MOST_ROWS, assertOwnSchema } from '../db/ownSchema';
+import { MOST_ROWS } from '../backup/replaceShop';
+import { assertOwnSchema } from '../db/ownSchema';
 import {
   HalfMoved,
   exchangeShops,

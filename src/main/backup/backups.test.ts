@@ -118,6 +118,7 @@ test.skipIf(!hasJudges)(
     expect(JSON.parse(readFileSync(inFolder('out', 'manifest.json'), 'utf8'))).toEqual({
       version: 1,
       appVersion: '1.2.3',
+      seal: expect.any(String),
       createdAt: made.createdAt,
       kind: 'manual',
       sales: made.sales,

@@ -1,10 +1,11 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { lstat, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
+import type { Secrets } from '#platform/secrets';
 import { allWritten, isThere, namesIn, readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
@@ -13,7 +14,8 @@ import { assertMayKeepIn, isWithin } from '../files/ownFiles';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, openBackupList } from './backupList';
-import { CHOOSE_FOLDER } from './pack';
+import type { BackupManifest } from './format';
+import { CHOOSE_FOLDER, sealOf } from './pack';
 import { NOT_FOUND } from './unpack';
 import { endJobs, runInWorker } from './workerThread';
 
@@ -23,6 +25,7 @@ interface Options {
   settings: Pick<Settings, 'getSettings' | 'setSettings' | 'flush'>;
   getDb(): Database;
   log: Pick<Log, 'warn'>;
+  secrets: Pick<Secrets, 'get' | 'set'>;
 }
 
 /** An archive, named by its id in the list of backups or by its path. */
@@ -41,8 +44,11 @@ const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
+/** The name of the key in the protected storage. */
+const SEAL_KEY = 'backup.sealKey';
+
 /** The shop's archives and the list of them. */
-export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options) {
+export function openBackups({ dataFolder, appVersion, settings, getDb, log, secrets }: Options) {
   const lastRestorePath = join(dataFolder, 'last-restore.json');
   const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
 
@@ -65,6 +71,13 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       lastBackupAt: stored.lastBackupAt ?? null,
       lastBackupResult: stored.lastBackupResult ?? null,
     };
+  };
+
+  const sealKey = async (): Promise<string> => {
+    const known = await secrets.get(SEAL_KEY);
+    const key = known ?? randomBytes(32).toString('hex');
+    if (!known) await secrets.set(SEAL_KEY, key);
+    return key;
   };
 
   /** Kept, as it takes a program of the system to tell. */
@@ -145,8 +158,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     const workFolder = temporaryPath();
     await mkdir(workFolder);
     try {
-      const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
-      const packed = await runInWorker('packShop', order);
+      const packed = await runInWorker('packShop', {
+        ...{ database, dataFolder, workFolder, backupFolder: folder, kind, appVersion },
+        // Without the protected storage a backup is made all the same.
+        sealKey: await sealKey().catch(() => undefined),
+      });
       outside.delete(folder);
       const made: BackupEntry = {
         ...{ id: randomUUID(), path: join(folder, packed.fileName), kind, ...packed },
@@ -181,6 +197,10 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
     /** The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back. */
     listBackups: async () => (await list.read()).toReversed(),
+
+    /** Whether the books of an archive are as TAVO has put them into one on this computer. */
+    isSealed: async ({ dbChecksum, seal }: Pick<BackupManifest, 'dbChecksum' | 'seal'>): Promise<boolean> =>
+      seal !== undefined && dbChecksum !== '' && seal === sealOf(dbChecksum, await sealKey()),
 
     /** Answers the path of an archive. */
     async findArchive({ id, filePath }: ArchiveSource): Promise<string> {

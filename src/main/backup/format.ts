@@ -16,6 +16,8 @@ export interface BackupManifest extends BackedUpBooks {
   kind: BackupKind;
   /** SHA-256 of the database in the archive. */
   dbChecksum: string;
+  /** Proves that TAVO has made these books' archive on this computer. */
+  seal?: string | undefined;
   /** The id of the shop, once it has an account. */
   shop?: string | undefined;
 }

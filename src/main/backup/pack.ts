@@ -1,4 +1,4 @@
-import { createHash, type Hash } from 'node:crypto';
+import { createHash, createHmac, type Hash } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream, createWriteStream, existsSync, type WriteStream } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
@@ -34,6 +34,7 @@ interface PackOrder {
   backupFolder: string;
   kind: BackupKind;
   appVersion: string;
+  sealKey: string | undefined;
 }
 
 interface PackedShop extends BackedUpBooks {
@@ -95,6 +96,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     createdAt,
     kind,
     dbChecksum: (dbChecksum = hash.digest('hex')),
+    seal: order.sealKey && sealOf(dbChecksum, order.sealKey),
     shop: shop?.id,
     ...books,
   });
@@ -131,6 +133,10 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     )(error);
   }
 }
+
+/** By it, what somebody has changed in an archive, or made themselves, isn't taken for the shop's own. */
+export const sealOf = (dbChecksum: string, key: string): string =>
+  createHmac('sha256', key).update(dbChecksum).digest('hex');
 
 /** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;

@@ -8,7 +8,6 @@ import type { Database } from 'better-sqlite3';
 import { codeOf } from '#basics/errors';
 import { flush, moveIntoPlace, syncFolder } from '#platform/files';
 import { openConnection } from '../db/connection';
-import { MOST_ROWS } from '../db/ownSchema';
 import { databasePath } from '../db/database';
 import { imagesDir, picturesIn } from '../files/storedImages';
 
@@ -94,6 +93,9 @@ interface Counter {
   name: string;
   seq: number;
 }
+
+/** More than any shop has ever numbered. The shop before this one on the computer may have had somebody who wrote another. */
+export const MOST_ROWS = 1e12;
 
 /** Undefined if the present books are too damaged to say. */
 function presentCounters(from: (() => Database) | undefined): Counter[] | undefined {

@@ -33,32 +33,24 @@ let root: string;
 let folder: string;
 let shop: Computer;
 let isSaleOpen: boolean;
-let maySetUp: boolean;
+const may = { setUp: true, doAll: true };
 const inFolder = (...names: string[]) => join(folder, ...names);
 
 const start = async (name: string): Promise<void> => {
   folder = join(root, name);
   mkdirSync(folder, { recursive: true });
-  shop = await startComputer(
-    folder,
-    () => isSaleOpen,
-    () => maySetUp,
-  );
+  shop = await startComputer(folder, () => isSaleOpen, may);
 };
 const restart = async (): Promise<void> => {
   shop.stop();
-  shop = await startComputer(
-    folder,
-    () => isSaleOpen,
-    () => maySetUp,
-  );
+  shop = await startComputer(folder, () => isSaleOpen, may);
 };
 const rows = (sql: string) => shop.db().prepare(sql).raw().all();
 
 beforeEach(async () => {
   root = mkdtempSync(join(tmpdir(), 'tavo-restore-'));
   isSaleOpen = false;
-  maySetUp = true;
+  Object.assign(may, { setUp: true, doAll: true });
   await start('old');
   await fillShop(shop.db(), tradeOf({ sales: 200, items: 20, parties: 20 }));
   await shop.settings.setSettings({ vals: { companyName: 'Corner Shop', companyLogo: 'logo-1.png' } });
@@ -141,17 +133,28 @@ test('whoever may not change the settings changes none by a restore', async () =
     'images/logo-1.png': 'pay me',
   });
   const before = whole();
-  maySetUp = false;
+  may.setUp = false;
   for (const answer of ['undo', 'keep'] as const) {
     await shop.restore({ filePath }, answer);
     await restart();
     expect(whole()).toEqual(before);
     expect(existsSync(inFolder('printers.json'))).toBe(false);
   }
-  maySetUp = true;
+  may.setUp = true;
   await shop.restore({ filePath }, 'undo');
   await restart();
   expect(whole()).toMatchObject({ settings: { companyName: 'Mine' }, images: [['logo-1.png', 'pay me']] });
+});
+
+test('only who may do everything restores a backup that TAVO has not made here, or that was changed since', async () => {
+  const own = await shop.backups.createBackup('manual');
+  const crafted = await pack({ 'settings.json': '{}' });
+  may.doAll = false;
+  await expect(shop.restore({ filePath: crafted }, 'undo')).rejects.toThrow('Ask the owner');
+  await expect(shop.restore({ id: own.id }, 'undo')).resolves.toEqual({ restarting: true });
+  may.doAll = true;
+  await restart();
+  await expect(shop.restore({ filePath: crafted }, 'undo')).resolves.toEqual({ restarting: true });
 });
 
 test("the backup of a shop that is put away on this computer is only for that shop's people", async () => {

@@ -37,8 +37,7 @@ interface Options {
   log: Log;
   /** Whether a sale or another document is being entered in any window. */
   isSaleOpen(): boolean;
-  /** Whether whoever is signed in may change the settings. A restore changes none for anybody else. */
-  maySetUp(): Promise<boolean>;
+  may(): Promise<Rights>;
   /** What was entered and not saved in windows that have closed since. */
   drafts: { flush(): void; reload(): Promise<void> };
   /** Syncs once more, if anyone is signed in and the service answers soon. */
@@ -49,9 +48,20 @@ interface Options {
   hasOtherTills: boolean;
 }
 
+/** What whoever is signed in may do. */
+interface Rights {
+  /** A restore changes no settings for anybody else. */
+  setUp: boolean;
+  /** A backup from elsewhere can hold anything. */
+  doAll: boolean;
+}
+
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN =
   'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
+
+const FROM_ELSEWHERE =
+  'TAVO hasn’t made this backup on this computer, or it was changed since. Ask the owner to restore it, or choose another one.';
 
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
@@ -97,13 +107,15 @@ export function openRestore(options: Options): Restore {
 
   const prepare = async (
     source: ArchiveSource,
-    maySetUp: boolean,
+    may: Rights,
   ): Promise<{ madeAt: string | undefined; archived: ArchivedShop }> => {
     const known = await backups.listBackups();
     const archive = await backups.findArchive(source);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into });
+    const unpacked = await runInWorker('unpackShop', { archive, into });
+    const { dbChecksum, shop, createdAt, kind } = unpacked;
+    if (!may.doAll && !(await backups.isSealed(unpacked))) throw new Error(FROM_ELSEWHERE);
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
@@ -124,9 +136,9 @@ export function openRestore(options: Options): Restore {
       isNamedOtherwise: isNamed && isPresentNamed && !isNamedAlike,
       hasSameOwner: isNamed && isPresentNamed && isNamedAlike && isSameOwner,
       staysAsSet: {
-        undo: !maySetUp,
+        undo: !may.setUp,
         // Settings that have lost the shop's name were damaged. Those that a restore has replaced are wanted back.
-        keep: !maySetUp || (isFromHere && kind !== 'pre-restore' && (isPresentNamed || !isNamed)),
+        keep: !may.setUp || (isFromHere && kind !== 'pre-restore' && (isPresentNamed || !isNamed)),
       },
     };
     return { madeAt: createdAt, archived };
@@ -190,13 +202,13 @@ export function openRestore(options: Options): Restore {
 
   return async (source, laterChanges) => {
     // When its turn comes, somebody else may be signed in.
-    const maySetUp = await options.maySetUp();
+    const may = await options.may();
     return backups.replaceShop(async (backUp) => {
       // If a second restore failed, it would allow changes again, with the replaced shop's settings in memory.
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
-        const { madeAt, archived } = await prepare(source, maySetUp);
+        const { madeAt, archived } = await prepare(source, may);
         if (!laterChanges) {
           await syncBefore();
           const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });

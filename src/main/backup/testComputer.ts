@@ -9,11 +9,18 @@ import { CONFIG_FILES } from './format';
 import { putPreparedInPlace } from './replaceShop';
 import { openRestore } from './restore';
 
+/** They stay with the computer. */
+const kept = new Map<string, string>();
+const secrets = {
+  get: async (name: string) => kept.get(name),
+  set: async (name: string, value: string) => void kept.set(name, value),
+};
+
 /**
  * Starts the parts of the host that backups need, on this data folder. Only one can run at a time, as they share the
  * database connection.
  */
-export async function startComputer(dataFolder: string, isSaleOpen = () => false, maySetUp = () => true) {
+export async function startComputer(dataFolder: string, isSaleOpen = () => false, may = { setUp: true, doAll: true }) {
   const log = createLog([]);
   // A new process starts with writes allowed. Here an earlier restore may have refused them.
   refuseWrites(undefined);
@@ -26,7 +33,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
   startDatabase(dataFolder, log);
   const settings = openSettings(dataFolder, log);
   const erp = new ErpService(getDb, { pushExcept: () => undefined, isLoadedFor: () => true }, log);
-  const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log });
+  const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log, secrets });
   const restore = openRestore({
     dataFolder,
     backups,
@@ -34,7 +41,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
     erp,
     log,
     isSaleOpen,
-    maySetUp: async () => maySetUp(),
+    may: async () => may,
     drafts: { flush: () => undefined, reload: async () => undefined },
     syncBefore: async () => undefined,
     endSync: () => undefined,

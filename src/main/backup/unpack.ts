@@ -16,7 +16,7 @@ import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate } from '../db/database';
-import { OTHER_VERSION, assertOwnSchema, assertOwnFigures } from '../db/ownSchema';
+import { OTHER_VERSION, assertOwnSchema } from '../db/ownSchema';
 import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
@@ -131,6 +131,7 @@ const mark = z.literal(true).optional().catch(undefined);
 /** Archives of earlier versions say less, and the checksum is empty when there is none. */
 const DESCRIBED = z.object({
   dbChecksum: z.string().catch(''),
+  seal: text,
   createdAt: z.iso.datetime().optional().catch(undefined),
   kind: text,
   shop: text,
@@ -210,7 +211,6 @@ function prepareDatabase(path: string): void {
     assertOwnSchema(db);
     if (!isSound(db)) throw new Error(UNREADABLE);
     bringUpToDate(db, { info: () => undefined, warn: () => undefined });
-    assertOwnFigures(db);
   } catch (error) {
     throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
   } finally {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { checksummedMigrations, forMigrations } from './migrate';
-import { assertOwnSchema, assertOwnFigures } from './ownSchema';
+import { assertOwnSchema } from './ownSchema';
 import { openTestDatabase } from './testDatabase';
 import { openEarlierDatabase } from './testEarlierDatabase';
 
@@ -28,21 +28,6 @@ test('a database is accepted that got an update later than the ones after it', (
 });
 
 const FOREIGN = "isn't built the way TAVO builds it";
-
-test.each([
-  'UPDATE records SET version = 9223372036854775807',
-  "INSERT INTO app_kv (key, value) VALUES ('sync.heard', '9007199254740991')",
-  `INSERT OR REPLACE INTO app_kv (key, value) VALUES ('tax.saleNumbers', '{"inv-":9007199254740990}')`,
-  "INSERT OR REPLACE INTO app_kv (key, value) VALUES ('sync.saleNumbers', 'none')",
-])('refused, as nothing could be changed or sold after it: %s', (sql) => {
-  const { db, close } = openTestDatabase();
-  db.exec("INSERT INTO categories (code, name) VALUES ('T', 'Tea')");
-  db.exec(`INSERT OR REPLACE INTO app_kv (key, value) VALUES ('tax.saleNumbers', '{"inv-":12}')`);
-  assertOwnFigures(db);
-  db.exec(sql);
-  expect(() => assertOwnFigures(db)).toThrow(FOREIGN);
-  close();
-});
 
 test.each([
   ['CREATE TRIGGER cheap AFTER INSERT ON sales BEGIN UPDATE sales SET grand_total = 1; END', FOREIGN],

@@ -1,7 +1,5 @@
 import Database from 'better-sqlite3';
 import { READ_APPLIED, runMigrations, type AppliedMigration } from '#shared/db/migrations/migrate';
-import { HEARD, LAST_VERSION } from '#shared/db/migrations/records';
-import { LAST_SALE_NUMBER, SALE_NUMBERS_ELSEWHERE, SPENT_SALE_NUMBERS } from '#shared/erp/read/saleNumbers';
 import { checksummedMigrations, forMigrations } from './migrate';
 
 const NEWER = 'This backup was made by a newer version of TAVO. Update TAVO, then restore it.';
@@ -21,25 +19,7 @@ export function assertOwnSchema(db: Database.Database): void {
   // They run in the order in which this database got them, because the order of the columns follows from it.
   const migrations = applied.flatMap(({ name }) => known.get(name) ?? []);
   if (schemaOf(db) !== schemaAfter(migrations)) throw new Error(FOREIGN);
-  // SQLite stores nothing more in a table whose rows have reached the last number. A new shop goes on from the numbers of
-  // the one before it, and these may be as high as any that are carried over.
-  if (db.prepare('SELECT 1 FROM sqlite_sequence WHERE seq > ?').get(2 * MOST_ROWS)) throw new Error(FOREIGN);
 }
-
-/**
- * Fails if a database that is up to date says that it was changed in a far future, or that the last sale has no next number. The
- * shop could change and sell nothing more, and these figures outlast any other restore.
- */
-export function assertOwnFigures(db: Database.Database): void {
-  const tooHigh = `SELECT 1 FROM records WHERE max(version, abs(told), restored) > ${LAST_VERSION}
-    UNION ALL SELECT 1 FROM app_kv WHERE key = '${HEARD}' AND CAST(value AS REAL) > ${LAST_VERSION}
-    UNION ALL SELECT 1 FROM app_kv, json_each(iif(json_valid(app_kv.value), app_kv.value, '[0.5]')) AS last
-      WHERE app_kv.key IN ('${SALE_NUMBERS_ELSEWHERE}', '${SPENT_SALE_NUMBERS}') AND (last.type <> 'integer' OR last.value > ${LAST_SALE_NUMBER})`;
-  if (db.prepare(tooHigh).get()) throw new Error(FOREIGN);
-}
-
-/** More than any shop has ever numbered. */
-export const MOST_ROWS = 1e12;
 
 function schemaAfter(migrations: Parameters<typeof runMigrations>[1], table?: string): string | undefined {
   const db = new Database(':memory:');

@@ -162,7 +162,8 @@ test('pages send letters in the shop’s name to its parties only', async () => 
     register: (_area: string, handlers: never) => void (served = handlers),
     shift: { name: 'one', isSomebodyIn: true },
   };
-  registerEmailIpc(bridge, email, books.exec);
+  let isOwner = false;
+  registerEmailIpc(bridge, email, books.exec, async () => isOwner);
   const stranger = { ...reminder, to: 'press@example.com' };
   await expect(served?.send({} as Caller, stranger)).rejects.toThrow('your parties');
   await expect(served?.sendAll({} as Caller, [reminder, stranger])).rejects.toThrow('your parties');
@@ -186,4 +187,12 @@ test('pages send letters in the shop’s name to its parties only', async () => 
     expect(outcome).toMatchObject({ reason: { message: expect.stringContaining('signed out') } });
   expect(arrived).toHaveLength(2);
   expect(await served?.send({} as Caller, reminder)).toEqual({ sent: true });
+
+  const many = Array.from({ length: 110 }, (_, nth) => ({ ...reminder, to: `${nth}@example.com` }));
+  for (const { to } of many) await applyWrite(books.exec, { kind: 'createParty', form: { name: to, email: to } });
+  const refused = async () =>
+    (await served?.sendAll({} as Caller, many))?.filter((reason) => reason?.includes('owner'));
+  expect(await refused()).toHaveLength(11);
+  isOwner = true;
+  expect(await refused()).toHaveLength(0);
 });

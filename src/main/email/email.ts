@@ -31,10 +31,13 @@ interface Options {
 }
 
 /**
- * Tells why a letter to this address may not go out, or null. Asked right before each, with how many it has had today. When
- * it fails, none of the rest goes out.
+ * Tells why a letter to this address may not go out, or null. Asked right before each, with how many it and all others have had
+ * today. When it fails, none of the rest goes out.
  */
-type Refuse = (to: string, hadToday: number) => string | null;
+type Refuse = (to: string, hadToday: number, inAll: number) => string | null;
+
+/** Anybody's name can be put on the list of parties, and Gmail closes an account that sends thousands. */
+const MOST_BY_STAFF = 100;
 
 const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
@@ -97,6 +100,8 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   /** How many letters went out, by day and address. */
   const sent = new Map<string, number>();
   const sentToday = (to: string): number => sent.get(`${todayStr()} ${to}`) ?? 0;
+  const allSentToday = (): number =>
+    [...sent].reduce((sum, [at, letters]) => (at.startsWith(`${todayStr()} `) ? sum + letters : sum), 0);
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
   const sendInTurn = async (
     messages: readonly EmailMessage[],
@@ -138,7 +143,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
 
   /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
   const sendAll = (messages: readonly EmailMessage[], refuse: Refuse = () => null): Promise<(string | null)[]> =>
-    queue.run(() => sendInTurn(messages, (to) => refuse(to, sentToday(to))));
+    queue.run(() => sendInTurn(messages, (to) => refuse(to, sentToday(to), allSentToday())));
 
   return {
     async getGmailAccount(): Promise<{ email: string } | null> {
@@ -184,6 +189,7 @@ export function registerEmailIpc(
   bridge: Pick<BridgeServer, 'register' | 'shift'>,
   email: ReturnType<typeof openEmail>,
   books: Pick<ErpExecutor, 'query'>,
+  isOwner: () => Promise<boolean>,
 ): void {
   /**
    * The letters go out in the shop's name. Whoever may see its parties may remind them, and writes to nobody else. Gmail
@@ -191,6 +197,7 @@ export function registerEmailIpc(
    */
   const toParties = async (messages: readonly EmailMessage[]): Promise<Refuse> => {
     const { name } = bridge.shift;
+    const most = (await isOwner()) ? Infinity : MOST_BY_STAFF;
     const known = await books.query<{ email: string; parties: number }>(
       'SELECT email, count(*) AS parties FROM companies WHERE email IN (SELECT value FROM json_each(?)) GROUP BY email',
       [JSON.stringify(messages.map(({ to }) => to))],
@@ -198,9 +205,10 @@ export function registerEmailIpc(
     const partiesAt = new Map(known.map(({ email, parties }) => [email, parties]));
     if (messages.some(({ to }) => to.trim() && !partiesAt.has(to)))
       throw new Error('Reminders go only to the addresses that your parties have now. Look at the party again.');
-    return (to, hadToday) => {
+    return (to, hadToday, inAll) => {
       if (bridge.shift.name !== name)
         throw new Error('Whoever sent these reminders has signed out. The rest were not sent.');
+      if (inAll >= most) return `${most} reminders went out today. Ask the owner to send the rest.`;
       return hadToday < (partiesAt.get(to) ?? 1) ? null : `${to} has had a reminder today. Send the next one tomorrow.`;
     };
   };

@@ -480,6 +480,7 @@ it('edits no document into another kind or day or under a number that is no next
   await expect(edit({ docKey: 'purchase-bills' }, { isImported: true })).rejects.toThrow('another kind');
   await expect(edit({ date: '01/02/2019' })).rejects.toThrow('are of today');
   await expect(edit({ ref: 'INV-9007199254740990' })).rejects.toThrow('far above');
+  await expect(storedOf({ ref: 'INV-9007199254740990' }, {}, true)).rejects.toThrow('No number can follow');
   expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
 });
 

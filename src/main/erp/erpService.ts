@@ -145,7 +145,11 @@ export const registerErpIpc = (
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
   if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
-  if (!('draft' in op) || isImport(op)) return op;
+  if (!('draft' in op)) return op;
+  if (isImport(op)) {
+    assertNextIsExact(op.draft.ref);
+    return op;
+  }
   if (op.source) {
     const before = await documentAt(executor, op.source);
     if (!before) {
@@ -168,6 +172,15 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
   assertOfToday(op.draft.date, settings);
   return withLines(op, await calledByWhatTheyMove(executor, op.draft.items));
 }
+
+/** The next document gets the number after the largest one, and must be able to have it, and so on. */
+function assertNextIsExact(ref: string): void {
+  const number = Number(/\d+$/.exec(ref)?.[0]);
+  if (number > LARGEST_NUMBER && Number.isSafeInteger(number))
+    throw new Error(`No number can follow ${ref}. Give this document a smaller one, and import it again.`);
+}
+
+const LARGEST_NUMBER = 9e15;
 
 async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<StoredDoc | undefined> {
   const { posted, offered } = await readStored(executor, source);

@@ -64,9 +64,7 @@ test('brings back the token that Google gave for this very request', async () =>
 
 test.each([
   ['?error=access_denied%3Cb%3E&state=', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&lt;b&gt;'],
-  // A page of another site may guess the port, and would write on the sign-in screen.
-  ['?error=Call+TAVO&ignored=', 'Google sign-in returned an invalid response.', 'Invalid response.'],
-  ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
+  ['?state=', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page: Promise<string> | undefined;
   await expect(
@@ -75,6 +73,15 @@ test.each([
     }).signInWithGoogle(caller, refocus),
   ).rejects.toThrow(message);
   expect(await page).toContain(shown);
+});
+
+test('waits on for Google when somebody else calls: a page of another site may guess the port', async () => {
+  const { idToken } = await auth(async (url) => {
+    for (const query of ['?error=Call+TAVO', '?code=stolen&state=other', ''])
+      expect(await read(redirectOf(url) + query)).toContain('Invalid response.');
+    void read(url);
+  }).signInWithGoogle(caller, refocus);
+  expect(idToken.split('.')).toHaveLength(3);
 });
 
 test('a network that is lost after the callback ends it with a sentence', async () => {

@@ -94,12 +94,16 @@ export function openGoogleAuth({
         const refused = url.searchParams.get('error');
         const code = url.searchParams.get('code');
         const isOurs = url.searchParams.get('state') === state;
-        if (refused !== null && isOurs) {
+        if (!isOurs) {
+          // Any other program may have called. Google's answer is yet to come.
+          log.warn('[googleAuth] a callback with another state was left alone');
+          answer(response, errorHtml('Invalid response.'));
+        } else if (refused !== null) {
           log.warn('[googleAuth] Google answered with a refusal');
           answer(response, errorHtml(refused));
           fail(`Google sign-in was cancelled (${refused}).`);
-        } else if (!code || !isOurs) {
-          log.warn(`[googleAuth] invalid callback: ${code ? 'a' : 'no'} code, state ${isOurs ? 'matches' : 'differs'}`);
+        } else if (!code) {
+          log.warn('[googleAuth] invalid callback: no code');
           answer(response, errorHtml('Invalid response.'));
           fail('Google sign-in returned an invalid response.');
         } else {

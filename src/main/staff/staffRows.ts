@@ -1,10 +1,8 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
 import { words } from '#basics/words';
-import { isAny, type ErpExecutor, type SqlStatement } from '#shared/db/executor';
+import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
-
-type StaffTable = 'shared_users' | 'custom_roles';
 
 /** Whether the books name anybody who works in the shop, or has, or a role for them. */
 export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
@@ -81,16 +79,8 @@ const withGrid = ({ name, description, permissions }: CustomRoleMirror) => ({
   permissions: gridIn(permissions),
 });
 
+// The rows stay, marked as deleted, until the cloud has removed them or is found not to have them.
 export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx([
-    ...removal('shared_users', localId),
-    { sql: 'UPDATE shared_users SET password = NULL WHERE local_id = ?', params: [localId] },
-  ]);
-
+  exec.writeTx([{ sql: 'UPDATE shared_users SET deleted = 1, password = NULL WHERE local_id = ?', params: [localId] }]);
 export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx(removal('custom_roles', localId));
-
-/** The row stays, marked as deleted, until the cloud has removed it or is found not to have it. */
-const removal = (table: StaffTable, localId: string): SqlStatement[] => [
-  { sql: `UPDATE ${table} SET deleted = 1 WHERE local_id = ?`, params: [localId] },
-];
+  exec.writeTx([{ sql: 'UPDATE custom_roles SET deleted = 1 WHERE local_id = ?', params: [localId] }]);

@@ -171,6 +171,28 @@ it.each([
   },
 );
 
+it.each([
+  ['years', 'before', 40],
+  ['hours', 'after', 37],
+])(
+  'keeps the time of a count if the clock is %s behind the next morning, until the network sets it, and another till had sold %s it',
+  async (behind, when, stock) => {
+    const [front, back] = await openTwoTills(service);
+    for (const till of [front, back]) till.db.exec("UPDATE products SET created_at = '2025-03-10T09:00:00.000Z'");
+    const sell = () => post(front, 'sale-invoices', { ref: 'B-1', total: 300 });
+    if (when === 'before') await sell();
+    await new Promise((done) => setTimeout(done, 2));
+    const [soap] = (await back.books()).items;
+    await back.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -10, isCount: true });
+    await new Promise((done) => setTimeout(done, 2));
+    if (when === 'after') await sell();
+    back.minutesAhead = behind === 'years' ? -3_000_000 : -300;
+    await back.setClock(0, new Date(Date.now() + back.minutesAhead * 60_000));
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(stock);
+  },
+);
+
 it.each(['corrected', 'deleted'])('has in a count each line of a long bill that another till %s later', async (how) => {
   const [front, back] = await openTwoTills(service);
   const [soap] = (await back.books()).items;
@@ -242,7 +264,7 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   const second = new TestTill(first.session);
   await untilQuiet(second);
   await post(first, 'sale-invoices', { ref: 'B-1', total: 100 });
-  await post(second, 'sale-invoices', { ref: 'B-2', total: 200 });
+  await post(second, 'sale-invoices', { ref: 'B-2', total: 100 });
   await new Promise((done) => setTimeout(done, 2));
   const itemId = (await counted.books()).items[0]?.id ?? 0;
   await counted.write({ kind: 'adjustStock', itemId, delta: -20, isCount: true });

@@ -279,17 +279,16 @@ describe.each([
   );
 
   it.each([
-    ['the clock here is ahead', 10],
-    ['its own clock is behind, and it hasn’t heard of the restore', -10],
-  ])('heeds what another till deletes afterwards, also if %s', async (_how, minutes) => {
+    ['the clock here is ahead', 10, 0],
+    ['its own clock is ahead', 0, 10],
+    ['its own clock is behind, and it hasn’t heard of the restore', 0, -10],
+  ])('heeds what another till deletes afterwards, also if %s', async (_how, here, there) => {
+    back.minutesAhead = there;
     await sell(back, 'INV-1', 300);
     await untilQuiet(front, back);
     const backup = front.backUp();
-    await withClock(Math.max(minutes, 0) * 60_000, () =>
-      front.restore(backup, { areDamaged }).then(() => front.sync()),
-    );
-    if (minutes > 0) await back.sync();
-    else back.minutesAhead = minutes;
+    await withClock(here * 60_000, () => front.restore(backup, { areDamaged }).then(() => front.sync()));
+    if (there >= 0) await back.sync();
     await back.write({ kind: 'removeLedgerTxn', source: (await back.books()).ledger[0]!.__src });
     await expectEverywhere({ ledger: [], parties: [{ balance: 0 }], items: [{ stock: 50 }] });
   });

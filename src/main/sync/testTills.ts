@@ -196,9 +196,12 @@ export class TestTill {
     this.host = this.start();
   }
 
-  /** Somebody sets its clock while the program runs. */
-  async setClock(minutesAhead: number): Promise<void> {
-    await this.erp.changeInBackground((exec) => followClock(exec, new Date(0), minutesAhead - this.minutesAhead));
+  /** Somebody sets its clock while the program runs. By the old one, the computer was switched on at that time. */
+  async setClock(minutesAhead: number, switchedOn = new Date(0)): Promise<void> {
+    const minutesLater = minutesAhead - this.minutesAhead;
+    await byClock(minutesAhead, this.db, () =>
+      this.erp.changeInBackground((exec) => followClock(exec, switchedOn, minutesLater)),
+    );
     setDatabaseClock(minutesAhead, this.db);
     this.minutesAhead = minutesAhead;
   }

@@ -1,4 +1,10 @@
-import { can, type PermissionAction, type PermissionGrid, type PermissionModuleKey } from './permissions';
+import {
+  PERMISSION_MODULES,
+  can,
+  type PermissionAction,
+  type PermissionGrid,
+  type PermissionModuleKey,
+} from './permissions';
 
 export type Right = `${PermissionModuleKey}.${PermissionAction}`;
 
@@ -7,6 +13,11 @@ export type Need = 'signedIn' | 'owner' | readonly Right[];
 
 /** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */
 export type CallNeed = Need | 'anybody';
+
+/** What only the owner and Admins have. */
+export const ALL_RIGHTS: readonly Need[] = PERMISSION_MODULES.flatMap(({ key, actions }) =>
+  actions.map((action): Need => [`${key}.${action}`]),
+);
 
 /** Only one page shows the staff, with their phone numbers. */
 export const SEE_STAFF: Need = ['sync.view'];

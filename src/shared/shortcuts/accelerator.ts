@@ -13,6 +13,7 @@ const KEY_ALIASES: Readonly<Record<string, string>> = { ',': 'Comma', '.': 'Peri
 /** The print on those keys that have several names. */
 const KEY_CAPS = new Map(
   Object.entries({
+    CMDORCTRL: 'Ctrl',
     COMMA: ',',
     PERIOD: '.',
     SLASH: '/',
@@ -52,12 +53,9 @@ export const isSameAccelerator = (one: string, other: string): boolean =>
 export const isPageKey = (accelerator: string): boolean =>
   PAGE_KEYS.includes(displayAccelerator(accelerator).replace(/^Shift\+/, ''));
 
-/** A key combination as it is shown to the user, such as "Ctrl+Shift+,". */
-export function displayAccelerator(accelerator: string, onMac = false): string {
-  return accelerator.replace(/[^+]+/g, (part) =>
-    part === 'CmdOrCtrl' ? (onMac ? 'Cmd' : 'Ctrl') : (KEY_CAPS.get(part.toUpperCase()) ?? part),
-  );
-}
+/** A key combination as it is shown to the user, such as "Ctrl+Shift+,". A Mac takes its Ctrl as well. */
+export const displayAccelerator = (accelerator: string): string =>
+  accelerator.replace(/[^+]+/g, (part) => KEY_CAPS.get(part.toUpperCase()) ?? part);
 
 function keyName(press: KeyPress): string {
   const key = latinKey(press);

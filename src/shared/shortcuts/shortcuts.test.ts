@@ -42,12 +42,11 @@ describe('the key combination of a key press', () => {
   ])('%#: %o', (event, accelerator) => expect(acceleratorFromEvent(event)).toBe(accelerator));
 
   it('reads like the keyboard', () => {
-    expect(['CmdOrCtrl+Shift+COMMA', 'CmdOrCtrl++', 'F2'].map((text) => displayAccelerator(text))).toEqual([
+    expect(['CmdOrCtrl+Shift+COMMA', 'CmdOrCtrl++', 'F2'].map(displayAccelerator)).toEqual([
       'Ctrl+Shift+,',
       'Ctrl++',
       'F2',
     ]);
-    expect(displayAccelerator('CmdOrCtrl+F', true)).toBe('Cmd+F');
   });
 });
 

@@ -1,7 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import {
   Button,
-  Input,
   Menu,
   MenuItemRadio,
   MenuList,
@@ -11,11 +10,12 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
+import { FilterRegular } from '@fluentui/react-icons';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
 import { goToFound, placeOf, useRows } from '../grid/rowFocus';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
+import { SearchBox } from '../fields/SearchBox';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
@@ -198,13 +198,11 @@ export function MasterListPane<Filter extends string>({
   return (
     <div className={styles.pane} data-tour="list-pane">
       <div className={styles.search} data-tour="list-search">
-        <Input
+        <SearchBox
           className={styles.searchBox}
+          label={searchPlaceholder}
           value={search}
-          placeholder={searchPlaceholder}
-          aria-label={searchPlaceholder}
-          contentBefore={<SearchRegular />}
-          onChange={(_, { value }) => onSearchChange(value)}
+          onType={onSearchChange}
           onKeyDown={goToFound}
         />
       </div>

@@ -1,6 +1,7 @@
 import { focusOn } from '../fields/figureBoxes';
+import { SearchBox } from '../fields/SearchBox';
 import { useRef, useState } from 'react';
-import { Button, Input, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
+import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
 import type { GridColumn, RowSource } from '../grid/gridModel';
@@ -83,14 +84,12 @@ export function TxnListToolbar({
   return (
     <div className={styles.bar} data-tour="txn-toolbar">
       {searching ? (
-        <Input
+        <SearchBox
           autoFocus
           size="small"
           className={styles.search}
+          label={searchPlaceholder}
           value={search}
-          placeholder={searchPlaceholder}
-          aria-label={searchPlaceholder}
-          contentBefore={<SearchRegular />}
           contentAfter={
             <Button
               appearance="transparent"
@@ -100,7 +99,7 @@ export function TxnListToolbar({
               onClick={closeSearch}
             />
           }
-          onChange={(_, { value }) => onSearchChange?.(value)}
+          onType={(text) => onSearchChange?.(text)}
           onKeyDown={(event) => (event.key === 'Escape' ? closeSearch() : goToFound(event))}
         />
       ) : (

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Input, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
-import { SearchRegular } from '@fluentui/react-icons';
+import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { lookUpGoneItems, useFromBooks } from '#data/books';
 import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
 import { ListToolbar } from '#forms/lists/ListToolbar';
@@ -14,6 +13,7 @@ import {
   TavoDataGrid,
   useListRows,
   type ListTable,
+  SearchBox,
 } from '#kit';
 import { columnsFor } from '#kit/page/cards';
 import { FIGURES_IN_PAIRS, figuresAlike } from '#kit/page/Figure';
@@ -132,13 +132,12 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             </div>
           )}
           {def.asksForItem && (
-            <Input
+            <SearchBox
               className={mergeClasses(isPhone && styles.wide)}
-              value={itemQuery}
+              label="Search by item name"
               placeholder="Search by item name…"
-              aria-label="Search by item name"
-              contentBefore={<SearchRegular />}
-              onChange={(_, { value }) => setItemQuery(value)}
+              value={itemQuery}
+              onType={setItemQuery}
             />
           )}
         </div>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Input, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
-import { EmptyState } from '#kit';
+import { EmptyState, SearchBox } from '#kit';
 import { ForwardRow } from '#kit/lists/ForwardRow';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import { reportsFound } from './reportSearch';
@@ -65,14 +65,7 @@ export function ReportList({ selected, onSelect }: ReportListProps) {
   return (
     <nav className={styles.pane} aria-label="Reports" data-tour="reports-list">
       <div className={styles.search}>
-        <Input
-          className={styles.box}
-          value={search}
-          placeholder="Search reports"
-          aria-label="Search reports"
-          contentBefore={<SearchRegular />}
-          onChange={(_, { value }) => setSearch(value)}
-        />
+        <SearchBox className={styles.box} label="Search reports" value={search} onType={setSearch} />
       </div>
       <div className={styles.groups}>
         {groups.length === 0 && <EmptyState text="No reports found" icon={<SearchRegular />} />}

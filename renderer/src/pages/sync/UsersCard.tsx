@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
+import { MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, EmptyState, PersonAvatar, ReasonButton, useTarget } from '#kit';
+import { ConfirmDialog, EmptyState, PersonAvatar, ReasonButton, SearchBox, useTarget } from '#kit';
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
@@ -44,14 +44,7 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
           <MessageBarBody>Only the account owner can add, edit, or remove shared users.</MessageBarBody>
         </MessageBar>
       )}
-      <Input
-        aria-label="Search users"
-        placeholder="Search users"
-        autoComplete="off"
-        contentBefore={<SearchRegular />}
-        value={search}
-        onChange={(_, { value }) => setSearch(value)}
-      />
+      <SearchBox label="Search users" value={search} onType={setSearch} />
       <CardList>
         {shown.map((user) => (
           <CardRow

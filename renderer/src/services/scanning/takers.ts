@@ -12,7 +12,7 @@ export interface ScanTaker {
    * Called before the first key of a possible scan. The returned function undoes what those keys changed besides the
    * text of the field that has the focus, which is put back anyway.
    */
-  takeBack?: () => () => void;
+  takeBack?: () => (() => void) | undefined;
   /** A bill is there for scanning: fast keys outside of a field are a scan, and so is an item's code in any field. */
   isBill?: boolean;
 }

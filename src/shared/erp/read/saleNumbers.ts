@@ -16,9 +16,6 @@ export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
  */
 export const SPENT_SALE_NUMBERS = 'tax.saleNumbers';
 
-/** None above it is noted, so that there is always a next one that is exact. */
-export const LAST_SALE_NUMBER = 9e15;
-
 /** The number that the next sale with this prefix follows. */
 export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Promise<number> {
   const [noted] = await exec.query<{ number: number | null }>(

@@ -1,5 +1,5 @@
 import type { SqlStatement } from '../../db/executor';
-import { LAST_SALE_NUMBER, type LastSaleNumbers } from '../read/saleNumbers';
+import type { LastSaleNumbers } from '../read/saleNumbers';
 
 /** Raises the last numbers that are noted under a key in `app_kv`. One that is larger already stays. */
 export const raiseSaleNumbers = (key: string, last: LastSaleNumbers): SqlStatement => ({
@@ -16,6 +16,6 @@ export const raiseSaleNumbers = (key: string, last: LastSaleNumbers): SqlStateme
 export function noteSaleNumber(key: string, reference: string): SqlStatement[] {
   const head = reference.replace(/\d+$/, '');
   const number = Number(reference.slice(head.length));
-  if (head === reference || number > LAST_SALE_NUMBER) return [];
+  if (head === reference || !Number.isSafeInteger(number + 1)) return [];
   return [raiseSaleNumbers(key, { [head.toLowerCase()]: number })];
 }

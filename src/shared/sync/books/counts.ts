@@ -54,28 +54,35 @@ export function byClockHere(record: SharedRecord): SharedRecord {
   return { ...record, body: body && told, former: former && withLaterMoves(former, ahead) };
 }
 
-function withLaterMoves(former: string, by: number, since = 0): string {
+function withLaterMoves(former: string, by: number, since = 0, until = Infinity): string {
   const moves = JSON.parse(former) as FormerMove[];
   return JSON.stringify(
-    moves.map(([item, added, version, at = version]) => [item, added, version, at < since ? at : at + by]),
+    moves.map(([item, added, version, at = version]) => [
+      item,
+      added,
+      version,
+      at < since || at > until ? at : at + by,
+    ]),
   );
 }
 
 /** What was done since then by the old clock tells by the new one. The others hear of it by that, and compare it with theirs. */
 export async function followClock(exec: ErpExecutor, since: Date, minutesLater: number): Promise<void> {
+  // What was done earlier by the right clock is later than that, if this one began years behind.
+  const until = new Date(Date.now() - (minutesLater * MINUTE) / 1000);
   const due = await exec.query<{ uid: string; former: string }>(
     `SELECT uid, former FROM records WHERE ${IS_DUE} AND former IS NOT NULL`,
   );
   await exec.writeTx([
     ...quietly(
       Object.entries({ ...TIMES, products: 'created_at' }).map(([table, time]) => ({
-        sql: `UPDATE ${table} SET ${time} = strftime('%Y-%m-%dT%H:%M:%fZ', ${time}, ?) WHERE ${time} > ? AND ${time} GLOB '*Z'`,
-        params: [`${minutesLater} minutes`, since.toISOString()],
+        sql: `UPDATE ${table} SET ${time} = strftime('%Y-%m-%dT%H:%M:%fZ', ${time}, ?) WHERE ${time} BETWEEN ? AND ? AND ${time} GLOB '*Z'`,
+        params: [`${minutesLater} minutes`, since.toISOString(), until.toISOString()],
       })),
     ),
     ...due.map(({ uid, former }) => ({
       sql: 'UPDATE records SET former = ? WHERE uid = ?',
-      params: [withLaterMoves(former, minutesLater * MINUTE, since.getTime() * 1000), uid],
+      params: [withLaterMoves(former, minutesLater * MINUTE, since.getTime() * 1000, until.getTime() * 1000), uid],
     })),
   ]);
 }

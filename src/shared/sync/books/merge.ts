@@ -172,11 +172,12 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   for (const group of groups) {
     const isSame = (one: Body, other: Body) =>
       group.every((field) => isEqual(saidIn(one, field), saidIn(other, field)));
-    if ((!areApart && isSame(own, base)) || isSame(own, body)) continue;
-    const isOwnLater = known.version > theirs.version;
     const [list = ''] = group;
-    const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
+    // Of what a count has found, two tills may each take off as much: both had sold one before it.
     const isCount = list === 'adjustment_items';
+    if ((!areApart && isSame(own, base)) || (!isCount && isSame(own, body))) continue;
+    const isOwnLater = known.version > theirs.version;
+    const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
     if (!called && !isCount && !isOwnLater && (areApart || isDoubtful || !isSame(body, base))) continue;
     isOtherwise = true;
     for (const field of group) {

@@ -70,7 +70,8 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  const isWanted = version + aheadOf(sent) <= known.restored;
+  // A till that has heard of that gives a later version, wherever its clock stands.
+  const isWanted = version + Math.max(aheadOf(sent), 0) <= known.restored;
   if (isWanted || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },

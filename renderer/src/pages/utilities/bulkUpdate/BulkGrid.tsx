@@ -1,7 +1,9 @@
 import { memo, useEffect, useRef, type KeyboardEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { BoxMultipleRegular, SearchRegular } from '@fluentui/react-icons';
+import { getItemsByCode } from '#data/books';
 import {
   focusOn,
   DecimalBox,
@@ -12,6 +14,7 @@ import {
   WHOLE_NAME,
   type FirstRecord,
 } from '#kit';
+import { useScans } from '#services/scanning';
 import { reasonAgainst, textIn, type BulkField, type BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
@@ -80,11 +83,12 @@ interface BulkGridProps {
   search: string;
   /** Adds the shop's first item. */
   first: FirstRecord | undefined;
+  onSearch: (text: string) => void;
   onType: (row: BulkRow, field: BulkField, text: string) => void;
 }
 
 /** Only the rows in view exist, so a shop's twenty thousand items scroll as easily as ten. */
-export function BulkGrid({ rows, search, first, onType }: BulkGridProps) {
+export function BulkGrid({ rows, search, first, onSearch, onType }: BulkGridProps) {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const height = isPhone ? PHONE_ROW_HEIGHT : ROW_HEIGHT;
@@ -98,6 +102,15 @@ export function BulkGrid({ rows, search, first, onType }: BulkGridProps) {
     useFlushSync: false,
   });
   useEffect(() => virtualizer.measure(), [virtualizer, height]);
+  // Whoever counts the stock scans the next label with the cursor still in the box of the last one.
+  useScans(true, {
+    take(code) {
+      const field = document.activeElement?.closest<HTMLElement>('[data-field]')?.dataset.field;
+      if (!field || getItemsByCode(code).length === 0) return false;
+      flushSync(() => onSearch(code));
+      focusOn(scroller.current?.querySelector<HTMLElement>(`[data-field="${field}"] input`));
+    },
+  });
 
   return (
     <div

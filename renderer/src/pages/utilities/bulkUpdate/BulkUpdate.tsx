@@ -1,7 +1,6 @@
 import {
   Button,
   Field,
-  Input,
   MessageBar,
   MessageBarBody,
   MessageBarTitle,
@@ -10,10 +9,10 @@ import {
   makeStyles,
   tokens,
 } from '@fluentui/react-components';
-import { ArrowSortRegular, CheckmarkRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
+import { ArrowSortRegular, CheckmarkRegular, SaveRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useFirstItem } from '#forms/item/useFirstItem';
-import { DecimalBox, Dropdown, Page, TONES, ReasonButton } from '#kit';
+import { DecimalBox, Dropdown, Page, TONES, ReasonButton, SearchBox } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
@@ -53,7 +52,7 @@ export function BulkUpdate() {
       )}
       <Reasons intent="error" title="Nothing is saved yet" faults={bulk.faults} />
       <Reasons intent="warning" title="Changed in another window meanwhile" faults={bulk.overtaken} />
-      <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onType={bulk.type} />
+      <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onSearch={bulk.setSearch} onType={bulk.type} />
       {form}
     </Page>
   );
@@ -65,15 +64,12 @@ function SaveBar({ bulk }: { bulk: BulkUpdating }) {
   const { search, visible, total, isSaving, isSaved } = bulk;
   return (
     <Row wrap>
-      <Input
+      <SearchBox
         className={styles.search}
-        aria-label="Search items"
+        label="Search items"
         placeholder="Search items…"
-        contentBefore={<SearchRegular />}
         value={search}
-        onChange={(_, { value }) => bulk.setSearch(value)}
-        // The next pack that is scanned takes the place of the last one.
-        onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.select()}
+        onType={bulk.setSearch}
       />
       <Text className={styles.muted}>
         {visible.length} of {total} items
