@@ -1,24 +1,27 @@
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type UserConfig } from 'vite';
 import tsconfig from './tsconfig.json' with { type: 'json' };
 
-const inScreens = (path: string) => fileURLToPath(new URL(`renderer/${path}`, import.meta.url));
+const inProject = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const inScreens = (path: string) => inProject(`renderer/${path}`);
 
 const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
 
-export default defineConfig({
+// Otherwise it looks for a "tsconfig.json" in the folders above, where another user may have left one.
+const resolve: UserConfig['resolve'] = {
+  alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
+    find: name.replace('/*', ''),
+    replacement: inProject(place.replace('/*', '')),
+  })),
+};
+
+const screens: UserConfig = {
   root: inScreens(''),
   plugins: [react()],
-  // Otherwise it looks for one in the folders above, where another user may have left code.
+  // The same goes for settings of style sheets, which are code.
   css: { postcss: {} },
-  // The same goes for a "tsconfig.json".
-  resolve: {
-    alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
-      find: name.replace('/*', ''),
-      replacement: fileURLToPath(new URL(place.replace('/*', ''), import.meta.url)),
-    })),
-  },
+  resolve,
   build: {
     outDir: '../dist/renderer',
     emptyOutDir: true,
@@ -30,4 +33,22 @@ export default defineConfig({
       treeshake: { moduleSideEffects: (id) => (ONLY_WHERE_USED.test(id) ? false : undefined) },
     },
   },
-});
+};
+
+const host: UserConfig = {
+  resolve,
+  build: {
+    target: 'node20',
+    outDir: 'dist/host',
+    sourcemap: true,
+    rolldownOptions: {
+      input: { main: inProject('src/main/index.ts'), backupWorker: inProject('src/main/backup/worker.ts') },
+      // All packages, so that it looks for none. On Windows a path can begin like their names.
+      external: /^@?[a-z][^:]/,
+      // Some of the code looks for files from where it lies, so all of it lies in one folder.
+      output: { chunkFileNames: '[name].js' },
+    },
+  },
+};
+
+export default defineConfig(({ isSsrBuild }) => (isSsrBuild ? host : screens));

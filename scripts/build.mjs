@@ -1,4 +1,4 @@
-// Makes what `npm start` serves: the host as one file, with one more for its thread, and the screens as a static page.
+// Makes what `npm start` serves: the host with what runs in its thread, and the screens as a static page.
 // Beside it, in `dist/web`, the screens for a browser without a host.
 import { cpSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -15,24 +15,10 @@ const modified = (path) => {
   return Math.max(stat.mtimeMs, ...readdirSync(path).map((name) => modified(join(path, name))));
 };
 
-export async function build() {
-  const { build: bundle, stop } = await import('esbuild');
-  await bundle({
-    absWorkingDir: ROOT,
-    entryPoints: { main: 'src/main/index.ts', backupWorker: 'src/main/backup/worker.ts' },
-    outdir: 'dist/host',
-    bundle: true,
-    platform: 'node',
-    target: 'node20',
-    format: 'esm',
-    packages: 'external',
-    sourcemap: true,
-    logLevel: 'warning',
-  });
-  await stop();
+export function build() {
   // A test runner sets another mode, in which the pages would keep what serves development only.
   const env = { ...process.env, NODE_ENV: 'production' };
-  runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn'], { env });
+  for (const part of [['--ssr'], []]) runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn', ...part], { env });
   splitPages();
   writeFileSync(STAMP, '');
 }
@@ -51,11 +37,11 @@ export async function ensureBuilt() {
   const built = modified(STAMP);
   if (built === 0 || SOURCES.some((source) => modified(join(ROOT, source)) > built)) {
     console.log('Building the program.');
-    await build();
+    build();
   }
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   ensureInstalled();
-  await build();
+  build();
 }

@@ -48,9 +48,16 @@ export function answersAt(place: { host: string; port: number }, limit: number):
   }).catch(() => false);
 }
 
-export const isHere = (address: string): boolean =>
-  /^(::ffff:)?(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(address) ||
-  Object.values(networkInterfaces()).some((ones) => ones?.some((one) => one.address === address));
+export function isHere(address: string): boolean {
+  const plain = withoutExtras(address);
+  return (
+    /^(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(plain) ||
+    Object.values(networkInterfaces()).some((ones) => ones?.some((one) => one.address === plain))
+  );
+}
+
+/** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */
+const withoutExtras = (address: string): string => address.replace(/^::ffff:(?=.*\.)|%.*/g, '');
 
 /** A program that listens hasn't taken the connection so far. */
 const NOBODY_YET = -1;
@@ -60,7 +67,7 @@ const NOBODY_YET = -1;
  * another user may take the same ports at 127.0.0.2.
  */
 function endAt(address = '', port = 0): string {
-  const plain = address.replace(/^::ffff:|%.*/g, '');
+  const plain = withoutExtras(address);
   const [start = '', end = ''] = plain
     .split('::')
     .map((part) => part.replace(/(\w+):?/g, (_, group: string) => group.padStart(4, '0').toUpperCase()));

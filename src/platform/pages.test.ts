@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
+import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { findBrowser } from '../../tests/browser';
@@ -188,11 +188,20 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     const server = createServer().listen(0, '127.0.0.1');
     await once(server, 'listening');
     const { port } = server.address() as AddressInfo;
-    await pretendPrinters([{ name: 'Till', device: `ipp://localhost:${port}/ipp/print` }]);
+    // As CUPS writes those of the network, with "v1." and "+eth0".
+    const own = Object.entries(networkInterfaces()).flatMap(([network, ones = []]) =>
+      ones.map(({ family, address, scopeid }) =>
+        family === 'IPv4' ? `[::ffff:${address}]` : `[v1.${address}${scopeid ? `+${network}` : ''}]`,
+      ),
+    );
+    const hosts = ['localhost', 'me@127.1', '0x7f000001', '%31%32%37.0.0.1', ...own];
+    const printers = hosts.map((host) => ({ name: host, device: `ipp://${host}:${port}/ipp/print` }));
+    await pretendPrinters([...printers, { name: 'Elsewhere', device: 'ipp://Laser%20Jet._ipp._tcp.local/' }]);
     vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
-    await printPdf(new Uint8Array(), 'Till');
+    for (const host of hosts.slice(0, 4)) await printPdf(new Uint8Array(), host);
     server.close();
-    await expect(printPdf(new Uint8Array(), 'Till')).rejects.toThrow('Switch it on');
+    for (const host of hosts) await expect(printPdf(new Uint8Array(), host), host).rejects.toThrow('Switch it on');
+    await printPdf(new Uint8Array(), 'Elsewhere');
   });
 
   test('that any user may have added are neither offered nor used', async () => {

@@ -130,14 +130,19 @@ const PORTS: Record<string, number> = {
   'lpd:': 515,
 };
 
+/** CUPS has a way of its own to write those of IPv6: "[v1.fe80::1+eth0]". */
+const ADDRESS = /^(\w+:)\/\/(?:[^/@]*@)?(?:\[(?:v1\.)?([^\]]*)\]|([^/:?]*))(?::(\d+))?/;
+
 /** Some printers are a program of this computer, also many with a USB plug. While that is closed, another user's may take its port. */
 async function leadsToOwn(device: string): Promise<boolean> {
   // What tries again when a printer fails stands before its address, as in "beh:/1/3/5/socket://printer".
   const address = device.slice(device.lastIndexOf('/', device.indexOf('://')) + 1);
-  const { protocol, hostname, port } = URL.canParse(address) ? new URL(address) : {};
-  const usual = PORTS[protocol ?? ''];
-  if (!usual || !hostname) return true;
-  const host = hostname.replace(/^\[|\]$/g, '');
+  const [, protocol = '', ipv6, name = '', port] = ADDRESS.exec(address) ?? [];
+  const usual = PORTS[protocol.toLowerCase()];
+  if (!usual) return true;
+  const host = (ipv6 ?? name)
+    .replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace('+', '%');
   const found = await lookup(host, { all: true }).catch(() => []);
   return !found.some((one) => isHere(one.address)) || answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
 }
