@@ -391,11 +391,14 @@ test.skipIf(process.platform !== 'linux')('no books go to a disk on which others
   expect(archivesIn(disk)).toEqual([fileName]);
 });
 
-test.skipIf(!isRootOfUnix)("another user's folder among the temporary files isn't emptied", async () => {
+test.skipIf(!isRootOfUnix).each<[string, (path: string) => void]>([
+  ['of another user', (path) => chownSync(path, 65_534, 65_534)],
+  ["that another user may change, and has moved there from a group's folder", (path) => chmodSync(path, 0o775)],
+])('a folder %s among the temporary files isn’t emptied', async (_which, lend) => {
   const path = join(tmpdir(), 'tavo-backup-00000000-0000-4000-8000-00000000000a');
   mkdirSync(path);
   try {
-    chownSync(path, 65_534, 65_534);
+    lend(path);
     utimesSync(path, 0, 0);
     await shop.backups.createBackup('manual');
     expect(existsSync(path)).toBe(true);

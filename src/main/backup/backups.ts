@@ -156,7 +156,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     await allWritten();
     await removeLeftovers();
     const workFolder = temporaryPath();
-    await mkdir(workFolder);
+    await mkdir(workFolder, { mode: 0o700 });
     try {
       const packed = await runInWorker('packShop', {
         ...{ database, dataFolder, workFolder, backupFolder: folder, kind, appVersion },
@@ -250,14 +250,15 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const MOST_LEFT = 1000;
 
 /**
- * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. Those of
- * other users stay: a folder in there could become a link to the shop's own data while it is being emptied.
+ * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. What
+ * other users could have made or moved there stays: a folder in it could become a link to the shop's own data while it is emptied.
  */
 async function removeLeftovers(): Promise<void> {
   const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const found = await lstat(path).catch(() => undefined);
-    const isOwn = found && (!process.getuid || found.uid === process.getuid());
+    const isClosed = found && (!found.isDirectory() || (found.mode & 0o077) === 0);
+    const isOwn = found && (!process.getuid || (isClosed && found.uid === process.getuid()));
     if (isOwn && Date.now() - found.mtimeMs > DAY_MS)
       await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }

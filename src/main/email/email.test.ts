@@ -188,11 +188,11 @@ test('pages send letters in the shop’s name to its parties only', async () => 
   expect(arrived).toHaveLength(2);
   expect(await served?.send({} as Caller, reminder)).toEqual({ sent: true });
 
-  const many = Array.from({ length: 110 }, (_, nth) => ({ ...reminder, to: `${nth}@example.com` }));
+  const many = Array.from({ length: 110 }, (_, nth) => ({ ...reminder, to: `${nth}@example.com, ${nth}@example.org` }));
   for (const { to } of many) await applyWrite(books.exec, { kind: 'createParty', form: { name: to, email: to } });
   const refused = async () =>
     (await served?.sendAll({} as Caller, many))?.filter((reason) => reason?.includes('owner'));
-  expect(await refused()).toHaveLength(11);
+  expect(await refused()).toHaveLength(61);
   isOwner = true;
   expect(await refused()).toHaveLength(0);
 });

@@ -39,6 +39,9 @@ type Refuse = (to: string, hadToday: number, inAll: number) => string | null;
 /** Anybody's name can be put on the list of parties, and Gmail closes an account that sends thousands. */
 const MOST_BY_STAFF = 100;
 
+/** Some firms want it at two. */
+const addressesIn = (to: string): number => to.split('@').length - 1;
+
 const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
 
@@ -125,7 +128,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
         }
         try {
           await transport.sendMail({ ...FROM_TEXT_ALONE, from: account.email, to, subject, text });
-          sent.set(`${todayStr()} ${to}`, sentToday(to) + 1);
+          sent.set(`${todayStr()} ${to}`, sentToday(to) + addressesIn(to));
           reasons.push(null);
         } catch (error) {
           noteFailure(error);
@@ -208,7 +211,7 @@ export function registerEmailIpc(
     return (to, hadToday, inAll) => {
       if (bridge.shift.name !== name)
         throw new Error('Whoever sent these reminders has signed out. The rest were not sent.');
-      if (inAll >= most) return `${most} reminders went out today. Ask the owner to send the rest.`;
+      if (inAll + addressesIn(to) > most) return `${most} reminders went out today. Ask the owner to send the rest.`;
       return hadToday < (partiesAt.get(to) ?? 1) ? null : `${to} has had a reminder today. Send the next one tomorrow.`;
     };
   };
