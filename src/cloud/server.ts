@@ -109,7 +109,7 @@ export async function startCloud({
       const { endpoint, params } = find(request.method, asked);
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       const allowed = (): Bearer => assertAllowed(store, endpoint, bearerOf(store, token));
-      const body = await readBody(request, bodyLimitOf(allowed()));
+      const body = await readBody(request, bodyLimitOf(endpoint, allowed()));
       const query = new URLSearchParams(search);
       const { localPort: port = 0 } = request.socket;
       // Asked again: somebody may have been dismissed while the body was on its way.
@@ -184,9 +184,10 @@ function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): 
   throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
 }
 
-function bodyLimitOf({ account, isTill }: Bearer): number {
-  if (isTill) return TILLS_BODY_LIMIT;
-  return account ? PERSONS_BODY_LIMIT : STRANGERS_BODY_LIMIT;
+/** A till also passes on the sign-ins of whoever sits there. */
+function bodyLimitOf({ needs }: Endpoint, { isTill }: Bearer): number {
+  if (needs === 'anybody') return STRANGERS_BODY_LIMIT;
+  return isTill ? TILLS_BODY_LIMIT : PERSONS_BODY_LIMIT;
 }
 
 function send(response: ServerResponse, status: number, body: unknown): void {

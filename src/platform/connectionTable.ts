@@ -1,7 +1,7 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
+import { createSocket } from 'node:dgram';
 import { readFile } from 'node:fs/promises';
 import { connect, isIPv4, type Socket } from 'node:net';
-import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
@@ -32,7 +32,7 @@ export async function isSameUser(socket: Socket): Promise<boolean> {
 
 /** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
 export const isOwn = async (socket: Socket): Promise<boolean> =>
-  !isHere(socket.remoteAddress ?? '') || isSameUser(socket);
+  !(await isHere(socket.remoteAddress ?? '')) || isSameUser(socket);
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
 export function answersAt(place: { host: string; port: number }, limit: number): Promise<boolean> {
@@ -48,12 +48,16 @@ export function answersAt(place: { host: string; port: number }, limit: number):
   }).catch(() => false);
 }
 
-export function isHere(address: string): boolean {
+/** Whether an address is this computer's own: the system goes to such a one from that very address. Nothing is sent. */
+export async function isHere(address: string): Promise<boolean> {
   const plain = withoutExtras(address);
-  return (
-    /^(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(plain) ||
-    Object.values(networkInterfaces()).some((ones) => ones?.some((one) => one.address === plain))
-  );
+  if (/^(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(plain)) return true;
+  const [kind, to] = isIPv4(plain) ? (['udp4', plain] as const) : (['udp6', address] as const);
+  const socket = createSocket(kind);
+  const isReached = await new Promise<boolean>((done) => socket.connect(9, to, (error?: Error) => done(!error)));
+  const from = isReached && socket.address().address;
+  socket.close();
+  return from !== false && withoutExtras(from) === plain;
 }
 
 /** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */

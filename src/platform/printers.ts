@@ -144,7 +144,8 @@ async function leadsToOwn(device: string): Promise<boolean> {
     .replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
     .replace('+', '%');
   const found = await lookup(host, { all: true }).catch(() => []);
-  return !found.some((one) => isHere(one.address)) || answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
+  const areHere = await Promise.all(found.map((one) => isHere(one.address)));
+  return !areHere.includes(true) || answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
 }
 
 /** A script that uses a printer of Windows. */
