@@ -99,13 +99,21 @@ it('says how to get in to a browser that has no key, or a wrong one, and lets it
   await passWelcome(shop.office);
 });
 
-it('leaves its address once TAVO has ended, since another program may answer there', async () => {
-  const { office, program } = await startShop();
-  onTestFinished(program.remove);
-  await office.clock.install();
-  await program.kill();
-  await office.getByText('It comes back by itself').waitFor();
-  await office.clock.runFor('06:00');
-  await office.getByText('TAVO has ended.').waitFor();
-  expect(office.url()).toMatch(/^blob:/);
-});
+it.each(['is quit', 'is killed'])(
+  'leaves its address once TAVO %s, since another program may answer there',
+  async (how) => {
+    const { office, program } = await startShop();
+    onTestFinished(program.remove);
+    if (how === 'is quit') {
+      await program.stop();
+      await office.getByText('TAVO has ended.').waitFor();
+      return;
+    }
+    await office.clock.install();
+    await program.kill();
+    await office.getByText('It comes back by itself').waitFor();
+    await office.clock.runFor('06:00');
+    await office.getByText('TAVO has ended.').waitFor();
+    expect(office.url()).toMatch(/^blob:/);
+  },
+);

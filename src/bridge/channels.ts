@@ -142,6 +142,8 @@ export const CHANNELS = {
   'window:getState': request<[], WindowState>('anybody'),
   'window:openPosWindow': request<[], void>('anybody'),
   'window:state': push<WindowState, 'onState'>('onState'),
+  /** TAVO ends, and doesn't start again by itself. */
+  'window:ended': push<null, 'onEnded'>('onEnded'),
 
   'settings:get': request<[], HostSettings>('anybody'),
   'settings:set': judgedRequest<[patch: SettingsPatch<HostSettings>], HostSettings>(),

@@ -106,7 +106,7 @@ export class BridgeServer {
    * loaded anew: a tab may have been left open with a script in it.
    */
   openShift(name: string, signedInOn?: string): void {
-    if (name === this.shift.name) return;
+    if (name === this.shift.name) return void (this.shift.page = signedInOn ?? this.shift.page);
     // Nor does one count on which somebody else was in before, and may have left a script.
     const isFresh = this.isLoadedFor(signedInOn);
     this.shift = { name, isSomebodyIn: true, page: signedInOn };

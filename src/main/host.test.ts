@@ -13,7 +13,7 @@ import { startHost } from './host';
 vi.mock('./webServer/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
 
 let folder: string;
-let steps: (() => unknown)[];
+let steps: ((isForGood: boolean) => unknown)[];
 const start = (): Promise<string> =>
   startHost(
     folder,
@@ -29,7 +29,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
 });
 afterEach(async () => {
-  for (const step of steps) await step();
+  for (const step of steps) await step(true);
   await rm(folder, { recursive: true });
 });
 
@@ -52,7 +52,7 @@ test('a till stays with its service until a start names another one, or its own'
     const { deployment } = await device.describe({} as Caller);
     expect(deployment.hasOwnAccounts).toBe(deployment.apiBaseUrl !== shared);
     isShared.push(deployment.apiBaseUrl === shared);
-    for (const step of steps.splice(0)) await step();
+    for (const step of steps.splice(0)) await step(true);
   }
   expect(isShared).toEqual([false, true, true, false, false]);
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '#basics/errors';
+import { Pace } from '#basics/pace';
 import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
 import { findBrowser } from '#platform/browser';
@@ -174,7 +175,11 @@ export async function startHost(
   });
   onQuit(() => webServer.close());
 
-  const openLink = (url: string): Promise<void> => openExternal(url, webServer.leadTo);
+  const links = new Pace(5, 10_000);
+  const openLink = async (url: string): Promise<void> => {
+    if (!links.allows()) throw new Error('TAVO has opened several pages just now. Wait a moment, then try again.');
+    await openExternal(url, webServer.leadTo);
+  };
   const { desktop, whyNone } = openDesktop({
     dataFolder,
     origin: webServer.origin,
@@ -358,6 +363,7 @@ export async function startHost(
   comeForward = () => void show();
   // Who starts the program while it quits wants it to start again, not the window that is about to close.
   onQuit(() => instance.stopAnswering());
+  onQuit((isForGood) => void (isForGood && bridge.push('window:ended', null)));
 
   return 'running';
 }

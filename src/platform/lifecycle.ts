@@ -4,6 +4,9 @@ import { withUsualRights } from './files';
 /** One Ctrl+C can arrive as two signals: from the terminal, and from a program that started this one. */
 const ONE_KEY_PRESS_MS = 300;
 
+/** Told whether the program stays ended, and doesn't start again by itself. */
+type Step = (isForGood: boolean) => void | Promise<void>;
+
 export type Life = ReturnType<typeof beginLife>;
 
 /**
@@ -11,19 +14,20 @@ export type Life = ReturnType<typeof beginLife>;
  * nobody caught goes to `onFault`, and the program goes on.
  */
 export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }) {
-  const steps: (() => void | Promise<void>)[] = [];
+  const steps: Step[] = [];
   let quitting: Promise<void> | undefined;
   let interrupted: number | undefined;
   const givenEnvironment = { ...process.env };
 
-  const leave = async (exitCode: number, end: (exitCode: number) => void = process.exit): Promise<void> => {
+  const leave = async (exitCode: number, startAnew?: () => void): Promise<void> => {
+    const end = startAnew ?? process.exit;
     setTimeout(() => {
       onFault(new Error(`Quitting took longer than ${timeLimit} ms.`));
       end(exitCode || 1);
     }, timeLimit);
     for (const step of steps.reverse()) {
       try {
-        await step();
+        await step(startAnew === undefined);
       } catch (error) {
         // A step that fails doesn't stop the next ones. One of them may close the database.
         onFault(error);
@@ -53,7 +57,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
 
   return {
     /** Adds a step of quitting. Steps run one after another, the one added last first. */
-    onQuit: (step: () => void | Promise<void>): void => void steps.push(step),
+    onQuit: (step: Step): void => void steps.push(step),
     /** Runs the steps and ends the process. Asked again, it changes nothing. */
     quit,
     /** Quits in the same way, and starts the program again in the same terminal. */

@@ -29,6 +29,8 @@ export function connectToHost(): BridgeConnection {
     if (state === 'connected') namePage(id);
   });
   globalThis.api = connection.api;
+  // The program closes its own windows.
+  if (!own) connection.api.window.onEnded(leaveAddress);
   connection.onOver(loadAnew);
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());

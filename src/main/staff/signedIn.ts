@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
+import { Pace } from '#basics/pace';
 import { parseJson } from '#basics/parseJson';
 import type { Secrets } from '#platform/secrets';
 import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
@@ -94,9 +95,6 @@ type State = z.infer<typeof STORED>;
 /** For a storage that can't be read: someone without any right, until the next sign-in. */
 const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: null };
 
-const MINUTE_MS = 60_000;
-const MOST_IN_A_MINUTE = 20;
-
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
 export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
@@ -108,8 +106,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const listeners = new Listeners<PersonChange>();
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
-  /** The times of each person's latest ones. */
-  const signIns = new Map<string, number[]>();
+  /** Each may end the pages of all others, so a script could keep the next person from signing in. */
+  const signIns = new Pace(20, 60_000);
 
   const changeTo = (next: State | undefined): PersonChange => ({
     shift: next?.shift ?? 'first',
@@ -181,18 +179,17 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const accepted = acceptedIn(answer);
       if (!accepted) return;
       const { user, token } = accepted;
-      // Each one ends the pages of all others, so a script could keep the next person from signing in.
-      const now = Date.now();
-      const before = (signIns.get(String(user.id)) ?? []).filter((at) => now - at < MINUTE_MS);
-      if (before.length >= MOST_IN_A_MINUTE) throw new Error('You have signed in very often just now. Wait a minute.');
-      signIns.set(String(user.id), [...before, now]);
+      if (!signIns.allows(String(user.id))) throw new Error('You have signed in very often just now. Wait a minute.');
       const isStored = await hasSession();
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
       const isSame = isHome(user) && String(user.id) === String(state?.user.id);
       if (state?.isIn && isHome(state.user) && !isSame && isStored) throw new Error(SOMEBODY_IS_IN);
-      const shift = randomUUID();
+      const there = state?.newcomer?.user ?? (state?.isIn ? state.user : undefined);
+      // Whoever is there already ends nobody's pages by coming once more.
+      const isThere = there && String(there.id) === String(user.id) && there.username === user.username;
+      const shift = (isThere && state?.shift) || randomUUID();
       if (state && !isHome(user)) {
         newcomersDetails = detailsIn(answer);
         return keep({ ...state, shift, isIn: false, newcomer: { user, token: digestOf(token) } }, page);

@@ -102,6 +102,8 @@ export class SyncEngine {
   clearSession(): void {
     this.session = null;
     this.endCycle(SESSION_CHANGED);
+    // What failed before may name the staff, whom only some may see.
+    this.status = { ...this.status, lastError: null };
   }
 
   async stop(): Promise<void> {
@@ -149,11 +151,7 @@ export class SyncEngine {
 
   private setSyncSession(next: SyncSession): SyncSession {
     const held = this.session;
-    if (held?.token !== next.token) {
-      this.endCycle(SESSION_CHANGED);
-      // What failed before may name the staff, whom only some may see.
-      this.status = { ...this.status, lastError: null };
-    }
+    if (held?.token !== next.token) this.clearSession();
     return (this.session = { ...next, apiKey: next.apiKey ?? held?.apiKey, baseUrl: next.baseUrl ?? held?.baseUrl });
   }
 
