@@ -1,7 +1,14 @@
 // The address of the program for browsers that people open themselves.
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:net';
+
+/**
+ * An address of this computer alone that hardly ever comes back. Another user could have the system give a certain port again, by
+ * holding all others. Only Linux and Windows answer to more than one.
+ */
+const newAddress = () =>
+  process.platform === 'darwin' ? '127.0.0.1' : `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}`;
 
 /**
  * Keeps a port, and the key that pages use there, for as long as this process runs. A tab outlives a restart of the
@@ -25,10 +32,11 @@ export async function openDoor() {
       socket.destroy();
     });
   });
-  server.listen(0, '127.0.0.1');
+  server.listen(0, newAddress());
   await once(server, 'listening');
   server.unref();
-  const place = { port: server.address().port, key: randomBytes(32).toString('base64url') };
+  const { address, port } = server.address();
+  const place = { host: `${address}:${port}`, key: randomBytes(32).toString('base64url') };
   return {
     /** Hands whoever comes to this program, which was started with an IPC channel, as soon as it asks for them. */
     leadTo(started) {

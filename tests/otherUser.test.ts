@@ -53,7 +53,7 @@ const WATCH = `
   isReady();`;
 
 /**
- * Takes a port, and notes what is sent there. Answers the given text, or else a page that sends what the browser has
+ * Takes an address, and notes what is sent there. Answers the given text, or else a page that sends what the browser has
  * stored for it.
  */
 const TAKE_PORT = `
@@ -67,7 +67,8 @@ const TAKE_PORT = `
     found.add(request.url);
     socket.destroy();
   });
-  server.listen(Number(process.argv[1]), '127.0.0.1', isReady);`;
+  const [name, port] = process.argv[1].split(':');
+  server.listen(Number(port), name, isReady);`;
 
 /** Sends a header to an address, and notes the answer. */
 const ASK = `
@@ -96,14 +97,14 @@ it.skipIf(!canBeNobody || !BUS_PROGRAM)(
 it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while TAVO is closed', async () => {
   const { program, office } = await startShop();
   onTestFinished(program.remove);
-  const { port } = new URL(office.url());
+  const { host } = new URL(office.url());
   const open = (name: string) => office.getByRole('button', { name, exact: true }).click();
   await open('Support Tickets');
   await office.getByText('No tickets yet.').waitFor();
   const held = await office.evaluate(async (name) => (await api!.secrets.load())[name], SESSION_SECRET);
   await open('Home');
-  await program.closeAll();
-  const thief = await startNobody(TAKE_PORT, port);
+  await program.closeAll('SIGKILL');
+  const thief = await startNobody(TAKE_PORT, host);
   await open('Support Tickets');
   await open('Reports');
   // The open tab looks for the program by itself, and then its user reloads it.
@@ -169,7 +170,7 @@ it.skipIf(!canBeNobody)(
     await cloud.close();
     const user = { id: 1, username: 'shop1', email: 'shop1@shop.pk' };
     const welcome = JSON.stringify({ success: true, token: 'made up', user });
-    const thief = await startNobody(TAKE_PORT, new URL(cloud.origin).port, welcome);
+    const thief = await startNobody(TAKE_PORT, new URL(cloud.origin).host, welcome);
     await page.reload();
     await page.getByRole('button', { name: 'Support Tickets', exact: true }).click();
     await page.getByText("What answers isn't your shop's service").first().waitFor();

@@ -13,7 +13,7 @@ import { findBrowser, launchBrowser, newWindow } from './browser';
 export const BUILT = fileURLToPath(new URL('../dist', import.meta.url));
 const PATIENCE_MS = 60_000;
 /** The address that the terminal shows where there is no display. */
-export const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
+export const ADDRESS = /http:\/\/127[.\d]+:\d+\/enter\?ticket=\S+/;
 /** The exit code with which the program asks to be started again. */
 const START_AGAIN_CODE = 75;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
@@ -43,7 +43,7 @@ export interface Program {
   /** Ends it as the system does, and answers its exit code. */
   stop(): Promise<number | null>;
   /** The same, and gives up the port of the browser's pages, as when its terminal is closed. */
-  closeAll(): Promise<number | null>;
+  closeAll(signal?: NodeJS.Signals): Promise<number | null>;
   /** Kills it, as a crash would. */
   kill(): Promise<void>;
   /** Resolves when the process has ended by itself. */
@@ -131,10 +131,10 @@ export async function startProgram({
     runHost(shownOn);
     if (!shownOn) await said(ADDRESS);
   };
-  const closeAll = (): Promise<number | null> => {
+  const closeAll = (signal: NodeJS.Signals = 'SIGTERM'): Promise<number | null> => {
     door?.close();
     door = undefined;
-    return end('SIGTERM');
+    return end(signal);
   };
   const startSecond = async (): Promise<{ exitCode: number | null; output: string }> => {
     let heard = '';

@@ -115,13 +115,9 @@ export async function makeAccount(
 /** The host forwards calls only from a page that it knows, so this names one. It is another than `page`, which loads anew. */
 async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
   const { origin } = new URL(page.url());
-  const { key, loadedFor } = await page.evaluate((names) => {
-    const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-    const told = loading?.serverTiming.find(({ name }) => name === names.loadedFor);
-    return { key: localStorage.getItem(names.storedAs) ?? '', loadedFor: decodeURIComponent(told?.description ?? '') };
-  }, PAGE_KEY);
+  const key = await page.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   const caller = randomUUID();
-  const query = new URLSearchParams({ session: caller, [PAGE_KEY.parameter]: key, loadedFor });
+  const query = new URLSearchParams({ session: caller, [PAGE_KEY.parameter]: key, ...(await toldWith(page)) });
   const socket = key && new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin });
   if (socket) await once(socket, 'message');
   const headers = { 'content-type': 'application/json', [PAGE_KEY.header]: key, [PAGE_KEY.page]: caller };
@@ -133,6 +129,16 @@ async function askService(page: Page, call: string, data: object): Promise<Recor
     await page.context().addCookies([{ name, value, domain, path: '/' }]);
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
   return (await answer.json()) as Record<string, unknown>;
+}
+
+/** What the host tells a page that a browser loads. */
+async function toldWith(page: Page): Promise<Record<string, string>> {
+  const { origin } = new URL(page.url());
+  const cookies = (await page.context().cookies(origin)).map(({ name, value }) => `${name}=${value}`);
+  const asBrowser = { 'sec-fetch-dest': 'document', 'sec-fetch-user': '?1', cookie: cookies.join('; ') };
+  const told = (await fetch(origin, { headers: asBrowser })).headers.get('server-timing') ?? '';
+  const read = (name: string): string => decodeURIComponent(new RegExp(`${name};desc="([^"]*)"`).exec(told)?.[1] ?? '');
+  return { loadedFor: read(PAGE_KEY.loadedFor), [PAGE_KEY.arrival]: read(PAGE_KEY.arrival) };
 }
 
 export async function signOut(page: Page): Promise<void> {

@@ -146,7 +146,7 @@ test('a page connects again only to the host, and not to a program that has its 
   const isHostThere = vi.fn(async () => isThere);
   const openSocket = vi.fn((url: string) => new WebSocket(url));
   const { loadedFor } = bridge;
-  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, loadedFor, openSocket, isHostThere });
+  const page = connectBridge({ url: `ws://127.0.0.1:${port}/?loaded`, loadedFor, openSocket, isHostThere });
   pages.push(page);
   await expect.poll(page.state).toBe('connected');
   cutAll();
@@ -154,6 +154,15 @@ test('a page connects again only to the host, and not to a program that has its 
   expect([page.state(), openSocket.mock.calls.length]).toEqual(['lost', 1]);
   isThere = true;
   await expect.poll(page.state, { timeout: 5000 }).toBe('connected');
+});
+
+test('while nobody is signed in, a line that no loaded page has opened is sent away', async () => {
+  const page = openPage();
+  const script = openPage(bridge, 'script');
+  await new Promise<void>((done) => script.onOver(done));
+  await expect.poll(page.state).toBe('connected');
+  bridge.openShift('one', page.id);
+  await expect.poll(openPage(bridge, 'script').state).toBe('connected');
 });
 
 test('a page that was opened on other books is refused, whenever they were replaced', async () => {
@@ -357,7 +366,7 @@ test('of thousands of calls that a page sends, those that have not begun when it
 test('a page gets no more answers until it confirms a large one, but still hears what is pushed', async () => {
   const load = vi.fn(() => ({ name: 'x'.repeat(51_000_000) }));
   bridge.register('secrets', { load, set: () => undefined });
-  const socket = new WebSocket(`ws://127.0.0.1:${port}/?session=greedy&seen=0&loadedFor=${bridge.loadedFor}`);
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/?loaded&session=greedy&seen=0&loadedFor=${bridge.loadedFor}`);
   const heard: string[] = [];
   socket.on('message', (data: Buffer) => heard.push(data.toString('utf8', 0, 30)));
   const ask = (number: number, seen: number): void =>

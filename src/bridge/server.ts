@@ -59,8 +59,6 @@ const MOST_UNCONFIRMED = 50_000_000;
 const MOST_KEPT = 300_000_000;
 /** Lines of ordinary browsers, where people write scripts. All pages and calls share the connections that the host takes. */
 const MOST_TABS = 50;
-/** While nobody is signed in: so many lines with a script in them still leave the sign-in its time. */
-const MOST_TABS_OF_STRANGERS = 10;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 200_000;
 const UNTIL_LOADED_ANEW_MS = 10_000;
@@ -219,8 +217,7 @@ export class BridgeServer {
   /** Answers whether there is room for one more page. One that was loaded takes the place of a script's line, or of the oldest. */
   private makeRoom({ windowId, isLoaded = false }: PageInfo): boolean {
     const tabs = [...this.pages.values()].filter((page) => page.windowId === undefined);
-    const most = this.shift.isSomebodyIn ? MOST_TABS : MOST_TABS_OF_STRANGERS;
-    if (windowId !== undefined || tabs.length < most) return true;
+    if (windowId !== undefined || tabs.length < MOST_TABS) return true;
     if (isLoaded) (tabs.find((page) => !page.isLoaded) ?? tabs[0])?.cut();
     return isLoaded;
   }
@@ -231,6 +228,8 @@ export class BridgeServer {
     // Another tab that has read the page's id must not go on in its place, neither now nor after the next sign-in.
     if (known?.isConnected()) return socket.close();
     if (this.isOver(info)) return dismiss(socket);
+    // At the sign-in screen a page loses nothing by being loaded anew, and the script of somebody who has left isn't heard.
+    if (!known && !this.shift.isSomebodyIn && info.windowId === undefined && !info.isLoaded) return dismiss(socket);
     if (!known && !this.makeRoom(info)) return socket.terminate();
     const page = known ?? new Page(info, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);

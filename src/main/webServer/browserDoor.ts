@@ -3,9 +3,9 @@ import type { Server } from 'node:http';
 import { createServer, Socket, type AddressInfo } from 'node:net';
 import { isPlainObject } from '#shared/settings/merge';
 
-/** A port of this computer, and the key for pages that come from there. */
+/** An address of this computer, such as "127.0.0.1:4000", and the key for pages that come from there. */
 interface Door {
-  port: number;
+  host: string;
   key: string;
 }
 
@@ -20,11 +20,11 @@ export async function openBrowserDoor(server: Server): Promise<Door & { close():
   if (process.env.START_AGAIN_CODE && process.connected) return { ...(await askStarter(server)), close() {} };
 
   const listener = createServer((socket) => void server.emit('connection', socket));
-  const port = await new Promise<number>((done, fail) => {
+  const { address, port } = await new Promise<AddressInfo>((done, fail) => {
     listener.once('error', fail);
-    listener.listen(0, '127.0.0.1', () => done((listener.address() as AddressInfo).port));
+    listener.listen(0, '127.0.0.1', () => done(listener.address() as AddressInfo));
   });
-  return { port, key: newKey(), close: () => void listener.close() };
+  return { host: `${address}:${port}`, key: newKey(), close: () => void listener.close() };
 }
 
 /** Port, key and connections come over the channel between the two processes, which nobody else can read. */
@@ -32,7 +32,7 @@ const askStarter = (server: Server): Promise<Door> =>
   new Promise((done) => {
     process.on('message', (message: unknown, visitor: unknown) => {
       if (visitor instanceof Socket) server.emit('connection', visitor);
-      else if (isPlainObject(message)) done({ port: Number(message.port), key: String(message.key) });
+      else if (isPlainObject(message)) done({ host: String(message.host), key: String(message.key) });
     });
     process.send?.('ready for visitors');
   });

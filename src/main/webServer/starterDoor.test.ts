@@ -4,10 +4,10 @@ import { connect } from 'node:net';
 import { expect, it } from 'vitest';
 import { openDoor } from '../../../scripts/door.mjs';
 
-/** Takes its visitors in, says its port, and needs a moment to end, like the host. */
+/** Takes its visitors in, says its address, and needs a moment to end, like the host. */
 const HOST = `
   process.on('message', (message, visitor) => {
-    if (!visitor) return console.log(message.port);
+    if (!visitor) return console.log(message.host);
     visitor.on('error', () => {}).on('data', () => visitor.write('welcome')).resume();
   });
   process.on('SIGTERM', () => setTimeout(() => process.exit(), 30));
@@ -16,26 +16,27 @@ const HOST = `
 // A browser opens one socket after the other to an address. A single one that hangs leaves all its windows blank.
 it('leaves nobody waiting who comes while the program ends', async () => {
   const door = await openDoor();
-  const start = async (): Promise<{ host: ChildProcess; port: number }> => {
+  const start = async (): Promise<{ host: ChildProcess; address: string }> => {
     const host = spawn(process.execPath, ['-e', HOST], { stdio: ['ignore', 'pipe', 'inherit', 'ipc'] });
     door.leadTo(host);
-    return { host, port: Number(await once(host.stdout!, 'data')) };
+    return { host, address: String(await once(host.stdout!, 'data')).trim() };
   };
-  const visit = (port: number): Promise<string> =>
+  const visit = (address: string): Promise<string> =>
     new Promise((done) => {
-      const visitor = connect(port, '127.0.0.1');
+      const [name, port] = address.split(':');
+      const visitor = connect(Number(port), name);
       visitor.on('error', () => undefined).write('hello');
       visitor.once('data', () => done('welcome')).once('close', () => done('turned away'));
       setTimeout(() => done('left waiting'), 5000).unref();
     });
 
   for (const signal of ['SIGTERM', 'SIGKILL'] as const) {
-    const { host, port } = await start();
-    expect(await visit(port)).toBe('welcome');
+    const { host, address } = await start();
+    expect(await visit(address)).toBe('welcome');
     host.kill(signal);
     const visits: Promise<string>[] = [];
     for (let count = 0; count < 30; count++) {
-      visits.push(visit(port));
+      visits.push(visit(address));
       await new Promise((done) => setTimeout(done, 3));
     }
     expect(await Promise.all(visits)).not.toContain('left waiting');

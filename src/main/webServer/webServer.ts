@@ -240,7 +240,7 @@ export async function startWebServer({
 
   const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
   const browserDoor = await openBrowserDoor(server);
-  const browserHost = `127.0.0.1:${browserDoor.port}`;
+  const browserHost = browserDoor.host;
   // A key is good only while its port is held: open pages send it to whatever program takes the port next.
   keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
 
