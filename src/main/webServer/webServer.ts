@@ -180,6 +180,8 @@ export async function startWebServer({
     if (!isOwn(request) || request.headers['service-worker'] !== undefined)
       return void response.writeHead(403, { connection: 'close' }).end();
     response.setHeader('x-content-type-options', 'nosniff');
+    // What was sent over a connection that had been used before, a browser sends again when that breaks, to whoever has the port.
+    response.setHeader('connection', 'close');
     // A browser names no origin when another site's page asks for a picture or a script.
     response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('referrer-policy', 'no-referrer');

@@ -1,5 +1,6 @@
 import { getSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
+import { loadCode } from '#device/connection';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
@@ -16,14 +17,14 @@ let isBrowserKnown = false;
 export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInput>): Promise<boolean> =>
   print(receipt, false, async () => {
     const bill = await readBill();
-    return (await loaded(import('#shared/printing/toPrintDoc'))).txnToDoc(bill);
+    return (await loaded(() => import('#shared/printing/toPrintDoc'))).txnToDoc(bill);
   });
 
 /** Prints the receipt of an earlier sale in the same way. Somebody asked for it, so without a printer the dialog opens. */
 export const autoPrintStored = (receipt: DueReceipt, readSale: () => Promise<GenericDoc>): Promise<boolean> =>
   print(receipt, true, async () => {
     const sale = await readSale();
-    return (await loaded(import('#shared/printing/toPrintDoc'))).genericDocToDoc(sale);
+    return (await loaded(() => import('#shared/printing/toPrintDoc'))).genericDocToDoc(sale);
   });
 
 async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Promise<PrintDoc>): Promise<boolean> {
@@ -31,8 +32,8 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
   noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const { getEffectiveDefaultPrinter, receiptPrinterFor } = await loaded(import('./printingService'));
-    const { copiesOf, printEachCopy } = await loaded(import('./copies'));
+    const { getEffectiveDefaultPrinter, receiptPrinterFor } = await loaded(() => import('./printingService'));
+    const { copiesOf, printEachCopy } = await loaded(() => import('./copies'));
     const registryPrinter = await receiptPrinterFor(receipt);
     const name = registryPrinter?.name ?? (await getEffectiveDefaultPrinter());
     if (!name && !isAskedFor) {
@@ -75,7 +76,7 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
 }
 
 /** The files of a window that stayed open over an update are gone, and the printer can't help that. */
-const loaded = <Code>(code: Promise<Code>): Promise<Code> =>
-  code.catch((cause: unknown) => {
+const loaded = <Code>(load: () => Promise<Code>): Promise<Code> =>
+  loadCode(load).catch((cause: unknown) => {
     throw new Error('TAVO may have been updated. Load this window anew, then print the receipt again.', { cause });
   });
