@@ -87,7 +87,7 @@ export function takeLeft(): string | null {
 
 let leaving: ReturnType<typeof setTimeout> | undefined;
 const GONE_FOR_GOOD_MS = 5 * 60_000;
-const ENDED = 'TAVO has ended. Start it again, and open the address that its terminal then shows.';
+const ENDED = 'TAVO has ended. Close this tab, start TAVO again, and open the address that its terminal then shows.';
 
 /**
  * The next start has another port, and by now another user's program may have this one. Whoever loaded the page once more would

@@ -150,7 +150,8 @@ test('only who may do everything restores a backup that TAVO has not made here, 
   const own = await shop.backups.createBackup('manual');
   const crafted = await pack({ 'settings.json': '{}' });
   may.doAll = false;
-  await expect(shop.restore({ filePath: crafted }, 'undo')).rejects.toThrow('Ask the owner');
+  for (const filePath of [crafted, own.path])
+    await expect(shop.restore({ filePath }, 'undo')).rejects.toThrow('Ask the owner');
   await expect(shop.restore({ id: own.id }, 'undo')).resolves.toEqual({ restarting: true });
   may.doAll = true;
   await restart();

@@ -61,7 +61,7 @@ const SALE_OPEN =
   'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
 
 const FROM_ELSEWHERE =
-  'TAVO hasn’t made this backup on this computer, or it was changed since. Ask the owner to restore it, or choose another one.';
+  'You can restore the backups on the list that TAVO has made on this computer. Ask the owner to restore this one.';
 
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
@@ -115,7 +115,8 @@ export function openRestore(options: Options): Restore {
     await rm(into, { recursive: true, force: true });
     const unpacked = await runInWorker('unpackShop', { archive, into });
     const { dbChecksum, shop, createdAt, kind } = unpacked;
-    if (!may.doAll && !(await backups.isSealed(unpacked))) throw new Error(FROM_ELSEWHERE);
+    // The seal covers the books. What lies in the shop's own backups is as TAVO has put it there.
+    if (!may.doAll && (source.filePath || !(await backups.isSealed(unpacked)))) throw new Error(FROM_ELSEWHERE);
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));

@@ -546,6 +546,22 @@ it('hides no sale in another year, unless the shop lets people choose the day', 
   expect(await storedOf(old, {}, true)).toMatchObject(old);
 });
 
+it('gives a bill the number after the largest one, though a list was imported that began with it', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const write = (number: number, isImported: boolean) => {
+    const draft = { ...NOTHING_SOLD, ...ONE_SOLD, docKey: 'purchase-bills', ref: refOf('purchase-bills', number) };
+    return writeOf(shop)({ kind: 'postLedgerTxn', draft, isImported } as never);
+  };
+  await write(2201, true);
+  shop.open.db.exec('CREATE TEMP TABLE earlier AS SELECT * FROM purchases; UPDATE earlier SET id = NULL');
+  for (let number = 1100; number > 0; number--)
+    shop.open.db.exec(`UPDATE earlier SET reference_no = '${refOf('purchase-bills', number)}';
+      INSERT INTO purchases SELECT * FROM earlier`);
+  await write(2202, false);
+  await expect(write(9999, false)).rejects.toThrow('far above');
+});
+
 it('stores nothing else under the id of an open document, which would then pass for stored', async () => {
   await expect(sent(createParty('Asif'), { writeId: 'open' })).rejects.toThrow('Nothing was saved');
   await sent(createParty('Asif'), { writeId: 'own' });

@@ -253,14 +253,16 @@ async function assertNumberFollows(
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
 }
 
-/** The largest number among the latest documents with this prefix. */
+/** The largest number of all documents with this prefix: lists that are imported may begin with the newest. */
 async function lastNumber(exec: ErpExecutor, table: string, prefix: string): Promise<number> {
-  const latest = await exec.query<{ ref: string }>(
-    `SELECT reference_no AS ref FROM ${table} WHERE substr(reference_no, 1, length(?)) = ? COLLATE NOCASE
-      ORDER BY id DESC LIMIT ${LARGEST_GAP}`,
-    [prefix, prefix],
+  const [last] = await exec.query<{ number: number | null }>(
+    `SELECT max(CAST(digits AS INTEGER)) AS number FROM (
+      SELECT ltrim(substr(reference_no, length(?) + 1), '-') AS digits FROM ${table}
+      WHERE substr(reference_no, 1, length(?)) = ? COLLATE NOCASE)
+    WHERE digits GLOB '[0-9]*' AND digits NOT GLOB '*[^0-9]*'`,
+    [prefix, prefix, prefix],
   );
-  return largestNumber(prefix, latest);
+  return last?.number ?? 0;
 }
 
 /** What follows from the shop's settings. Only the till refuses a sale for its stock: an edited one has left the shelf already. */
