@@ -325,6 +325,12 @@ it('stores all that the switches offer, and loses none of it when they are off',
     ],
   });
 
+  await edit('Cake');
+  await openTab('Manufacturing');
+  expect(await box('Qty').inputValue()).toBe('6');
+  await finish('Edit Item');
+  expect(cake()).toEqual(stored);
+
   await switchAll(false);
   await edit('Cake');
   expect(await dialog('Edit Item').getByRole('textbox').count()).toBe(4);

@@ -150,11 +150,23 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await press('SMS');
   await press('Send Reminder');
   await closeWith('Done');
+
+  const id = numberIn(`SELECT id FROM companies WHERE name = 'Asif 24'`);
+  await shop.write({ kind: 'updateParty', id, changes: { email: 'asif@shop.pk' } });
+  await press('Payment reminder');
+  await press('Email');
+  await press('Send Reminder');
+  await dialog().getByText('Reminder not sent yet').first().waitFor();
+  await dialog()
+    .getByText(/^No Gmail account is connected.* It is open in your mail program. Send it there.$/)
+    .waitFor();
+  await closeWith('Done');
   // Other users of the computer can read what a browser is started with.
   expect(links.given()[0]).not.toContain('923007654321');
   expect(await links.opened()).toEqual([
     'https://wa.me/923007654321?text=Thanks',
     'sms:923007654321?body=Dear Asif 24, a payment of Rs 1,000 is due. Please clear it at your earliest convenience.',
+    expect.stringMatching(/^mailto:asif@shop.pk\?/),
   ]);
   expect(shop.stored(`SELECT phone, gst_no, opening_balance FROM companies WHERE name = 'Asif 24'`)).toEqual([
     ['300 765-4321', '12-3', 1000],

@@ -29,7 +29,7 @@ const [counter, kitchen, spare, laser] = await Promise.all([
 
 beforeAll(async () => {
   writeFileSync(join(home, 'logo.png'), await toBuffer('logo'));
-  cups = hasCups ? await startCups({ Laser: laser.port }) : undefined;
+  cups = hasCups ? await startCups({ Laser: laser.port, Inkjet: laser.port }) : undefined;
   shop = await startShop({ env: { HOME: home, ...(cups && { CUPS_SERVER: cups.server }) } });
   ({ office } = shop);
   await shop.addItems(['Tea']);
@@ -152,8 +152,13 @@ it('keeps renamed transactions only when they are saved, an empty name too', asy
 it.runIf(hasCups)("makes one of the system's printers the default, and sends it a test page", async () => {
   await open('Hardware');
   await prints('Invoices', 'No printer chosen');
+  await choosePrinter('Invoices', 'Inkjet · on A4');
+  await shows('"Inkjet" set as the default printer');
+  await prints('Reports', 'Inkjet');
   await choosePrinter('Reports', 'Laser');
   await shows('"Laser" set as the default printer');
+  await prints('Invoices', 'Laser · on A4');
+  await choosePrinter('Invoices', 'as a receipt');
   await prints('Invoices', 'Laser · as a receipt');
   await stored().toMatchObject({ hardware: { defaultPrinterName: 'Laser' } });
   await group('Laser').getByText('Test page').click();
@@ -178,7 +183,7 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await group('Kitchen').waitFor();
   await prints('Receipts', `Counter · ${counter.address}`);
   // Invoices on pages don't silence the till's printer.
-  await choosePrinter('Invoices', 'on A4');
+  await choosePrinter('Invoices', hasCups ? 'Laser · on A4' : 'on A4');
 
   await sellTea();
   await till.getByText('Sale Invoice INV-1 · Counter').last().waitFor();

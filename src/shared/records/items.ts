@@ -29,8 +29,11 @@ export interface BomLine {
   lineType: 'material' | 'cost';
   rawMaterialId: number | null;
   label: string;
+  /** In the material's base unit. */
   qty: number | null;
   unitId: number | null;
+  /** Whether it was entered in the material's second unit, as 10 g of a butter that is counted in kg. */
+  isInSecondUnit: boolean;
   pricePerUnit: number | null;
   cost: number;
 }

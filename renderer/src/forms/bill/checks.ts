@@ -1,4 +1,5 @@
-import { chargedRs, getItemById } from '#data/books';
+import { BANK_ACCOUNTS, chargedRs, getItemById } from '#data/books';
+import type { Rights } from '#data/rights/rights';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
 import type { ItemRow, SerialLine } from '#shared/records/items';
@@ -19,10 +20,19 @@ import type { EnteredBill } from './savedBill';
 import { paidWith, unpaidOf } from './settlement';
 import { shortageIn } from './stock';
 
-export const NO_BANK_ACCOUNT: BillFault = {
-  field: 'bank',
-  message: 'Choose which bank account this money moves through',
+/** The way out for whoever misses something in a list. Its line that adds one is there only for those who may. */
+export const orAddNew = (thing: 'Party' | 'Item', can: Rights['can']): string => {
+  const module = thing === 'Party' ? 'parties' : 'items';
+  return can(module, 'add') ? `use + Add New ${thing}` : `ask somebody who may add ${module} to add it`;
 };
+
+export const noBankAccount = (can: Rights['can']): BillFault => ({
+  field: 'bank',
+  message:
+    BANK_ACCOUNTS.length > 0 || can('cashbank', 'add')
+      ? 'Choose which bank account this money moves through'
+      : 'There is no bank account yet. Choose another payment method, or ask somebody who may add one',
+});
 
 /** The first figure that can't be meant as it was typed. */
 export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
@@ -145,12 +155,12 @@ export function searchProblem(search: string, draft: BillDraft): BillFault | und
 }
 
 /** The first row with something in it but no item. */
-export function strayRowProblem(rows: readonly CartRow[]): BillFault | undefined {
+export function strayRowProblem(rows: readonly CartRow[], can: Rights['can']): BillFault | undefined {
   const stray = rows.find((row) => row.itemId === null && !isBlank(row));
   if (!stray) return undefined;
   const name = stray.item.trim();
   const problem = name
-    ? `"${name}" isn't a saved item — pick it from the list or use + Add New Item`
+    ? `"${name}" isn't a saved item — pick it from the list or ${orAddNew('Item', can)}`
     : 'no item was chosen for this — pick one, or remove the row';
   return { field: 'item', rowKey: stray.key, message: `Row ${rows.indexOf(stray) + 1}: ${problem}` };
 }

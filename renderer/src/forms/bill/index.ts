@@ -3,10 +3,11 @@
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
 export {
-  NO_BANK_ACCOUNT,
   billDateProblem,
   findFaultyLine,
   lacksBankAccount,
+  noBankAccount,
+  orAddNew,
   strayRowProblem,
   unpaidByNobody,
 } from './checks';

@@ -81,6 +81,7 @@ const SEND_VIA = { key: 'channel', label: 'Send Via', type: 'chips', value: 'Wha
 
 export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { party: PartyRow; viaGmail: boolean }) {
   const options = channelOptions(party);
+  const [refusal, setRefusal] = useState<string>();
   return (
     <ActionDialog
       {...frame}
@@ -94,8 +95,11 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
         { key: 'text', label: 'Reminder Message', type: 'textarea', rows: 4, value: reminderTemplate(party) },
       ]}
       primaryLabel="Send Reminder"
-      successTitle="Reminder sent"
-      onSubmit={({ channel, text = '' }) => sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text)}
+      successTitle={refusal ? 'Reminder not sent yet' : 'Reminder sent'}
+      successMessage={refusal && `${refusal} It is open in your mail program. Send it there.`}
+      onSubmit={async ({ channel, text = '' }) =>
+        setRefusal(await sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text))
+      }
     />
   );
 }

@@ -53,9 +53,9 @@ it('asks nobody for what the shop’s round-off leaves of a debt', () => {
 it('opens a draft in the mail program only when Gmail is not there or refuses', async () => {
   const toasts: ToastMessage[] = [];
   const stop = overhearToasts((toast) => toasts.push(toast));
-  await sendViaChannel({ channel: 'Email', viaGmail: true }, ASIF, 'first');
+  expect(await sendViaChannel({ channel: 'Email', viaGmail: true }, ASIF, 'first')).toBeUndefined();
   send.mockRejectedValue(new Error('No account.'));
-  await sendViaChannel({ channel: 'Email', viaGmail: true }, ASIF, 'second');
+  expect(await sendViaChannel({ channel: 'Email', viaGmail: true }, ASIF, 'second')).toBe('No account.');
   await sendViaChannel({ channel: 'Email', viaGmail: false }, ASIF, 'third');
   stop();
   expect(toasts).toEqual([

@@ -55,22 +55,32 @@ interface Route {
 
 const SUBJECT = 'Payment Reminder';
 
-/** Sends one reminder. Fails when no program could take it. */
-export async function sendViaChannel({ channel, viaGmail }: Route, party: PartyRow, text: string): Promise<void> {
+/**
+ * Sends one reminder, and answers why Gmail left it to the mail program, if it did. Fails when no program could take it.
+ */
+export async function sendViaChannel(
+  { channel, viaGmail }: Route,
+  party: PartyRow,
+  text: string,
+): Promise<string | undefined> {
   const { phone, email: to } = party;
+  const refusal = channel === 'Email' && viaGmail ? await sendByGmail(to, text) : undefined;
   if (channel === 'WhatsApp') await sendWhatsApp({ phone, text });
   else if (channel === 'SMS') await sendSms({ phone, text });
-  else if (!viaGmail || !(await sendByGmail(to, text))) await sendEmail({ to, subject: SUBJECT, body: text });
+  else if (!viaGmail || refusal) await sendEmail({ to, subject: SUBJECT, body: text });
+  return refusal;
 }
 
-async function sendByGmail(to: string, text: string): Promise<boolean> {
+/** Answers why it wasn't sent, or nothing. */
+async function sendByGmail(to: string, text: string): Promise<string | undefined> {
   try {
     await sendReminderEmail({ to, subject: SUBJECT, text });
     notify({ title: 'Reminder emailed', body: to });
-    return true;
+    return undefined;
   } catch (error) {
-    notify({ title: 'Could not send via Gmail', body: reasonOf(error), intent: 'warning' });
-    return false;
+    const reason = reasonOf(error);
+    notify({ title: 'Could not send via Gmail', body: reason, intent: 'warning' });
+    return asSentence(reason);
   }
 }
 

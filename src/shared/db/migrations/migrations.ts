@@ -237,6 +237,7 @@ INSERT INTO differences (line) SELECT json_each.value FROM app_kv, json_each(app
 DELETE FROM app_kv WHERE key = 'sync.joined';`,
   },
   { name: '0075_staff_edits.sqm' },
+  { name: '0076_recipe_units.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

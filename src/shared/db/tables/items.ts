@@ -161,6 +161,8 @@ export const items = tables({
     indexes: { product: 'product_id' },
     later: {
       '0052_items_by_material.sqm': { indexes: { material: 'raw_material_id' } },
+      // Whether the quantity was entered in the material's second unit. It is stored in the base unit all the same.
+      '0076_recipe_units.sqm': { columns: { in_second_unit: 'INTEGER' } },
     },
   },
 

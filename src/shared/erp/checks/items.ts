@@ -37,6 +37,7 @@ const bomLine = record('material or cost', {
   rawMaterialId: optionalId('material'),
   label: optionalText('name of the cost'),
   qty: amount('material’s quantity').nullish(),
+  isInSecondUnit: flag('unit of the material').optional(),
   pricePerUnit: amount('material’s price').nullish(),
   cost: amount('cost').optional(),
 } satisfies Fields<Partial<Omit<BomLine, 'id' | 'unitId'>>>);

@@ -40,7 +40,9 @@ export const BOOK_COLUMNS = {
   ),
   warehouses_products: words('product_id quantity'),
   product_barcodes: words('product_id product_code'),
-  product_bom_items: words('id product_id line_type raw_material_id label qty price_per_unit cost sort_order'),
+  product_bom_items: words(
+    'id product_id line_type raw_material_id label qty in_second_unit price_per_unit cost sort_order',
+  ),
   product_batches: words('id product_id batch_no qty sort_order'),
   product_serials: words('id product_id serial_no sort_order'),
   adjustment_items: words('id adjustment_id product_id quantity type warehouse_id'),

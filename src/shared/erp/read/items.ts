@@ -189,6 +189,7 @@ const mapBomLineRow = (line: StoredBomLine): BomLine => ({
   label: str(line.label),
   qty: nullable(line.qty),
   unitId: nullable(line.raw_material_unit),
+  isInSecondUnit: num(line.in_second_unit) === 1,
   pricePerUnit: nullable(line.price_per_unit),
   cost: num(line.cost),
 });

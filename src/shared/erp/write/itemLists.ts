@@ -45,6 +45,7 @@ const bomInsertStatements = (product_id: ItemId, lines: Lists['bom'] = []): SqlS
       ...(line.lineType === 'material' && {
         raw_material_id: line.rawMaterialId,
         qty: line.qty,
+        in_second_unit: line.isInSecondUnit ? 1 : null,
         price_per_unit: line.pricePerUnit,
       }),
       ...(line.lineType === 'cost' && { label: line.label || null }),

@@ -76,7 +76,15 @@ const FULL: ItemInput = {
   custom: { field2: 'two' },
   image: 'pic:1',
   bom: [
-    { lineType: 'material', rawMaterialId: SOAP, label: 'ignored', qty: 2, pricePerUnit: 10, cost: 20 },
+    {
+      lineType: 'material',
+      rawMaterialId: SOAP,
+      label: 'ignored',
+      qty: 2,
+      isInSecondUnit: true,
+      pricePerUnit: 10,
+      cost: 20,
+    },
     { lineType: 'cost', label: 'Wrapping', qty: 9, cost: 5 },
   ],
   batches: [
@@ -100,7 +108,15 @@ describe('items', () => {
       altBarcodes: ['111', '222'],
       custom: { field1: '', field2: 'two', field3: '' },
       bom: [
-        { lineType: 'material', rawMaterialId: SOAP, label: '', qty: 2, pricePerUnit: 10, cost: 20 },
+        {
+          lineType: 'material',
+          rawMaterialId: SOAP,
+          label: '',
+          qty: 2,
+          isInSecondUnit: true,
+          pricePerUnit: 10,
+          cost: 20,
+        },
         { lineType: 'cost', rawMaterialId: null, label: 'Wrapping', qty: null, pricePerUnit: null, cost: 5 },
       ],
       batches: [

@@ -1,9 +1,11 @@
 import { chargedRs, getItemName } from '#data/books';
+import type { Rights } from '#data/rights/rights';
 import {
-  NO_BANK_ACCOUNT,
   billDateProblem,
   findFaultyLine,
   lacksBankAccount,
+  noBankAccount,
+  orAddNew,
   paidWith,
   strayRowProblem,
   unpaidByNobody,
@@ -19,16 +21,16 @@ import { receivedWith } from './reopening';
 type Entered = EnteredBill<DocumentDraft>;
 
 /** The first thing that stops a draft from being saved. */
-export function validationError(entered: Entered): BillFault | undefined {
+export function validationError(entered: Entered, can: Rights['can']): BillFault | undefined {
   const { kind, draft, figures } = entered;
-  const problem = partyProblem(entered) ?? methodProblem(entered) ?? billDateProblem(draft, kind);
+  const problem = partyProblem(entered, can) ?? methodProblem(entered, can) ?? billDateProblem(draft, kind);
   if (problem) return problem;
-  if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase());
+  if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase(), can);
   if (figures.grandTotal > 0) return undefined;
   return { field: 'received', message: `${kind.txnTitle} amount must be greater than zero` };
 }
 
-function partyProblem(entered: Entered): BillFault | undefined {
+function partyProblem(entered: Entered, can: Rights['can']): BillFault | undefined {
   const { kind, draft, figures } = entered;
   const title = kind.txnTitle.toLowerCase();
   const typedName = draft.party.trim();
@@ -36,7 +38,7 @@ function partyProblem(entered: Entered): BillFault | undefined {
   const isSettled = hasParty || keepsGoneParty(draft);
   const lacksParty = (message: string): BillFault => ({ field: 'party', message });
   const notLinked = lacksParty(
-    `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`,
+    `Pick "${typedName}" from the party list, or ${orAddNew('Party', can)} — a typed name isn't linked to a party`,
   );
   if (typedName !== '' && !isSettled) return notLinked;
   if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
@@ -57,7 +59,7 @@ function owesNoMore({ draft, figures }: Entered): boolean {
  * Money that comes now needs an account that gets it. What was paid before may have none: a proforma is stored without its bank
  * account, an account may have been deleted, and what old books or another program call "card" moves nothing here.
  */
-function methodProblem(entered: Entered): BillFault | undefined {
+function methodProblem(entered: Entered, can: Rights['can']): BillFault | undefined {
   const { kind, draft, figures } = entered;
   const { paymentMethod, opened } = draft;
   const lacksAccount = lacksBankAccount(draft);
@@ -68,7 +70,7 @@ function methodProblem(entered: Entered): BillFault | undefined {
   const paid = kind.kind === 'payment' ? figures.grandTotal : paidWith(entered);
   const more = openBalance(paid, doc && isAsBefore ? receivedWith(doc) : 0);
   if (isAsBefore && more === 0) return undefined;
-  if (lacksAccount) return NO_BANK_ACCOUNT;
+  if (lacksAccount) return noBankAccount(can);
   return { field: 'method', message: `Choose again how it was paid: ${chargedRs(more)} are new` };
 }
 
@@ -78,8 +80,8 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
   price: 'needs a valid price',
 };
 
-function rowProblem(rows: readonly CartRow[], title: string): BillFault | undefined {
-  const stray = strayRowProblem(rows);
+function rowProblem(rows: readonly CartRow[], title: string, can: Rights['can']): BillFault | undefined {
+  const stray = strayRowProblem(rows, can);
   if (stray) return stray;
   if (rows.every(({ itemId }) => itemId === null))
     return { field: 'search', message: `Add at least one item to this ${title}` };

@@ -74,7 +74,7 @@ export function createEditor(
       const figures = figuresOf(draft, kind, previous);
       return kind.kind === 'payment' || kind.isCreditOnlyDoc ? { draft, figures } : withReceived(draft, figures);
     },
-    findFault: (draft, figures) => validationError({ kind, draft, figures }),
+    findFault: (draft, figures) => validationError({ kind, draft, figures }, services.can),
     lockOf,
     tabOf: ({ id }) => id,
     // An edit is of a document that may have changed by the time when somebody could go on with it.

@@ -22,15 +22,13 @@ export const EMPTY_BOM_MATERIAL_ROW: BomFormRow = {
 };
 export const EMPTY_BOM_COST_ROW: BomFormRow = { ...EMPTY_BOM_MATERIAL_ROW, lineType: 'cost' };
 
-export const bomRowFromLine = ({ lineType, rawMaterialId, label, qty, unitId, cost }: BomLine): BomFormRow => ({
-  lineType,
-  rawMaterialId,
-  label,
-  qty: String(qty ?? ''),
-  // The stored quantity counts in the material's base unit, whatever that is now.
-  unitId: getItemById(rawMaterialId)?.unitId ?? unitId,
-  cost: String(cost),
-});
+export function bomRowFromLine(line: BomLine): BomFormRow {
+  const { lineType, rawMaterialId, label, qty, cost } = line;
+  const [base, second] = rawMaterialUnitOptions(rawMaterialId);
+  const unitId = (line.isInSecondUnit ? (second ?? base) : base)?.id ?? line.unitId;
+  const inUnit = qty === null ? '' : withoutDust(qty / getItemUnitFactor(getItemById(rawMaterialId), unitId));
+  return { lineType, rawMaterialId, label, qty: String(inUnit), unitId, cost: String(cost) };
+}
 
 /** The material's base unit, then its secondary one, if it is known how many go into the other. */
 export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] {
@@ -54,7 +52,7 @@ export const bomLineCost = (row: BomFormRow): number =>
 export const totalEstimatedCost = (rows: readonly BomFormRow[]): number =>
   roundToCents(rows.reduce((total, row) => total + bomLineCost(row), 0));
 
-/** The rows that say something, as they are stored. A stored line has no unit, so it counts in the base unit. */
+/** The rows that say something, as they are stored: in the base unit, whatever a recipe says. */
 export const bomLinesOf = (rows: readonly BomFormRow[]): NonNullable<ItemInput['bom']> =>
   rows.flatMap((row): NonNullable<ItemInput['bom']> => {
     if (row.lineType === 'cost') {
@@ -67,5 +65,6 @@ export const bomLinesOf = (rows: readonly BomFormRow[]): NonNullable<ItemInput['
     const qty = withoutDust(toNumber(row.qty) * getItemUnitFactor(material, row.unitId));
     const pricePerUnit = material.purchasePrice;
     const cost = roundToCents(qty * pricePerUnit);
-    return [{ lineType: 'material', rawMaterialId: material.id, qty, pricePerUnit, cost }];
+    const isInSecondUnit = row.unitId !== material.unitId;
+    return [{ lineType: 'material', rawMaterialId: material.id, qty, isInSecondUnit, pricePerUnit, cost }];
   });

@@ -10,6 +10,7 @@ import {
   EMPTY_BOM_MATERIAL_ROW,
   bomLineCost,
   bomLinesOf,
+  bomRowFromLine,
   rawMaterialUnitOptions,
   totalEstimatedCost,
 } from './bom';
@@ -152,7 +153,7 @@ describe('an edit sends what the user changed, though another window changed the
       custom: { field1: 'a', field2: '', field3: '' },
     },
     // The form works out the price anew, which has changed since the item was stored.
-    bom: bom.map((line) => ({ ...line, qty: 1, pricePerUnit: 5 })),
+    bom: bom.map((line) => ({ ...line, qty: 1, isInSecondUnit: false, pricePerUnit: 5 })),
     batches: [{ id: 1, batchNo: 'B1', qty: 10 }],
   });
   const openedForm = () => formOfItem(opened);
@@ -233,6 +234,16 @@ describe('a recipe', () => {
     expect(bomLineCost(boxes)).toBe(1200);
     expect(bomLinesOf([boxes])).toMatchObject([{ qty: 24, cost: 1200 }]);
     expect([5, 6].map((id) => rawMaterialUnitOptions(id).map((unit) => unit.id))).toEqual([[PC, BOX], [PC]]);
+  });
+
+  it('opens with the quantity and the unit that were entered', () => {
+    const entered = [eggs('1', PC), eggs('0.25', DOZEN)];
+    const stored = bomLinesOf(entered).map((line) => ({
+      ...{ id: 1, label: '', unitId: DOZEN, qty: null, pricePerUnit: null, cost: 0, rawMaterialId: null },
+      ...{ isInSecondUnit: false, ...line },
+    }));
+    expect(stored.map(({ qty }) => qty)).toEqual([expect.closeTo(1 / 12), 0.25]);
+    expect(stored.map(bomRowFromLine)).toMatchObject(entered.map(({ qty, unitId }) => ({ qty, unitId })));
   });
 
   it('is stored in base units, without the rows that name nothing', () => {

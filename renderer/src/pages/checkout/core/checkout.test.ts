@@ -943,6 +943,19 @@ describe('the party', () => {
   });
 });
 
+it('tells whoever may add nothing what else gets the sale saved', async () => {
+  const till = await openTill(undefined, { can: (module) => module === 'sale' });
+  applyHydration({ bankAccounts: [] });
+  const { checkout } = till;
+  const fault = async (): Promise<string | null> => (await checkout.completeSale(), till.fault());
+  checkout.typeItem(checkout.getState().draft.rows[0]?.key ?? '', 'shampoo');
+  expect(await fault()).toMatch(/pick it from the list or ask somebody who may add items to add it$/);
+  checkout.choosePaymentMethod('bank');
+  expect(await fault()).toMatch(/^bank: There is no bank account yet. Choose another payment method, or ask/);
+  checkout.typeParty('Zia');
+  expect(await fault()).toBe('party: Pick "Zia" from the party list, or ask somebody who may add parties to add it');
+});
+
 describe('saving', () => {
   type Till = Awaited<ReturnType<typeof openTill>>;
   it.each<[string, (till: Till) => void]>([

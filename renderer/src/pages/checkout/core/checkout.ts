@@ -58,7 +58,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     phases: PHASES,
     termsFor,
     workOut,
-    findFault: validateSale,
+    findFault: (draft, figures) => validateSale(draft, figures, services.can),
     lockOf: () => null,
     keeper: services.keeper,
   });

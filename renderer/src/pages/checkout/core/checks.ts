@@ -1,10 +1,12 @@
 import { getItemName } from '#data/books';
+import type { Rights } from '#data/rights/rights';
 import {
-  NO_BANK_ACCOUNT,
   SALE_INVOICE,
   billDateProblem,
   findFaultyLine,
   lacksBankAccount,
+  noBankAccount,
+  orAddNew,
   strayRowProblem,
   unpaidByNobody,
   type BillFault,
@@ -16,18 +18,22 @@ import { isOnCredit } from '#shared/rules/paymentMethods';
 import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved. */
-export function validateSale(draft: CartDraft, figures: BillFigures<CartRow>): BillFault | undefined {
+export function validateSale(
+  draft: CartDraft,
+  figures: BillFigures<CartRow>,
+  can: Rights['can'],
+): BillFault | undefined {
   const { paymentMethod, party, partyId, rows } = draft;
   const typedName = party.trim();
   if (typedName !== '' && partyId === null)
-    return { field: 'party', message: `Pick "${typedName}" from the party list, or use + Add New Party` };
+    return { field: 'party', message: `Pick "${typedName}" from the party list, or ${orAddNew('Party', can)}` };
   if (isOnCredit(paymentMethod) && partyId === null)
     return { field: 'party', message: 'Select the party this credit sale is for' };
-  if (lacksBankAccount(draft)) return NO_BANK_ACCOUNT;
+  if (lacksBankAccount(draft)) return noBankAccount(can);
   const wrongDate = billDateProblem(draft, SALE_INVOICE);
   if (wrongDate) return wrongDate;
 
-  const stray = strayRowProblem(rows);
+  const stray = strayRowProblem(rows, can);
   if (stray) return stray;
   if (rows.every((row) => row.itemId === null))
     return { field: 'search', message: 'Add at least one item to this sale' };

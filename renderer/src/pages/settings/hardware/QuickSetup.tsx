@@ -26,7 +26,8 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange, onAdd, o
   const forPages = pagePrinterOf(systemPrinters);
   const pages = forPages === null ? NO_PRINTER : nameOf(forPages, systemPrinters);
   const onPage = `on ${print.regPageSize}`;
-  const layout = checks.pr_regDefault ? onPage : 'as a receipt';
+  const layout = checks.pr_regDefault ? onPage : AS_RECEIPT;
+  const nowhere = `${pages} · ${onPage}`;
   const ofSystem = (systemPrinters ?? []).map(({ name, displayName }) => ({ value: name, label: displayName || name }));
   if (forPages !== null && !ofSystem.some(({ value }) => value === forPages))
     ofSystem.push({ value: forPages, label: pages });
@@ -36,6 +37,10 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange, onAdd, o
     const chosen = receiptPrinters.find((printer) => printer.id === id);
     if (chosen) void sendReceiptsTo(chosen).then(onChange);
     else void setAsDefault(id);
+  };
+  const chooseInvoicePrinter = (chosen: string): void => {
+    setDefaultTemplate(chosen === AS_RECEIPT ? 'thermal' : 'regular');
+    if (chosen !== forPages && ofSystem.some(({ value }) => value === chosen)) void setAsDefault(chosen);
   };
   return (
     <Card title="Printer Quick Setup" note="What prints where now. To change it, choose another printer.">
@@ -57,11 +62,13 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange, onAdd, o
           what="Invoices"
           when="What you save or print in the office"
           choices={[
-            { value: 'thermal', label: `${forReceipts?.name ?? pages} · as a receipt` },
-            { value: 'regular', label: `${pages} · ${onPage}` },
+            { value: AS_RECEIPT, label: `${forReceipts?.name ?? pages} · ${AS_RECEIPT}` },
+            ...(ofSystem.length > 0
+              ? ofSystem.map(({ value, label }) => ({ value, label: `${label} · ${onPage}` }))
+              : [{ value: nowhere, label: nowhere }]),
           ]}
-          value={checks.pr_regDefault ? 'regular' : 'thermal'}
-          onChoose={(mode) => setDefaultTemplate(mode === 'regular' ? mode : 'thermal')}
+          value={checks.pr_regDefault ? (forPages ?? nowhere) : AS_RECEIPT}
+          onChoose={chooseInvoicePrinter}
         />
         <Printed
           what="Reports"
@@ -75,6 +82,7 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange, onAdd, o
   );
 }
 
+const AS_RECEIPT = 'as a receipt';
 const ADD_PRINTER = { value: 'add', label: 'Add a receipt printer…' };
 const NO_PRINTER = isDesktopBuild() ? 'No printer chosen' : 'Print dialog';
 
