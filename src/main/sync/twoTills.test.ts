@@ -864,6 +864,29 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
   }
 });
 
+it.each(['before', 'after'])(
+  'keeps what the tax authority has answered %s another till corrected the sale, and the correction',
+  async (when) => {
+    await post(back, 'sale-invoices', { total: 500, taxAuthorityPending: true });
+    await untilQuiet(back, front);
+    const answer = { status: 'synced', invoiceNo: 'F-77' } as const;
+    const report = () => back.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', ...answer });
+    if (when === 'before') await report();
+    await new Promise((done) => setTimeout(done, 2));
+    await post(front, 'sale-invoices', { total: 600 }, await documentOf(front, 500));
+    await new Promise((done) => setTimeout(done, 2));
+    if (when === 'after') await report();
+    await untilQuiet(back, front);
+    const kept = {
+      total: 600,
+      taxAuthorityStatus: 'synced',
+      taxAuthorityInvoiceNo: 'F-77',
+      reportedWith: { total: 500 },
+    };
+    for (const till of [front, back]) expect((await till.books()).ledger).toMatchObject([kept]);
+  },
+);
+
 it('tells that two tills have paid one cheque into two accounts', async () => {
   for (const [at, name] of ['Habib', 'Meezan'].entries())
     await front.write({ kind: 'createBankAccount', name, accountNo: String(at), opening: 0 });
