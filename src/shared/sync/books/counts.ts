@@ -90,7 +90,7 @@ interface OwnCount {
 }
 
 /** What these books hold of records before they are taken in. */
-export interface Heard {
+interface Heard {
   records: { uid: string; heard: number }[];
   counts: OwnCount[];
 }
@@ -138,6 +138,9 @@ const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
 const MISSED_THERE = `(SELECT total(added) FROM ${movesIn('own')} WHERE at < counted.at AND since > max(heard, ${KNOWN_UNTIL})
   AND at > (SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND told > 0 AND ${IS_COUNT}))`;
 
+/** Less than that comes from adding parts of a unit. */
+const SMALLEST_STOCK = 1e-6;
+
 interface Count {
   line: number | null;
   made_in: number;
@@ -166,7 +169,7 @@ export async function keepCounts(exec: ErpExecutor, { records, counts: before }:
     const moved = num(found?.moved) - num(known?.moved);
     const missed = isNew ? moved : moved - (corrected.get(item) ?? 0);
     if (!isNew) corrected.set(item, moved);
-    if (missed === 0) continue;
+    if (Math.abs(missed) < SMALLEST_STOCK) continue;
     await correct(exec, count, missed);
     // What came earlier was told then of all that was before it, and now this count has a part of that in it.
     const [next] = await exec.query<Count>(
