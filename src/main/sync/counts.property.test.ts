@@ -1,12 +1,13 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { NoAnswer } from '#shared/apiError';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import { documentOf, post } from './testDocuments';
-import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
+import { TestTill, openTwoTills, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
 let service: TestService;
 beforeAll(async () => void (service = await startTestService()));
@@ -275,4 +276,75 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
     expect((await till.books()).items.map(({ stock }) => stock)).toEqual([30]);
     expect((await till.sync()).differences).toEqual([]);
   }
+});
+
+/** A page of the service's answer holds fewer records than these. */
+async function fillPage(till: TestTill): Promise<void> {
+  await till.sync();
+  for (let nth = 0; nth < 210; nth++) await till.write({ kind: 'createParty', form: { name: `Customer ${nth}` } });
+  await till.sync();
+}
+
+const pause = () => new Promise((done) => setTimeout(done, 2));
+
+/** Somebody counts as many packets as are on the shelf. */
+async function count(till: TestTill, shelf: number): Promise<void> {
+  await pause();
+  const [soap] = (await till.books()).items;
+  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
+  await pause();
+}
+
+const ON_CREDIT = { ref: 'B-1', paymentMethod: 'credit', balance: 500 } as const;
+const ANSWER_IS_LOST: Line = async ({ method, path }, deliver) => {
+  const answer = await deliver();
+  if (method === 'POST' && path === RECORDS_PATH) throw new NoAnswer('The answer was lost.');
+  return answer;
+};
+const BREAKS_BEFORE_SENDING: Line = async ({ method, path }, deliver) => {
+  if (method === 'POST' && path === RECORDS_PATH) throw new NoAnswer('The line broke.');
+  return deliver();
+};
+
+it.each<[string, (counter: TestTill, laptop: TestTill, other: TestTill) => Promise<unknown>]>([
+  [
+    'it knew a sale whose answer was lost, and that was corrected since',
+    async (counter, laptop) => {
+      await post(laptop, 'sale-invoices', { ...ON_CREDIT, total: 500 });
+      await laptop.sync(ANSWER_IS_LOST);
+      await counter.sync();
+      await count(counter, 40);
+      await fillPage(counter);
+      await post(counter, 'sale-invoices', { ...ON_CREDIT, total: 500, note: 'Paid' }, await documentOf(counter, 500));
+    },
+  ],
+  [
+    'another till had counted before, and knew a sale that was corrected since',
+    async (counter, laptop) => {
+      await post(counter, 'sale-invoices', { ...ON_CREDIT, total: 500 });
+      await count(counter, 44);
+      await count(laptop, 40);
+      await fillPage(counter);
+      await post(counter, 'sale-invoices', { ...ON_CREDIT, total: 500, note: 'Paid' }, await documentOf(counter, 500));
+    },
+  ],
+  [
+    'a third till tells later of one before it',
+    async (counter, laptop, other) => {
+      await post(laptop, 'sale-invoices', { ...ON_CREDIT, total: 500 });
+      await count(other, 44);
+      await count(counter, 40);
+      await counter.sync();
+      await laptop.sync(BREAKS_BEFORE_SENDING);
+      await other.sync();
+    },
+  ],
+])('holds a count in whichever parts the news come, if %s', async (_when, live) => {
+  const [counter, laptop] = await openTwoTills(service);
+  const other = new TestTill(counter.session);
+  await untilQuiet(other);
+  await live(counter, laptop, other);
+  await counter.sync();
+  await untilQuiet(laptop, counter, other);
+  for (const till of [counter, laptop, other]) expect((await till.books()).items[0]?.stock).toBe(40);
 });

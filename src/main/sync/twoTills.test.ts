@@ -728,6 +728,22 @@ it('tells of no second till where one alone has changed a bill', async () => {
   expect((await shown(back)).ledger).toMatchObject([{ ref: 'INV-1', total: 700 }]);
 });
 
+it('tells of no second till where the power was cut while the bill came that is corrected then', async () => {
+  for (let [cutAtWrite, wasCut] = [0, true]; wasCut; cutAtWrite++) {
+    const [front, back] = await openTwoTills(service);
+    await post(front, 'sale-invoices', { total: 300, note: 'One' });
+    await untilQuiet(front, back);
+    await post(front, 'sale-invoices', { total: 500 }, await documentOf(front, 300));
+    await front.sync();
+    const before = back.writes;
+    await back.sync(undefined, cutAtWrite);
+    wasCut = back.writes - before === cutAtWrite;
+    const [bill] = (await back.books()).ledger;
+    if (bill?.total === 500) await post(back, 'sale-invoices', { total: 700 }, bill);
+    for (const till of [back, front, back]) expect((await till.sync()).differences, `cut at ${cutAtWrite}`).toEqual([]);
+  }
+});
+
 it('opens an order again when each till deletes one of its two sales', async () => {
   const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });
@@ -847,6 +863,29 @@ it('takes a cheque for cleared that one till has paid in and the other marked as
     await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
   }
 });
+
+it.each(['before', 'after'])(
+  'keeps what the tax authority has answered %s another till corrected the sale, and the correction',
+  async (when) => {
+    await post(back, 'sale-invoices', { total: 500, taxAuthorityPending: true });
+    await untilQuiet(back, front);
+    const answer = { status: 'synced', invoiceNo: 'F-77' } as const;
+    const report = () => back.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', ...answer });
+    if (when === 'before') await report();
+    await new Promise((done) => setTimeout(done, 2));
+    await post(front, 'sale-invoices', { total: 600 }, await documentOf(front, 500));
+    await new Promise((done) => setTimeout(done, 2));
+    if (when === 'after') await report();
+    await untilQuiet(back, front);
+    const kept = {
+      total: 600,
+      taxAuthorityStatus: 'synced',
+      taxAuthorityInvoiceNo: 'F-77',
+      reportedWith: { total: 500 },
+    };
+    for (const till of [front, back]) expect((await till.books()).ledger).toMatchObject([kept]);
+  },
+);
 
 it('tells that two tills have paid one cheque into two accounts', async () => {
   for (const [at, name] of ['Habib', 'Meezan'].entries())

@@ -3,6 +3,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { quietly } from '../../erp/write/deletions';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
 import { BEGINNING, movementsOf } from './figures';
+import { num } from '../../records/values';
 import { presentName } from './formerNames';
 import { IS_DUE, type Body, type SharedRecord } from './pack';
 
@@ -18,12 +19,6 @@ const COUNTS = `(SELECT made_by, line, made_in, item, records.uid, records.told,
 
 /** SQL for whether one of these is a count: an item that was counted later begins with nothing. */
 const IS_COUNT = `(line OR (SELECT ${BEGINNING.products} FROM products WHERE id = item) <> 0)`;
-
-interface Heard {
-  uid: string;
-  /** The version of a record that this till had heard of, or 0. */
-  heard: number;
-}
 
 const MINUTE = 60_000_000;
 
@@ -87,24 +82,41 @@ export async function followClock(exec: ErpExecutor, since: Date, minutesLater: 
   ]);
 }
 
+/** A count that the others don't know yet, with all that the records that come have moved before it. */
+interface OwnCount {
+  made_in: number;
+  item: number;
+  moved: number;
+}
+
+/** What these books hold of records before they are taken in. */
+interface Heard {
+  records: { uid: string; heard: number }[];
+  counts: OwnCount[];
+}
+
 /**
- * What this till had heard of records before it takes them in. Nothing unless a count meets what it didn't know of: one that the
- * others don't know yet, or one of theirs that comes to a till with news for them.
+ * Undefined unless a count meets what it didn't know of: one that the others don't know yet, or one of theirs that comes to a till with
+ * news for them.
  */
-export const heardOf = (exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard[]> =>
-  exec.query<Heard>(
+export async function heardOf(exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard | undefined> {
+  const heard = await exec.query<Heard['records'][0]>(
     `SELECT value AS uid, coalesce(version, 0) AS heard FROM json_each(?) LEFT JOIN records ON uid = value
       WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND (? OR record_table = 'adjustments' OR record_table = 'products' AND told <= 0))`,
     [JSON.stringify(records.map(({ uid }) => uid)), Number(records.some(({ table }) => table === 'adjustments'))],
   );
+  if (heard.length === 0) return undefined;
+  const sql = `${NEWS} SELECT made_in, item, ${MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE ${IS_OWN}`;
+  return { records: heard, counts: await exec.query<OwnCount>(sql, [JSON.stringify(heard)]) };
+}
 
-/**
- * What is news to this till, and what it has for the others. Whoever counts has sent all that they knew before, so what only another
- * service was told wasn't in it.
- */
+/** What comes, and what this till has for the others. */
 const NEWS = `WITH theirs AS MATERIALIZED
     (SELECT records.*, value ->> 'heard' AS heard FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
   own AS (SELECT *, max(told, 0) AS heard FROM records WHERE ${IS_DUE})`;
+
+const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';
+const IS_OWN = 'line AND uid IN (SELECT uid FROM own WHERE told <= 0)';
 
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
@@ -115,42 +127,71 @@ const movesIn = (news: 'theirs' | 'own'): string => `(
     FROM ${news} CROSS JOIN json_each(former) AS move
     WHERE ${presentName('move.value ->> 0')} = (SELECT uid FROM records WHERE record_table = 'products' AND key = counted.item))`;
 
+/** SQL for what has come that was before a count, with the stock that an item began with. */
+const MOVED_BEFORE = `((SELECT total(added) FROM ${movesIn('theirs')} WHERE at < counted.at)
+  + coalesce((SELECT ${BEGINNING.products} FROM products JOIN theirs ON record_table = 'products' AND key = id WHERE id = counted.item), 0))`;
+
 /** Whoever has heard of a record knows what it moved first. One that was never corrected has no later moves. */
 const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
 
+/** SQL for what this till has moved before a count of the others, who don't know of it. What an earlier count lacked is settled there. */
+const MISSED_THERE = `(SELECT total(added) FROM ${movesIn('own')} WHERE at < counted.at AND since > max(heard, ${KNOWN_UNTIL})
+  AND at > (SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND told > 0 AND ${IS_COUNT}))`;
+
+/** Less than that comes from adding parts of a unit. */
+const SMALLEST_STOCK = 1e-6;
+
+interface Count {
+  line: number | null;
+  made_in: number;
+  item: number;
+}
+
 /** Corrects what a count has found missing by what it didn't know of. Whichever till comes second has both. */
-export async function keepCounts(exec: ErpExecutor, heard: readonly Heard[]): Promise<void> {
-  const theirs = JSON.stringify(heard);
-  const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';
+export async function keepCounts(exec: ErpExecutor, { records, counts: before }: Heard): Promise<void> {
+  const theirs = JSON.stringify(records);
   // Of an item that others have made, this till can have moved something before only if it had it too. Then it is due again.
-  const counts = await exec.query<{ line: number | null; item: number; isNew: 0 | 1 }>(
-    `${NEWS} SELECT line, item, ${IS_NEW} AS isNew FROM ${COUNTS}
-      WHERE iif(line, ${IS_NEW} OR uid IN (SELECT uid FROM own WHERE told <= 0), ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
+  const counts = await exec.query<Count & { isNew: 0 | 1 }>(
+    `${NEWS} SELECT line, made_in, item, ${IS_NEW} AS isNew FROM ${COUNTS}
+      WHERE iif(line, ${IS_NEW} OR ${IS_OWN}, ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
     [theirs],
   );
+  /** By how much the own counts of an item are corrected already, which later ones then know. */
+  const corrected = new Map<number, number>();
   // One after the other, as each is an adjustment that later ones may not have known of.
-  for (const { line, item, isNew } of counts) {
-    const [news, settled] = isNew ? (['own', 'told > 0'] as const) : (['theirs', `NOT ${IS_NEW}`] as const);
-    // What an earlier count didn't know of either is settled there.
-    const since = `(SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND ${settled} AND ${IS_COUNT})`;
-    const [found] = await exec.query<{ made_in: number; missed: number }>(
-      `${NEWS} SELECT made_in, (SELECT total(added) FROM ${movesIn(news)}
-          WHERE at < counted.at AND at > ${since} AND since > max(heard, ${KNOWN_UNTIL})) AS missed
-        FROM ${COUNTS} AS counted WHERE line IS ? AND item = ?`,
+  for (const count of counts) {
+    const { line, made_in, item, isNew } = count;
+    const [found] = await exec.query<{ moved: number }>(
+      `${NEWS} SELECT ${isNew ? MISSED_THERE : MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE line IS ? AND item = ?`,
       [theirs, line, item],
     );
-    if (!found?.missed) continue;
-    await exec.writeTx([
-      ...moveStock(new Map([[item, -found.missed]])),
-      {
-        sql: `UPDATE adjustment_items SET quantity = abs(found), type = iif(found < 0, 'subtraction', 'addition')
-          FROM (SELECT iif(type = 'subtraction', -quantity, quantity) - ? AS found FROM adjustment_items WHERE id = ?) WHERE id = ?`,
-        params: [found.missed, line, line],
-      },
-      {
-        sql: `UPDATE ${line ? 'adjustments' : 'products'} SET updated_at = ? WHERE id = ?`,
-        params: [new Date().toISOString(), found.made_in],
-      },
-    ]);
+    const known = before.find((one) => one.made_in === made_in && one.item === item);
+    const moved = num(found?.moved) - num(known?.moved);
+    const missed = isNew ? moved : moved - (corrected.get(item) ?? 0);
+    if (!isNew) corrected.set(item, moved);
+    if (Math.abs(missed) < SMALLEST_STOCK) continue;
+    await correct(exec, count, missed);
+    // What came earlier was told then of all that was before it, and now this count has a part of that in it.
+    const [next] = await exec.query<Count>(
+      `${NEWS} SELECT line, made_in, item FROM ${COUNTS} WHERE line AND item = ? AND told > 0 AND NOT ${IS_NEW}
+        AND at > (SELECT at FROM ${COUNTS} WHERE line IS ? AND item = ?) ORDER BY at LIMIT 1`,
+      [theirs, item, line, item],
+    );
+    if (next) await correct(exec, next, -missed);
   }
+}
+
+async function correct(exec: ErpExecutor, { line, made_in, item }: Count, missed: number): Promise<void> {
+  await exec.writeTx([
+    ...moveStock(new Map([[item, -missed]])),
+    {
+      sql: `UPDATE adjustment_items SET quantity = abs(found), type = iif(found < 0, 'subtraction', 'addition')
+        FROM (SELECT iif(type = 'subtraction', -quantity, quantity) - ? AS found FROM adjustment_items WHERE id = ?) WHERE id = ?`,
+      params: [missed, line, line],
+    },
+    {
+      sql: `UPDATE ${line ? 'adjustments' : 'products'} SET updated_at = ? WHERE id = ?`,
+      params: [new Date().toISOString(), made_in],
+    },
+  ]);
 }

@@ -7,7 +7,7 @@ import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
-import { heldFirst, isOwn, lastOfBoth, saidIn, withSettledCheques, type Joined } from './merge';
+import { heldFirst, isOwn, lastOfBoth, saidIn, withOutcome, type Joined } from './merge';
 import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 const BEFORE = 'sync.before.';
@@ -219,7 +219,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
 
 /** What two versions of a bill come to, and in what else they differ. */
 async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: string): Promise<string[]> {
-  const [one, other] = bills.map((bill, at) => bill && withSettledCheques(bill, bills[1 - at] ?? null));
+  const [one, other] = bills.map((bill, at) => bill && withOutcome(bill, bills[1 - at] ?? null));
   const sums = [one, other].map((bill) => (bill ? sumsOf(bill) : gone));
   if (!one || !other) return sums;
   const isSameSum = sums[0] === sums[1];

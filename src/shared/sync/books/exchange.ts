@@ -5,7 +5,7 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
-import { CycleEnded, type SyncRun } from '../run';
+import { CycleEnded, isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
 import { noteLateEntries, tellDifferences } from './differences';
@@ -18,6 +18,7 @@ import { noteTold, take } from './take';
 
 /** The calls of the service. */
 export const RECORDS_PATH = '/api/books/records';
+export const KNOWN_PATH = `${RECORDS_PATH}/known`;
 
 /** What has come after a mark. */
 export interface Later {
@@ -62,6 +63,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   // become one with the deleted one, of whom the service tells later.
   let hasMet = false;
   const unknown: SharedRecord[] = [];
+  let mayBeKnown = after !== '' && !isCompared;
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     if (later.anew) hasMet = await run.inTurn((exec) => forgetTold(exec, later.records));
@@ -69,13 +71,15 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     const rest = known ? later.records.filter(({ uid }) => known.has(uid)) : [...later.records];
     if (known) unknown.push(...later.records.filter(({ uid }) => !known.has(uid)));
     if (!later.more) rest.push(...unknown.splice(0));
+    if (mayBeKnown && later.more && !later.anew) rest.push(...(await knownOfDue(run, rest)));
+    mayBeKnown = false;
     while (rest.length > 0)
       await run.inTurn(async (exec) => {
-        const heard = isCompared ? [] : await heardOf(exec, rest);
+        const heard = isCompared ? undefined : await heardOf(exec, rest);
         // What a count didn't know of is settled with what has come. Between the two nobody may count, nor the power fail.
-        for (const record of rest.splice(0, heard.length > 0 ? rest.length : AT_ONCE))
+        for (const record of rest.splice(0, heard ? rest.length : AT_ONCE))
           isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
-        if (heard.length > 0) await keepCounts(exec, heard);
+        if (heard) await keepCounts(exec, heard);
       });
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
@@ -93,6 +97,27 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     after = later.mark;
     if (!later.more) return { mark: after, isKept };
   }
+}
+
+/**
+ * What the service knows of records that are due here, because an answer was lost, or a backup is from before they were sent. If
+ * somebody has edited them since, the feed tells of them only after a count that knew them.
+ */
+async function knownOfDue(run: SyncRun, come: readonly SharedRecord[]): Promise<SharedRecord[]> {
+  const due = await run.inTurn((exec) =>
+    exec.query<{ uid: string }>(
+      `SELECT uid FROM records WHERE ${IS_DUE} AND record_table IN ('sales', 'purchases', 'adjustments')
+        AND uid NOT IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(come.map(({ uid }) => uid))],
+    ),
+  );
+  if (due.length === 0) return [];
+  const body = { uids: due.map(({ uid }) => uid) };
+  const answer = await run.request(KNOWN_PATH, { method: 'POST', body }).catch((error: unknown) => {
+    if (isUnimplementedBackendRoute(error)) return { records: [], mark: '' };
+    throw error;
+  });
+  return readLater(answer).records;
 }
 
 /**

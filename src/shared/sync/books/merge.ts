@@ -5,6 +5,7 @@ import { note } from '../../db/noted';
 import { parseChequeStatus } from '../../erp/notes';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
+import { TAX_COLUMNS } from '../onlyHere';
 import { FORM, RECORD_TABLES, isJoined } from './forms';
 import { COPIED, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
@@ -79,11 +80,21 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
 
 const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
 
+/** Whether the tax authority has answered. */
+const isAnswered = ({ tax_authority_status }: Body): boolean =>
+  tax_authority_status === 'synced' || tax_authority_status === 'failed';
+
 /**
- * A bill with what became of its cheques by another version of it. Whoever has corrected the bill meanwhile shows them as open, and
- * means nothing by that.
+ * A bill with what became of its cheques, and of its report to the tax authority, by another version of it. Whoever has corrected
+ * the bill meanwhile shows them as open, and means nothing by that.
  */
-export function withSettledCheques(bill: Body, other: Body | null): Body {
+export function withOutcome(bill: Body, other: Body | null): Body {
+  const settled = withSettledCheques(bill, other);
+  if (!other || !isAnswered(other) || bill.tax_authority_status !== 'pending') return settled;
+  return { ...settled, ...Object.fromEntries(TAX_COLUMNS.map((column) => [column, other[column] ?? null])) };
+}
+
+function withSettledCheques(bill: Body, other: Body | null): Body {
   const paid = rowsIn(bill.payments);
   const settled = rowsIn(other?.payments).filter((payment) => !isOpen(payment));
   const takeSame = (cheque: Body): Body | undefined => {
@@ -99,13 +110,16 @@ export function withSettledCheques(bill: Body, other: Body | null): Body {
 }
 
 /**
- * Two versions of a bill, the one that holds first. That is the later one, unless somebody has only settled a cheque of it: by when
- * its rows were stored, the other one is the later correction. That has to have the cheque, too, or its money would be gone.
+ * Two versions of a bill, the one that holds first. That is the later one, unless it only says what became of a cheque or of the
+ * report: by when its rows were stored, the other one is the later correction. That has to have the cheque, too, or its money would
+ * be gone.
  */
 export function heldFirst(later: Body, earlier: Body): [held: Body, other: Body] {
   const settledIn = ({ payments }: Body): number => rowsIn(payments).filter((payment) => !isOpen(payment)).length;
-  const isSettled = settledIn(later) > 0 && settledIn(withSettledCheques(earlier, later)) >= settledIn(later);
-  return isSettled && rowsStoredAt(later) < rowsStoredAt(earlier) ? [earlier, later] : [later, earlier];
+  const hasAll = settledIn(withSettledCheques(earlier, later)) >= settledIn(later);
+  return (settledIn(later) > 0 || isAnswered(later)) && hasAll && rowsStoredAt(later) < rowsStoredAt(earlier)
+    ? [earlier, later]
+    : [later, earlier];
 }
 
 const rowsStoredAt = ({ sale_items, purchase_items }: Body): string =>
@@ -155,7 +169,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   if (!own) return undefined;
   if (!told) {
     const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
-    const joined = withSettledCheques(...heldFirst(later, earlier));
+    const joined = withOutcome(...heldFirst(later, earlier));
     return joined === later ? undefined : { body: joined, own, base: own };
   }
   const { body } = theirs;

@@ -34,6 +34,8 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   const { uid, table, version, earlier } = sent;
   if (earlier) await recognise(exec, earlier, sent);
   const known = await knownAs(exec, uid);
+  // It is here, or what was made of it here.
+  if (known?.told === version) return;
   const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
   const record = { ...sent, body };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
