@@ -23,7 +23,7 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc }
 import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
-import { largestNumber, numberingOf, referenceNumber } from '#shared/rules/numbering';
+import { numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';

@@ -266,7 +266,7 @@ async function comeIn(person: Person): Promise<string> {
 }
 
 async function connect(shown: string): Promise<WebSocket> {
-  const address = new URL(`/bridge?session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
+  const address = new URL(`/bridge?window=1&session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
   address.searchParams.set(PAGE_KEY.parameter, shown);
   address.searchParams.set('loadedFor', bridge.loadedFor);
   const socket = new WebSocket(address, { origin: webServer.origin });
