@@ -117,7 +117,7 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const isAlone = gid === uid && (await hasNoMembers(gid));
     // Where an access list lets others write, the group's right says so. The system gives its own group none.
-    const counting = !isAlone ? 0o070 : uid === 0 ? 0o020 : 0;
+    const counting = !isAlone ? 0o070 : uid === process.getuid?.() ? 0 : 0o020;
     const rights = mode | ((mode & counting) >> 3);
     if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
