@@ -8,20 +8,24 @@ const inScreens = (path: string) => inProject(`renderer/${path}`);
 
 const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
 
-// Otherwise it looks for a "tsconfig.json" in the folders above, where another user may have left one.
-const resolve: UserConfig['resolve'] = {
-  alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
-    find: name.replace('/*', ''),
-    replacement: inProject(place.replace('/*', '')),
-  })),
+/**
+ * Otherwise it looks in the folders above, where another user may have left a file: for a "tsconfig.json", and for settings of
+ * style sheets, which are code.
+ */
+const withinProject: UserConfig = {
+  css: { postcss: {} },
+  resolve: {
+    alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
+      find: name.replace('/*', ''),
+      replacement: inProject(place.replace('/*', '')),
+    })),
+  },
 };
 
 const screens: UserConfig = {
+  ...withinProject,
   root: inScreens(''),
   plugins: [react()],
-  // The same goes for settings of style sheets, which are code.
-  css: { postcss: {} },
-  resolve,
   build: {
     outDir: '../dist/renderer',
     emptyOutDir: true,
@@ -36,7 +40,7 @@ const screens: UserConfig = {
 };
 
 const host: UserConfig = {
-  resolve,
+  ...withinProject,
   build: {
     target: 'node20',
     outDir: 'dist/host',

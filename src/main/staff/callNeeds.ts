@@ -46,6 +46,8 @@ export function openCallCheck(
   const countEntered = (op: unknown): void => {
     const now = clock.now();
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
+    // New prices for all items are many, and make the books no larger.
+    if (isPlainObject(op) && op.kind === 'setItemFigures') return;
     const { length } = JSON.stringify(op);
     if (length > most)
       throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
