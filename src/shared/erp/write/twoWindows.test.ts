@@ -94,7 +94,12 @@ const SECOND: Required<ItemInput> = {
   description: '',
   custom: { field2: '' },
   image: null,
-  bom: [{ lineType: 'material', rawMaterialId: EGGS, label: '', qty: 3, unitId: PIECE, pricePerUnit: 1, cost: 3 }],
+  bom: [
+    {
+      ...{ lineType: 'material', rawMaterialId: EGGS, label: '', qty: 3, unitId: PIECE, isInSecondUnit: false },
+      ...{ pricePerUnit: 1, cost: 3 },
+    },
+  ],
   batches: [{ batchNo: 'B1', qty: 65 }],
   serials: [],
 };
