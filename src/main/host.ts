@@ -165,6 +165,7 @@ export async function startHost(
         );
         return tokens.hide(answer);
       },
+      takeBack: signOut,
       tokenOf: tokens.tokenOf,
     },
     clock: systemClock,
