@@ -102,9 +102,10 @@ describe.skipIf(!display)('a sale that is open in a window of the program', () =
 
 it('waits for who began it while somebody else is at the till, who is asked first', async () => {
   const { program, office } = shop;
+  const { origin } = new URL(office.url());
   await program.stop();
   await program.start();
-  await office.reload();
+  await office.goto(origin);
   await passWelcome(office);
   const ali = { localId: 'u_ali', name: 'Ali', phone: '', role: 'cashier', username: 'ali', password: 'password1' };
   const permissions = JSON.stringify(resolveRole('cashier').permissions);
