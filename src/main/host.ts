@@ -364,7 +364,8 @@ export async function startHost(
   comeForward = () => void show();
   // Who starts the program while it quits wants it to start again, not the window that is about to close.
   onQuit(() => instance.stopAnswering());
-  onQuit((isForGood) => void (isForGood && bridge.push('window:ended', null)));
+  // An update starts the program again, and its pages say so until then.
+  onQuit((isForGood) => void (isForGood && !updates.isInstallingUpdate() && bridge.push('window:ended', null)));
 
   return 'running';
 }
