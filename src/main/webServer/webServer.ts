@@ -209,6 +209,7 @@ export async function startWebServer({
   };
   server.on('request', toPatientCallers(answer));
 
+  // One message of each line at a time, so that the host hears of all others in between.
   const sockets = new WebSocketServer({ noServer: true, allowSynchronousEvents: false });
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
     if (!request.url?.startsWith('/bridge?')) {
