@@ -1,14 +1,12 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { quietly } from '../../erp/write/deletions';
+import { MOVED_AT, movementsOf, timeOf } from '../../erp/write/movements';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
-import { BEGINNING, movementsOf } from './figures';
+import { BEGINNING } from './figures';
 import { num } from '../../records/values';
 import { presentName } from './formerNames';
 import { IS_DUE, type Body, type SharedRecord } from './pack';
-
-/** SQL for when a date was, as versions say it. */
-const timeOf = (date: string): string => `CAST(unixepoch(${date}, 'subsec') * 1000 AS INTEGER) * 1000`;
 
 /** The stock that somebody typed with a new item is a count, too. It has no `line`, and its item begins with it. */
 const COUNTS = `(SELECT made_by, line, made_in, item, records.uid, records.told, ${timeOf('date')} AS at
@@ -121,7 +119,7 @@ const IS_OWN = 'line AND uid IN (SELECT uid FROM own WHERE told <= 0)';
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
   SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS since,
-      coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]', ${timeOf('made_at')}) AS at FROM ${movementsOf('counted.item')}
+      ${MOVED_AT} AS at FROM ${movementsOf('counted.item')}
     CROSS JOIN ${news} ON record_table = made_by AND key = made_in
   UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2, coalesce(move.value ->> 3, move.value ->> 2)
     FROM ${news} CROSS JOIN json_each(former) AS move
