@@ -14,8 +14,7 @@ import { assertMayKeepIn, isWithin } from '../files/ownFiles';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, openBackupList } from './backupList';
-import type { BackupManifest } from './format';
-import { CHOOSE_FOLDER, sealOf } from './pack';
+import { CHOOSE_FOLDER } from './pack';
 import { NOT_FOUND } from './unpack';
 import { endJobs, runInWorker } from './workerThread';
 
@@ -179,6 +178,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
 
   return {
     getBackupSettings,
+    sealKey,
     async saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
       await settings.setSettings({ backup: patch });
       return getBackupSettings();
@@ -197,10 +197,6 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
 
     /** The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back. */
     listBackups: async () => (await list.read()).toReversed(),
-
-    /** Whether the books of an archive are as TAVO has put them into one on this computer. */
-    isSealed: async ({ dbChecksum, seal }: Pick<BackupManifest, 'dbChecksum' | 'seal'>): Promise<boolean> =>
-      seal !== undefined && dbChecksum !== '' && seal === sealOf(dbChecksum, await sealKey()),
 
     /** Answers the path of an archive. */
     async findArchive({ id, filePath }: ArchiveSource): Promise<string> {
