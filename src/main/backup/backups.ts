@@ -242,15 +242,12 @@ export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-
 const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Another user can make any number of files that are called so. */
-const MOST_LEFT = 1000;
-
 /**
  * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. What
  * other users could have made or moved there stays: a folder in it could become a link to the shop's own data while it is emptied.
  */
 async function removeLeftovers(): Promise<void> {
-  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
+  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name));
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const found = await lstat(path).catch(() => undefined);
     const isClosed = found && (!found.isDirectory() || (found.mode & 0o077) === 0);

@@ -48,7 +48,7 @@ const useStyles = makeStyles({
 });
 
 /** The rows of a document on a phone. Each is a card with the cells that the table has. */
-export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
+export function RowCards(forCells: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
@@ -57,7 +57,7 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
     ...forCells,
     entry,
     columns: useCartColumns(),
-    itemOptions: useItemOptions(mayAddItems, entry.kind.isSale),
+    itemOptions: useItemOptions(entry.kind.isSale),
   };
   return (
     <div role="list" className={styles.cards} data-tour="txn-items-table">

@@ -5,7 +5,6 @@ import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
-import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
 import { CartTable } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
@@ -96,15 +95,10 @@ function Till({
   focusSearch: () => void;
 }) {
   const styles = useBillLayout();
-  const { can } = usePermissions();
-  const maySetUp = can('settings', 'edit');
-  const [opened, setOpened] = useState<OpenDialog>(null);
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
   const saving = useBill((state) => state.saving);
-  const close = useCallback(() => setOpened(null), []);
-  const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
   const { discard, question } = useDiscardQuestion();
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
@@ -113,7 +107,6 @@ function Till({
     focusSearch,
     save: () => void checkout.completeSale(),
     cancel: cancelSale,
-    askPaidNow: () => setOpened('payment'),
   });
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
@@ -126,28 +119,12 @@ function Till({
 
   return (
     <div ref={page} className={styles.page} {...boxKeys}>
-      <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} />
+      <SearchRow searchRef={searchRef} />
       <div className={styles.regions}>
-        <PartyAndPayment
-          partyRef={party}
-          onPartyPicked={focusSearch}
-          onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
-          onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
-          onOpenSettings={maySetUp ? () => setOpened('settings') : undefined}
-        />
-        <CartTable
-          mayAddItems={can('items', 'add')}
-          onRowDone={focusSearch}
-          onAddTax={maySetUp ? addTaxOfRow : undefined}
-        />
+        <PartyAndPayment partyRef={party} onPartyPicked={focusSearch} />
+        <CartTable onRowDone={focusSearch} />
         <div className={styles.lower}>
-          <BillBox
-            boxRef={bill}
-            discountRef={discount}
-            receivedRef={received}
-            onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-            onDone={finish}
-          />
+          <BillBox boxRef={bill} discountRef={discount} receivedRef={received} onDone={finish} />
           <div className={styles.extras}>
             <RowLine />
             <Attachments />
@@ -178,7 +155,7 @@ function Till({
         </div>
       </footer>
       <FaultNote screen={page} on="page" />
-      <SaleDialogs checkout={checkout} opened={opened} onClose={close} onPaid={save} onAllClosed={focusSearch} />
+      <SaleDialogs checkout={checkout} onPaid={save} onAllClosed={focusSearch} />
       {question}
     </div>
   );

@@ -12,9 +12,7 @@ import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
 
-export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'> {
-  mayAddItems: boolean;
-}
+export type CartTableProps = Pick<CellProps, 'onRowDone'>;
 
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
@@ -94,12 +92,12 @@ const useStyles = makeStyles({
 });
 
 /** The rows of the bill. A change draws only the rows that it changes. */
-export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
+export function CartTable({ onRowDone }: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
   const fault = useBill((state) => state.fault);
-  const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
+  const itemOptions = useItemOptions(entry.kind.isSale);
   const columns = useCartColumns();
   const gridTemplateColumns = useBill(({ figures }) =>
     columns
@@ -162,7 +160,6 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               entry={entry}
               onRowDone={onRowDone}
               onItemPicked={focusQtyOfPicked}
-              onAddTax={onAddTax}
               fault={faultIn(figures.row.key, fault)}
               gridTemplateColumns={gridTemplateColumns}
               columns={columns}

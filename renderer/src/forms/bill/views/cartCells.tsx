@@ -27,8 +27,6 @@ export interface CellProps {
   onRowDone: () => void;
   /** Called when an item was picked in the row of that key, to go on from there. */
   onItemPicked?: (draft: Rows, key: string, item: ItemRow) => void;
-  /** Absent if the user may not add tax rates. */
-  onAddTax?: (rowKey: string) => void;
   /** What is wrong in this row, if that keeps the bill from being saved. */
   fault?: RowFault;
 }
@@ -238,13 +236,13 @@ export function DiscountCell(cell: CellProps) {
   );
 }
 
-export function TaxCell({ figures: { row }, entry, onAddTax, onRowDone }: CellProps) {
+export function TaxCell({ figures: { row }, entry, onRowDone }: CellProps) {
   return (
     <TaxPicker
       taxId={row.taxId}
       storedRate={row.taxRate}
       onChoose={(taxId) => entry.setRow(row.key, { taxId })}
-      onAdd={onAddTax && (() => onAddTax(row.key))}
+      rowKey={row.key}
       onTaken={onRowDone}
     />
   );

@@ -13,12 +13,10 @@ interface BillActions {
   focusSearch: () => void;
   save: () => void;
   cancel: () => void;
-  /** Asks what is paid at once of a bill on credit, which has no box for it. */
-  askPaidNow: () => void;
 }
 
 /** The keys of a bill, at the till and in the office. Answers the boxes to which they lead, to be placed by the screen. */
-export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: BillActions) {
+export function useBillKeys({ search, focusSearch, save, cancel }: BillActions) {
   const entry = useBillEntry();
   const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
@@ -44,7 +42,8 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
   useKeyboardShortcut(
     'sale.payment',
     () => {
-      if (isCredit() && !entry.kind.isCreditOnlyDoc) return askPaidNow();
+      // A bill on credit has no box for what is paid at once.
+      if (isCredit() && !entry.kind.isCreditOnlyDoc) return entry.open('payment');
       entry.goToMoney(() => {
         focusOn(received.current);
         // A question may still be on its way out.
