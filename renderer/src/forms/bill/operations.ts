@@ -71,6 +71,8 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     enterBox,
     takeBackTyped,
     refusesFigure,
+    /** Goes on to the next item. */
+    focusSearch: (): void => store.services.focusSearch(),
     /** Opens a dialog, or closes the one that was opened. */
     open: (opened: BillState['opened']): void => store.set({ opened }),
     ...items,

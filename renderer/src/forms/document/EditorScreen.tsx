@@ -23,7 +23,6 @@ const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDia
 interface EditorScreenProps {
   editor: Editor;
   searchRef: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
   onClose: () => void;
 }
 
@@ -48,7 +47,7 @@ const useStyles = makeStyles({
 });
 
 /** The tabs, the active draft, and the buttons that save it. */
-export function EditorScreen({ editor, searchRef, focusSearch, onClose }: EditorScreenProps) {
+export function EditorScreen({ editor, searchRef, onClose }: EditorScreenProps) {
   const styles = useStyles();
   const layout = useBillLayout();
   const isPhone = useResponsiveLayout().layout === 'phone';
@@ -56,7 +55,6 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const unreported = useBill(() => editor.unreportedReason());
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
-    focusSearch,
     save: () => void editor.save(false),
     cancel: onClose,
   });
@@ -107,7 +105,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 </>
               )}
             </PartyAndPayment>
-            {hasRows && <Rows onRowDone={focusSearch} />}
+            {hasRows && <Rows />}
             <div className={layout.lower}>
               {hasRows && (
                 <BillBox

@@ -80,20 +80,12 @@ function SalesFrom({ first, takeScanned, author, ...printing }: SalesFromProps) 
 
   return (
     <BillContext value={checkout}>
-      <Till checkout={checkout} searchRef={search} focusSearch={focusSearch} />
+      <Till checkout={checkout} searchRef={search} />
     </BillContext>
   );
 }
 
-function Till({
-  checkout,
-  searchRef,
-  focusSearch,
-}: {
-  checkout: Checkout;
-  searchRef: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
-}) {
+function Till({ checkout, searchRef }: { checkout: Checkout; searchRef: RefObject<HTMLInputElement | null> }) {
   const styles = useBillLayout();
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
@@ -104,7 +96,6 @@ function Till({
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
-    focusSearch,
     save: () => void checkout.completeSale(),
     cancel: cancelSale,
   });
@@ -114,15 +105,15 @@ function Till({
   // The day begins in the search box. Not on a phone, where that would open the keyboard.
   const isPhone = useResponsiveLayout().layout === 'phone';
   useEffect(() => {
-    if (!isPhone) focusSearch();
-  }, [isPhone, focusSearch]);
+    if (!isPhone) checkout.focusSearch();
+  }, [isPhone, checkout]);
 
   return (
     <div ref={page} className={styles.page} {...boxKeys}>
       <SearchRow searchRef={searchRef} />
       <div className={styles.regions}>
-        <PartyAndPayment partyRef={party} onPartyPicked={focusSearch} />
-        <CartTable onRowDone={focusSearch} />
+        <PartyAndPayment partyRef={party} onPartyPicked={checkout.focusSearch} />
+        <CartTable />
         <div className={styles.lower}>
           <BillBox boxRef={bill} discountRef={discount} receivedRef={received} onDone={finish} />
           <div className={styles.extras}>
@@ -155,7 +146,7 @@ function Till({
         </div>
       </footer>
       <FaultNote screen={page} on="page" />
-      <SaleDialogs checkout={checkout} onPaid={save} onAllClosed={focusSearch} />
+      <SaleDialogs checkout={checkout} onPaid={save} onAllClosed={checkout.focusSearch} />
       {question}
     </div>
   );

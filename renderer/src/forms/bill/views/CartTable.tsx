@@ -12,8 +12,6 @@ import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
 
-export type CartTableProps = Pick<CellProps, 'onRowDone'>;
-
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
 /** The width on which all columns have their full one. */
@@ -92,7 +90,7 @@ const useStyles = makeStyles({
 });
 
 /** The rows of the bill. A change draws only the rows that it changes. */
-export function CartTable({ onRowDone }: CartTableProps) {
+export function CartTable() {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
@@ -120,7 +118,7 @@ export function CartTable({ onRowDone }: CartTableProps) {
     if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), sameBox);
     const below = place < 0 ? undefined : items[place + 1];
     if (below) focusIn(below, sameBox);
-    else onRowDone();
+    else entry.focusSearch();
   };
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
@@ -158,7 +156,6 @@ export function CartTable({ onRowDone }: CartTableProps) {
               isLastAdded={figures.row.key === lastAdded?.key}
               itemOptions={itemOptions}
               entry={entry}
-              onRowDone={onRowDone}
               onItemPicked={focusQtyOfPicked}
               fault={faultIn(figures.row.key, fault)}
               gridTemplateColumns={gridTemplateColumns}

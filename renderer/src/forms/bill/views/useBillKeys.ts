@@ -10,13 +10,12 @@ import { useBoxKeys } from './useBoxKeys';
 
 interface BillActions {
   search: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
   save: () => void;
   cancel: () => void;
 }
 
 /** The keys of a bill, at the till and in the office. Answers the boxes to which they lead, to be placed by the screen. */
-export function useBillKeys({ search, focusSearch, save, cancel }: BillActions) {
+export function useBillKeys({ search, save, cancel }: BillActions) {
   const entry = useBillEntry();
   const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
@@ -65,7 +64,7 @@ export function useBillKeys({ search, focusSearch, save, cancel }: BillActions) 
       const focused = focusedRow();
       entry.removeMarkedRow(focused);
       // The cursor goes with its row.
-      if (focused !== undefined) focusSearch();
+      if (focused !== undefined) entry.focusSearch();
     },
     onBill,
   );
