@@ -99,6 +99,7 @@ beforeAll(async () => {
       takeAnswer: async (answer) => answer,
       takeBack: async () => undefined,
       tokenOf: tokens.tokenOf,
+      apiKey: '',
     },
     pages: (_request, response) => void response.end(),
     clock: createTestClock(0),

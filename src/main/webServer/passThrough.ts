@@ -32,6 +32,8 @@ export interface PageGuard {
   takeBack(): Promise<void>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
+  /** The service's own key, for the calls that a page sends with an empty one. */
+  apiKey: string;
 }
 
 /**
@@ -79,6 +81,7 @@ export function passThrough(
     if (refusal !== undefined) return refuse(403, refusal);
     const agent = await guard?.check();
     if (guard) {
+      if ('x-api-key' in headers) headers['x-api-key'] = guard.apiKey;
       const tillKey = known?.signsIn && (await guard.tillKey());
       if (tillKey) headers.authorization = `Bearer ${tillKey}`;
       else await putTokenIn(headers, guard);
