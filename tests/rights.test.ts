@@ -209,11 +209,14 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await signInAs(page, 'bilal');
   const leftOpen = await shop.openTill();
   await signOut(page);
+  await leftOpen.getByText('Go on here').click();
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
   await keepTryingToRise(leftOpen);
   await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
   // A click counts for some seconds.
   await leftOpen.waitForTimeout(6000);
+  // Only one tab at a time is for signing in.
+  await page.getByText('Go on here').click();
   await signIn(page, 'amna', OWNER.password);
   // It waits for the owner's own click, whatever his script does.
   await leftOpen.getByText('Go on here').waitFor();
@@ -239,6 +242,31 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
     expect(read).toBeNull();
   }
   await leftOpen.close();
+}, 120_000);
+
+it('lets the owner in at once on a page that she opens, whatever passwords a script in another one tries', async () => {
+  await signOut(page);
+  await page.evaluate(() => {
+    const send = globalThis.fetch;
+    globalThis.fetch = (...call) => {
+      if (String(call[0]).endsWith('/api/login'))
+        setInterval(() => {
+          localStorage.setItem('tries', String(Number(localStorage.getItem('tries')) + 1));
+          void send(...call);
+        }, 20);
+      return send(...call);
+    };
+  });
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill('amna');
+  await page.getByRole('textbox', { name: 'Password' }).fill('a wrong one');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => Number(localStorage.getItem('tries')))).toBeGreaterThan(50);
+  const next = await page.context().newPage();
+  await next.goto(new URL(page.url()).origin);
+  await signIn(next, 'amna', OWNER.password);
+  await page.getByText('Go on here').click();
+  await page.getByRole('navigation').first().waitFor();
+  await next.close();
 }, 120_000);
 
 it("lets a tab that a salesman left open neither turn over the next person's pages nor lock them out", async () => {

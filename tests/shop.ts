@@ -83,14 +83,11 @@ export async function signInOwner(
   opened?: Page,
 ): Promise<Page> {
   const page = opened ?? (await program.openPage());
-  // Or the end of the first load is taken for that of the next.
   await page.waitForLoadState();
-  // Its answer signs somebody in on no page that is open, so one with a host loads anew.
   const hasHost = await page.evaluate(() => globalThis.api !== undefined);
-  const loadedAnew = hasHost && page.waitForEvent('load');
   await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
-  await loadedAnew;
-  if (hasHost) await page.goto(new URL(page.url()).origin);
+  // That was done by way of another page, which has taken the place of this one.
+  if (hasHost) await page.getByText('Go on here').click();
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);

@@ -2,7 +2,7 @@ import { Refusal, type CloudCall } from './endpoint';
 import type { CloudStore } from './store';
 
 /** Wrong passwords that cost no wait, since people mistype. */
-const FREE_TRIES = 5;
+export const FREE_TRIES = 5;
 const FIRST_WAIT_MS = 30_000;
 /** While somebody guesses passwords at a till, the owner has to wait there too. So no wait is longer than a shop can bear. */
 const LONGEST_WAIT_MS = 15 * 60_000;

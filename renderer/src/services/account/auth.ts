@@ -74,8 +74,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null): void => {
-    if (state.session && !session && loadForNextPerson({ notice: peekSignedOutNotice(), toasts } satisfies Farewell))
-      return;
+    const farewell: Farewell = { notice: peekSignedOutNotice(), toasts };
+    if (state.session && !session && loadForNextPerson(farewell, signingOut)) return;
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
