@@ -269,6 +269,33 @@ it('lets the owner in at once on a page that she opens, whatever passwords a scr
   await next.close();
 }, 120_000);
 
+it('keeps nobody out who loads the page anew while they sign in', async () => {
+  const screens = page.getByRole('navigation').first();
+  const goOn = page.getByText('Go on here');
+  const name = page.getByRole('textbox', { name: 'Username or Email' });
+  const begin = async (): Promise<void> => {
+    await name.fill('amna', { timeout: 5000 });
+    await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password, { timeout: 5000 });
+    await page.keyboard.press('Enter');
+  };
+  const isIn = async (): Promise<boolean> => {
+    if (await goOn.isVisible()) await goOn.click();
+    // The page may still turn into one that waits.
+    else if (await name.isVisible()) await begin().catch(() => undefined);
+    return screens.waitFor({ timeout: 10_000 }).then(
+      () => true,
+      () => false,
+    );
+  };
+  for (const wait of [0, 20, 80]) {
+    await signOut(page);
+    await begin();
+    await page.waitForTimeout(wait);
+    await page.reload();
+    await expect.poll(isIn, { timeout: 60_000 }).toBe(true);
+  }
+}, 240_000);
+
 it("lets a tab that a salesman left open neither turn over the next person's pages nor lock them out", async () => {
   await signInAs(page, 'bilal');
   await page.reload();

@@ -104,15 +104,15 @@ export async function makeAccount(
   data: object,
 ): Promise<Record<string, unknown>> {
   const before = program.output().length;
-  const { registration_key } = await askService(page, 'signup', data);
+  const key = await page.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
+  const { registration_key } = await askService(page, key, 'signup', data);
   const [code] = await program.said(TYPED_CODE, before);
-  return askService(page, 'validate-otp', { otp_code: code, registration_key });
+  return askService(page, key, 'validate-otp', { otp_code: code, registration_key });
 }
 
 /** The host forwards calls only from a page that it knows, so this names one. It is another than `page`, which loads anew. */
-async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
+async function askService(page: Page, key: string, call: string, data: object): Promise<Record<string, unknown>> {
   const { origin } = new URL(page.url());
-  const key = await page.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   const caller = randomUUID();
   const query = new URLSearchParams({ session: caller, [PAGE_KEY.parameter]: key, ...(await toldWith(page)) });
   const socket = key && new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin });

@@ -66,19 +66,19 @@ function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
   if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
-  reload();
+  reload(isSignedIn());
 }
 
 const LEFT = 'tavo.signedOut';
 
 /**
- * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `isHere`
- * tells whether the sign-out was made on this page. Answers false without a host: the page has the books itself then.
+ * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `inUse`
+ * is false if the sign-out was made on another page. Answers false without a host: the page has the books itself then.
  */
-export function loadForNextPerson(left: object, isHere: boolean): boolean {
+export function loadForNextPerson(left: object, inUse: boolean): boolean {
   if (!connection) return false;
   sessionStorage.setItem(LEFT, JSON.stringify(left));
-  reload(isHere);
+  reload(inUse);
   return true;
 }
 
@@ -115,7 +115,8 @@ globalThis.addEventListener?.('unload', () => undefined);
  * Nobody is asked whether to stay: nothing of this page can be saved any more. Only one tab counts at the sign-in screen, so
  * one that isn't `inUse` waits for a click.
  */
-function reload(inUse = false): void {
+function reload(inUse: boolean): void {
+  if (isLoadingAnew) return;
   isLoadingAnew = true;
   leaveInTime();
   const waiting = new URL(location.href);
