@@ -97,7 +97,6 @@ beforeAll(async () => {
       check: async () => undefined,
       tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,
-      takeBack: async () => undefined,
       tokenOf: tokens.tokenOf,
       apiKey: '',
     },

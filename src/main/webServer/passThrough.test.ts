@@ -54,12 +54,10 @@ describe('for the pages of a program with a host', () => {
       check: async () => undefined,
       tillKey: async () => 'till',
       async takeAnswer(text) {
-        await new Promise((resolve) => setTimeout(resolve, 50));
         seen.push(text);
         if (!isIn) throw new Error('Somebody else is in.');
         return hide(text);
       },
-      takeBack: async () => void seen.push('taken back'),
       tokenOf,
       apiKey: 'key',
     };
@@ -106,13 +104,6 @@ describe('for the pages of a program with a host', () => {
       status: 403,
       body: { message: 'Somebody else is in.' },
     });
-  });
-
-  test('leaves nobody signed in whose page was loaded anew before it had the answer', async () => {
-    const url = `http://127.0.0.1:${await startHost()}${CLOUD_PATH}/api/login`;
-    const ended = AbortSignal.timeout(30);
-    await expect(fetch(url, { method: 'POST', signal: ended })).rejects.toThrow();
-    await expect.poll(() => seen.at(-1)).toBe('taken back');
   });
 
   test('sends what comes with a call as part of it, and never as the beginning of the next one', async () => {

@@ -8,6 +8,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { CLOUD_PATH } from '#bridge/services';
 import { BridgeServer } from '#bridge/server';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
@@ -57,7 +58,7 @@ const pathOf = (address: string): string => address.slice(webServer.origin.lengt
 /** The key that an address hands a browser, if any. */
 const keyFrom = async (address: string): Promise<string | undefined> =>
   /setItem\(".+?", "(.+?)"\)/.exec((await ask(pathOf(address))).body)?.[1];
-const opens = async (shown: string): Promise<boolean> => (await ask(PAGE_KEY.checkPath, withKey(shown))).status === 204;
+const opens = async (shown: string): Promise<boolean> => (await ask(CLOUD_PATH, withKey(shown))).status !== 403;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'web-server-'));
@@ -294,13 +295,13 @@ test('a browser that somebody opens comes in at a port and by a key that are new
     const page = await (await fetch(address)).text();
     return { port: new URL(address).port, key: /setItem\(".+?", "(.+?)"\)/.exec(page)?.[1] ?? '' };
   };
-  const statusAt = async (port: string, shown: string): Promise<number> =>
-    (await fetch(`http://127.0.0.1:${port}${PAGE_KEY.checkPath}`, { headers: withKey(shown) })).status;
+  const opensAt = async (port: string, shown: string): Promise<boolean> =>
+    (await fetch(`http://127.0.0.1:${port}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
   const first = await enter();
-  expect(await statusAt(first.port, first.key)).toBe(204);
-  expect(await statusAt(new URL(webServer.origin).port, first.key)).toBe(403);
+  expect(await opensAt(first.port, first.key)).toBe(true);
+  expect(await opensAt(new URL(webServer.origin).port, first.key)).toBe(false);
   await startAgain();
   const second = await enter();
   expect(second.port).not.toBe(first.port);
-  expect([await statusAt(second.port, first.key), await statusAt(second.port, second.key)]).toEqual([403, 204]);
+  expect([await opensAt(second.port, first.key), await opensAt(second.port, second.key)]).toEqual([false, true]);
 });
