@@ -34,17 +34,21 @@ export const MOVEMENTS: Readonly<Partial<Record<TableName, Movement>>> = {
 };
 
 /** SQL for what each of these lines has added to the stock. CROSS JOIN starts from the lines, which an index finds. */
-const movements = (among: (table: string, at: string) => string): string =>
+const movements = (among: (table: string, line: Movement) => string): string =>
   `(${Object.entries(MOVEMENTS)
-    .map(
-      ([table, { lines, of, added, at }]) =>
-        `SELECT '${table}' AS made_by, ${table}.id AS made_in, line.product_id AS item, ${added} AS added, ${at} AS made_at
-          FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${among(table, at)}`,
-    )
+    .map(([table, line]) => {
+      const { lines, of, added, at } = line;
+      return `SELECT '${table}' AS made_by, ${table}.id AS made_in, line.product_id AS item, ${added} AS added, ${at} AS made_at
+          FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${among(table, line)}`;
+    })
     .join(' UNION ALL ')})`;
 
 /** The same for all lines of one item. */
 export const movementsOf = (item: string): string => movements(() => `line.product_id = ${item}`);
+
+/** The same for all lines of these records. */
+export const movementsIn = (records: string): string =>
+  movements((table, { of }) => `line.${of} IN (SELECT key FROM ${records} WHERE record_table = '${table}')`);
 
 /** SQL for when a date was, in microseconds. */
 export const timeOf = (date: string): string => `CAST(unixepoch(${date}, 'subsec') * 1000 AS INTEGER) * 1000`;
@@ -71,7 +75,7 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
   const first = Math.min(...counts.map(({ at }) => at));
   // Not all services write a time in the same way, but all begin with the day.
   const day = new Date(first).toISOString().slice(0, 10);
-  const isSince = (table: string, at: string): string =>
+  const isSince = (table: string, { at }: Movement): string =>
     `${at} >= ?${table === 'adjustments' ? ' AND is_count IS NOT 1' : ''}`;
   const moved = await exec.query<{ item: number; added: number }>(
     `WITH moves AS (
