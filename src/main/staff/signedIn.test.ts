@@ -307,6 +307,10 @@ it('takes no more of a salesman in an hour than anybody enters by hand, and of t
     await clock.advance(3_600_000);
   }
   expect(await add()).toBe('done');
+  // However short they are, some ten thousand parties are more than anybody meets.
+  await clock.advance(3_600_000);
+  const short = await Promise.all(Array.from({ length: 11_000 }, () => add(1)));
+  expect([short[9_000], short.at(-1)]).toEqual(['done', refused]);
   await signIn(OWNER);
   expect([await add(), await add()]).toEqual(['done', 'done']);
 });

@@ -125,7 +125,7 @@ const ITEMS_IN = (news: 'theirs' | 'own'): string => `(SELECT item FROM ${moveme
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
   SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS since,
-      ${MOVED_AT} AS at FROM ${news === 'own' ? movementsOf('counted.item') : `(SELECT * FROM ${movementsIn(news)} WHERE item = counted.item)`}
+      ${MOVED_AT} AS at FROM ${news === 'own' ? movementsOf('counted.item') : `(SELECT * FROM ${movementsIn(news)} WHERE +item = counted.item)`}
     CROSS JOIN ${news} ON record_table = made_by AND key = made_in
   UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2, coalesce(move.value ->> 3, move.value ->> 2)
     FROM ${news} CROSS JOIN json_each(former) AS move
@@ -161,6 +161,7 @@ export async function keepCounts(exec: ErpExecutor, { records, counts: before }:
         AND (line OR uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
     [theirs],
   );
+  const known = new Map(before.map(({ made_in, item, moved }) => [`${made_in} ${item}`, moved]));
   /** By how much the own counts of an item are corrected already, which later ones then know. */
   const corrected = new Map<number, number>();
   // One after the other, as each is an adjustment that later ones may not have known of.
@@ -170,8 +171,7 @@ export async function keepCounts(exec: ErpExecutor, { records, counts: before }:
       `${NEWS} SELECT ${isNew ? MISSED_THERE : MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE line IS ? AND item = ?`,
       [theirs, line, item],
     );
-    const known = before.find((one) => one.made_in === made_in && one.item === item);
-    const moved = num(found?.moved) - num(known?.moved);
+    const moved = num(found?.moved) - (known.get(`${made_in} ${item}`) ?? 0);
     const missed = isNew ? moved : moved - (corrected.get(item) ?? 0);
     if (!isNew) corrected.set(item, moved);
     if (Math.abs(missed) < SMALLEST_STOCK) continue;
