@@ -139,8 +139,10 @@ const MOVED_BEFORE = `((SELECT total(added) FROM ${movesIn('theirs')} WHERE at <
 const KNOWN_UNTIL = "iif(heard, former ->> '$[0][2]', 0)";
 
 /** SQL for what this till has moved before a count of the others, who don't know of it. What an earlier count lacked is settled there. */
-const MISSED_THERE = `(SELECT total(added) FROM ${movesIn('own')} WHERE at < counted.at AND since > max(heard, ${KNOWN_UNTIL})
-  AND at > (SELECT coalesce(max(at), 0) FROM ${COUNTS} AS earlier WHERE item = counted.item AND at < counted.at AND told > 0 AND ${IS_COUNT}))`;
+const MISSED_THERE = `(SELECT total(added)
+  FROM (SELECT max(at) AS settled FROM ${COUNTS} WHERE item = counted.item AND at < counted.at AND told > 0 AND ${IS_COUNT})
+  CROSS JOIN ${movesIn('own')}
+  WHERE at < counted.at AND at > coalesce(settled, 0) AND since > max(heard, ${KNOWN_UNTIL}))`;
 
 /** Less than that comes from adding parts of a unit. */
 const SMALLEST_STOCK = 1e-6;
