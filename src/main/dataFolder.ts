@@ -51,7 +51,6 @@ const OWN_ENTRIES = [
   ...SHOPS_ENTRIES,
   'secrets.key',
   'secrets.json',
-  'door.json',
   'instance.json',
   'cloud',
   'browser',

@@ -141,7 +141,6 @@ export async function startHost(
   signedIn.onChange(follow);
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
-    dataFolder,
     bridge,
     cloud: apiBaseUrl,
     guard: {
@@ -184,6 +183,7 @@ export async function startHost(
   const { desktop, whyNone } = openDesktop({
     dataFolder,
     origin: webServer.origin,
+    place: webServer.place,
     mayInspect: environment.isDevelopment,
     onLink: (url) =>
       void openLink(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
@@ -445,7 +445,7 @@ const openBridge = (log: Log): BridgeServer =>
 function openDesktop({
   dataFolder,
   ...options
-}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'mayInspect' | 'onLink'>): {
+}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'place' | 'mayInspect' | 'onLink'>): {
   desktop?: AppWindows;
   whyNone: string;
 } {

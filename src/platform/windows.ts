@@ -26,8 +26,10 @@ export interface Crash {
 }
 
 interface Options {
-  /** Whose pages the windows show, such as "http://127.0.0.1:4000". */
+  /** Whose pages the windows show, such as "http://127.0.0.1:4000", or a name that only this browser knows. */
   origin: string;
+  /** Where such a name leads. */
+  place?: string;
   /** The path of an empty page there, which everybody may see. */
   emptyPage: string;
   /** The browser's profile folder. Two running programs can't share one. */
@@ -71,6 +73,7 @@ const HANGS_MS = 2000;
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
   origin,
+  place: server,
   emptyPage,
   profileFolder,
   executablePath,
@@ -84,6 +87,7 @@ export function openWindows({
     `--user-data-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
+    ...(server ? [`--host-resolver-rules=MAP ${new URL(origin).host}:80 ${server}`] : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
