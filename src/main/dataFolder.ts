@@ -40,6 +40,7 @@ const SHOPS_ENTRIES = [
   'printers.json',
   'shortcuts.json',
   'gmail-account.json',
+  'sent-letters.json',
   'images',
   'backups',
   'backup-manifest.json',

@@ -107,6 +107,21 @@ test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the
     return isOpenToOthers(folder);
   };
   expect([await isOpen(7001), await isOpen(7002), await isOpen(0)]).toEqual([false, true, false]);
+  // In an office's folder, where each may only remove what is theirs, an access list may let others into hers.
+  const inFolderOf = async (mode: number) => {
+    const own = join(folder, 'own');
+    mkdirSync(own, { recursive: true });
+    vi.spyOn(process, 'getuid').mockReturnValue(7001);
+    for (const [path, owner, rights] of [
+      [folder, 0, mode],
+      [own, 7001, 0o770],
+    ] as const) {
+      chownSync(path, owner, owner);
+      chmodSync(path, rights);
+    }
+    return isOpenToOthers(own);
+  };
+  expect([await inFolderOf(0o1770), await inFolderOf(0o1777), await inFolderOf(0o750)]).toEqual([true, false, false]);
   accounts['/etc/passwd'] += '\nali:x:7003:7001:';
   expect(await isOpen(7001)).toBe(true);
   vi.mocked(readFile).mockReset();

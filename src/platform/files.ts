@@ -108,6 +108,7 @@ const RIGHTS = { read: 0o004, write: 0o002 };
 export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 'write'): Promise<boolean> {
   if (process.platform !== 'linux') return false;
   const names = resolve(path).split(sep).filter(Boolean);
+  let isShared = false;
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
     // What is made there will be this user's.
@@ -117,8 +118,11 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const isAlone = gid === uid && (await hasNoMembers(gid));
     // Where an access list lets others write, the group's right says so. The system gives its own group none.
-    const counting = !isAlone ? 0o070 : uid === process.getuid?.() ? 0 : 0o020;
-    const rights = mode | ((mode & counting) >> 3);
+    const isListed = uid !== process.getuid?.() && (mode & 0o020) !== 0;
+    const countsGroup: boolean = !isAlone || isListed || isShared;
+    const rights = countsGroup ? mode | ((mode & 0o070) >> 3) : mode;
+    // All that is made below may have the same list.
+    isShared ||= countsGroup && (mode & 0o022) === 0o020;
     if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
     const isSticky = (mode & 0o1000) !== 0;
