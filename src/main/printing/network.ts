@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { answersAt, isOwn, unconfirmedBytes } from '#platform/connectionTable';
+import { answersAt, isOwn, unconfirmedBytes, unforeseen } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';
@@ -111,7 +111,7 @@ const CHUNK_BYTES = 4096;
 
 async function send(place: Place, bytes: Uint8Array): Promise<Result> {
   // Half open, because a printer that hangs up first would otherwise look like one that closes at the end.
-  const socket = connect({ ...place, allowHalfOpen: true });
+  const socket = connect({ ...place, ...(await unforeseen(place.host)), allowHalfOpen: true });
   let hasHungUp = false;
   socket.on('end', () => (hasHungUp = true));
   socket.on('error', () => undefined);
