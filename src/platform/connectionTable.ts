@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto';
 import { createSocket } from 'node:dgram';
 import { readFile } from 'node:fs/promises';
-import { connect, isIPv4, type Socket } from 'node:net';
+import { connect, isIPv4, type Socket, type TcpNetConnectOpts } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
@@ -36,10 +36,9 @@ export const isOwn = async (socket: Socket): Promise<boolean> =>
   !(await isHere(socket.remoteAddress ?? '')) || isSameUser(socket);
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
-export async function answersAt(place: { host: string; port: number }, limit: number): Promise<boolean> {
-  const from = await unforeseen(place.host);
+export function answersAt(place: TcpNetConnectOpts & { host: string }, limit: number): Promise<boolean> {
   return new Promise<boolean>((done, fail) => {
-    const socket = connect({ ...place, ...from });
+    const socket = connect(place);
     const end = (answers: boolean): void => {
       socket.destroy();
       done(answers);
