@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -18,6 +18,7 @@ import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { findProgram } from './programs';
 import { canStartStranger } from './testStranger';
 
 vi.mock('node:fs/promises', { spy: true });
@@ -107,26 +108,30 @@ test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the
     return isOpenToOthers(folder);
   };
   expect([await isOpen(7001), await isOpen(7002), await isOpen(0)]).toEqual([false, true, false]);
-  // In an office's folder, where each may only remove what is theirs, an access list may let others into hers.
-  const inFolderOf = async (mode: number) => {
-    const own = join(folder, 'own');
-    mkdirSync(own, { recursive: true });
-    vi.spyOn(process, 'getuid').mockReturnValue(7001);
-    for (const [path, owner, rights] of [
-      [folder, 0, mode],
-      [own, 7001, 0o770],
-    ] as const) {
-      chownSync(path, owner, owner);
-      chmodSync(path, rights);
-    }
-    return isOpenToOthers(own);
-  };
-  expect([await inFolderOf(0o1770), await inFolderOf(0o1777), await inFolderOf(0o750)]).toEqual([true, false, false]);
   accounts['/etc/passwd'] += '\nali:x:7003:7001:';
   expect(await isOpen(7001)).toBe(true);
   vi.mocked(readFile).mockReset();
   vi.restoreAllMocks();
 });
+
+test.skipIf(!canStartStranger || !findProgram('setfacl'))(
+  'a folder is open to whom an access list lets in',
+  async () => {
+    chmodSync(folder, 0o755);
+    const list = ['-m', `g:${STRANGER}:rwx`];
+    for (const mode of [0o1770, 0o1777]) {
+      const share = join(folder, `${mode}`);
+      mkdirSync(share);
+      chmodSync(share, mode);
+      for (const name of ['own', 'handed down']) {
+        mkdirSync(join(share, name));
+        chmodSync(join(share, name), 0o770);
+        expect([name, await isOpenToOthers(join(share, name))]).toEqual([name, name !== 'own']);
+        execFileSync('setfacl', [...list, '-d', ...list, share]);
+      }
+    }
+  },
+);
 
 test('a missing JSON file reads as undefined, a broken one fails', async () => {
   expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();
