@@ -172,6 +172,8 @@ export function openWindows({
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
+    // No page of ours has one. Another program's would answer in place of the server, whenever it had got in.
+    await rm(join(profile, 'Default', 'Service Worker'), { recursive: true, force: true });
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;
