@@ -34,8 +34,6 @@ const HOUR_MS = 3_600_000;
 const MOST_IN_AN_HOUR = 10_000_000;
 /** What somebody may enter at once after a start. One who starts TAVO again and again comes to some thousand bills more. */
 const LONGEST_DOCUMENT = 350_000;
-/** However short it was sent, a record takes as much in the books. */
-const SHORTEST_RECORD = 2000;
 const IMPORTS: Need = ['utilities.edit'];
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
@@ -50,7 +48,7 @@ export function openCallCheck(
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
     // New prices for all items are many, and make the books no larger.
     if (isPlainObject(op) && op.kind === 'setItemFigures') return;
-    const length = Math.max(SHORTEST_RECORD, JSON.stringify(op).length);
+    const { length } = JSON.stringify(op);
     if (length > most)
       throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
     [left, since] = [most - length, now];

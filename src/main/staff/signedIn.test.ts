@@ -315,9 +315,6 @@ it('takes no more of a salesman in an hour than anybody enters by hand, and of t
     await clock.advance(3_600_000);
   }
   expect(await add()).toBe('done');
-  // Of short ones no more than some thousand, either.
-  for (let nth = 0; nth < 2100; nth++) await add(1);
-  expect(await add(1)).toEqual(refused);
   await signIn(OWNER);
   expect([await add(), await add()]).toEqual(['done', 'done']);
 });
