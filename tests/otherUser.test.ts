@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { CLOUD_PATH } from '#bridge/services';
 import { startTestService } from '#main/sync/testTills';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
@@ -120,19 +121,20 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   await passWelcome(next);
   const readLater = await office.evaluate(() => JSON.stringify({ ...localStorage }));
   const { origin } = new URL(next.url());
-  const statusOf = async (origin: string, key: string): Promise<number> =>
-    (await fetch(origin + PAGE_KEY.checkPath, { headers: { [PAGE_KEY.header]: key } })).status;
+  // The host tells a page with the key why it refuses a call.
+  const opens = async (origin: string, key: string): Promise<boolean> =>
+    (await (await fetch(origin + CLOUD_PATH, { headers: { [PAGE_KEY.header]: key } })).text()) !== '';
   const service = await next.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
   const asksService = async (token: string): Promise<number> =>
     (await fetch(`${service}/api/billers`, { headers: { authorization: `Bearer ${token}` } })).status;
   for (const secret of new Set((sent + readLater + held).match(/[\w-]{43}/g))) {
-    expect(await statusOf(origin, secret)).toBe(403);
+    expect(await opens(origin, secret)).toBe(false);
     expect(await asksService(secret)).toBe(401);
   }
   const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
-  expect(await statusOf(new URL(next.url()).origin, ownKey)).toBe(204);
+  expect(await opens(new URL(next.url()).origin, ownKey)).toBe(true);
   // A salesman may have copied it from his browser's console, and wait elsewhere until the owner signs in.
-  const copier = await startNobody(ASK, new URL(next.url()).origin + PAGE_KEY.checkPath, PAGE_KEY.header, ownKey);
+  const copier = await startNobody(ASK, new URL(next.url()).origin + CLOUD_PATH, PAGE_KEY.header, ownKey);
   expect(await copier.end()).toBe('ready\ncut off');
   // With it, a script in a tab that was left open would pass for the owner's page.
   const asBrowser = [`${new URL(next.url()).origin}/`, 'sec-fetch-dest', 'document'] as const;

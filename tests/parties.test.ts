@@ -158,8 +158,9 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await press('Send Reminder');
   await dialog().getByText('Reminder not sent yet').first().waitFor();
   await dialog()
-    .getByText(/^No Gmail account is connected.* It is open in your mail program. Send it there.$/)
+    .getByText(/^No Gmail account is connected.* The reminder is open in your mail program. Send it there.$/)
     .waitFor();
+  await dialog().getByRole('img', { name: 'Warning' }).waitFor();
   await closeWith('Done');
   // Other users of the computer can read what a browser is started with.
   expect(links.given()[0]).not.toContain('923007654321');

@@ -207,11 +207,14 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await signInAs(page, 'bilal');
   const leftOpen = await shop.openTill();
   await signOut(page);
+  await leftOpen.getByText('Go on here').click();
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
   await keepTryingToRise(leftOpen);
   await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
   // A click counts for some seconds.
   await leftOpen.waitForTimeout(6000);
+  // Only one tab at a time is for signing in.
+  await page.getByText('Go on here').click();
   await signIn(page, 'amna', OWNER.password);
   // It waits for the owner's own click, whatever his script does.
   await leftOpen.getByText('Go on here').waitFor();
@@ -233,6 +236,58 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   expect(read).toBeNull();
   await leftOpen.close();
 }, 120_000);
+
+it('lets the owner in at once on a page that she opens, whatever passwords a script in another one tries', async () => {
+  await signOut(page);
+  await page.evaluate(() => {
+    const send = globalThis.fetch;
+    globalThis.fetch = (...call) => {
+      if (String(call[0]).endsWith('/api/login'))
+        setInterval(() => {
+          localStorage.setItem('tries', String(Number(localStorage.getItem('tries')) + 1));
+          void send(...call);
+        }, 20);
+      return send(...call);
+    };
+  });
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill('amna');
+  await page.getByRole('textbox', { name: 'Password' }).fill('a wrong one');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => Number(localStorage.getItem('tries')))).toBeGreaterThan(50);
+  const next = await page.context().newPage();
+  await next.goto(new URL(page.url()).origin);
+  await signIn(next, 'amna', OWNER.password);
+  await page.getByText('Go on here').click();
+  await page.getByRole('navigation').first().waitFor();
+  await next.close();
+}, 120_000);
+
+it('keeps nobody out who loads the page anew while they sign in', async () => {
+  const screens = page.getByRole('navigation').first();
+  const goOn = page.getByText('Go on here');
+  const name = page.getByRole('textbox', { name: 'Username or Email' });
+  const begin = async (): Promise<void> => {
+    await name.fill('amna', { timeout: 5000 });
+    await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password, { timeout: 5000 });
+    await page.keyboard.press('Enter');
+  };
+  const isIn = async (): Promise<boolean> => {
+    if (await goOn.isVisible()) await goOn.click();
+    // The page may still turn into one that waits.
+    else if (await name.isVisible()) await begin().catch(() => undefined);
+    return screens.waitFor({ timeout: 10_000 }).then(
+      () => true,
+      () => false,
+    );
+  };
+  for (const wait of [0, 20, 80]) {
+    await signOut(page);
+    await begin();
+    await page.waitForTimeout(wait);
+    await page.reload();
+    await expect.poll(isIn, { timeout: 60_000 }).toBe(true);
+  }
+}, 240_000);
 
 it("lets a tab that a salesman left open neither turn over the next person's pages nor lock them out", async () => {
   await signInAs(page, 'bilal');

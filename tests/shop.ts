@@ -83,14 +83,11 @@ export async function signInOwner(
   opened?: Page,
 ): Promise<Page> {
   const page = opened ?? (await program.openPage());
-  // Or the end of the first load is taken for that of the next.
   await page.waitForLoadState();
-  // Its answer signs somebody in on no page that is open, so one with a host loads anew.
   const hasHost = await page.evaluate(() => globalThis.api !== undefined);
-  const loadedAnew = hasHost && page.waitForEvent('load');
   await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
-  await loadedAnew;
-  if (hasHost) await page.goto(new URL(page.url()).origin);
+  // That was done by way of another page, which has taken the place of this one.
+  if (hasHost) await page.getByText('Go on here').click();
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
@@ -107,15 +104,15 @@ export async function makeAccount(
   data: object,
 ): Promise<Record<string, unknown>> {
   const before = program.output().length;
-  const { registration_key } = await askService(page, 'signup', data);
+  const key = await page.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
+  const { registration_key } = await askService(page, key, 'signup', data);
   const [code] = await program.said(TYPED_CODE, before);
-  return askService(page, 'validate-otp', { otp_code: code, registration_key });
+  return askService(page, key, 'validate-otp', { otp_code: code, registration_key });
 }
 
 /** The host forwards calls only from a page that it knows, so this names one. It is another than `page`, which loads anew. */
-async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
+async function askService(page: Page, key: string, call: string, data: object): Promise<Record<string, unknown>> {
   const { origin } = new URL(page.url());
-  const key = await page.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   const caller = randomUUID();
   const query = new URLSearchParams({ session: caller, [PAGE_KEY.parameter]: key, ...(await toldWith(page)) });
   const socket = key && new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin });

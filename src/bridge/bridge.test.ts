@@ -11,6 +11,7 @@ let sockets: WebSocketServer;
 let bridge: BridgeServer;
 let port: number;
 let pages: BridgeConnection[];
+let loaded = 0;
 
 const listen = (server: BridgeServer): void => {
   sockets.removeAllListeners('connection');
@@ -21,7 +22,7 @@ const listen = (server: BridgeServer): void => {
       seen: Number(query.get('seen')),
       loadedFor: query.get('loadedFor') ?? '',
       windowId: query.get('window') ?? undefined,
-      isLoaded: query.has('loaded'),
+      loadedAs: query.has('loaded') ? ++loaded : 0,
     });
   });
 };
@@ -39,6 +40,7 @@ beforeEach(async () => {
   port = (http.address() as AddressInfo).port;
   sockets = new WebSocketServer({ server: http });
   bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
+  bridge.openShift('somebody');
   pages = [];
   listen(bridge);
 });
@@ -135,34 +137,47 @@ test('a page learns that another run of the host answers, and that its open call
   await vi.waitFor(() => expect(bridge.callers()).toHaveLength(1));
   await new Promise((done) => setTimeout(done, 50));
 
-  listen(new BridgeServer(String));
+  const next = new BridgeServer(String);
+  next.openShift('somebody');
+  listen(next);
   cutAll();
   await refused;
   expect(restarted).toHaveBeenCalledOnce();
 });
 
-test('a page connects again only to the host, and not to a program that has its port meanwhile', async () => {
+test('a page connects only to the host, and not to a program that has its port meanwhile', async () => {
   let isThere = false;
   const isHostThere = vi.fn(async () => isThere);
   const openSocket = vi.fn((url: string) => new WebSocket(url));
   const { loadedFor } = bridge;
   const page = connectBridge({ url: `ws://127.0.0.1:${port}/?loaded`, loadedFor, openSocket, isHostThere });
   pages.push(page);
-  await expect.poll(page.state).toBe('connected');
-  cutAll();
-  await expect.poll(() => isHostThere.mock.calls.length).toBeGreaterThan(2);
-  expect([page.state(), openSocket.mock.calls.length]).toEqual(['lost', 1]);
-  isThere = true;
-  await expect.poll(page.state, { timeout: 5000 }).toBe('connected');
+  for (const connections of [0, 1]) {
+    isHostThere.mockClear();
+    await expect.poll(() => isHostThere.mock.calls.length).toBeGreaterThan(2);
+    expect([page.state(), openSocket.mock.calls.length]).toEqual(['lost', connections]);
+    isThere = true;
+    await expect.poll(page.state, { timeout: 5000 }).toBe('connected');
+    isThere = false;
+    cutAll();
+  }
 });
 
-test('while nobody is signed in, a line that no loaded page has opened is sent away', async () => {
-  const page = openPage();
+test('while nobody is signed in, only the tab that was loaded last counts, beside the windows of the program', async () => {
+  bridge.register('secrets', { load: () => ({}), set: () => undefined });
+  const servedBilal = openPage();
+  await servedBilal.api.secrets.load();
+  bridge.endShift('nobody');
+  const window = openPage(bridge, 'window=1&loaded');
+  await window.api.secrets.load();
+  const signInPage = openPage();
+  await signInPage.api.secrets.load();
+  const next = openPage();
+  await next.api.secrets.load();
   const script = openPage(bridge, 'script');
-  await new Promise<void>((done) => script.onOver(done));
-  await expect.poll(page.state).toBe('connected');
-  bridge.openShift('one', page.id);
-  await expect.poll(openPage(bridge, 'script').state).toBe('connected');
+  for (const { api } of [servedBilal, signInPage, script])
+    await expect(api.secrets.load()).rejects.toThrow('Load it anew');
+  expect(bridge.callers().map(({ id }) => id)).toEqual([window.id, next.id]);
 });
 
 test('a page that was opened on other books is refused, whenever they were replaced', async () => {
@@ -279,19 +294,6 @@ test('nobody signs in on a page that served somebody else before it is loaded an
   bridge.openShift('Amna', next.id);
   await next.api.secrets.set('by Amna', null);
   expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
-});
-
-test('a tab that somebody has left open is cut soon after their sign-out', async () => {
-  bridge.register('secrets', { load: () => ({}), set: () => undefined });
-  bridge.openShift('Bilal');
-  const leftOpen = openPage();
-  await leftOpen.api.secrets.load();
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  bridge.endShift('nobody');
-  vi.advanceTimersByTime(10_000);
-  vi.useRealTimers();
-  await expect(leftOpen.api.secrets.load()).rejects.toThrow('Load it anew');
-  await openPage().api.secrets.load();
 });
 
 test("a tab that has read another page's id doesn't go on in its place", async () => {

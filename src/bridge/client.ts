@@ -20,7 +20,7 @@ interface Options {
   /** The books and the sign-in for which the host has loaded the page. */
   loadedFor?: string | undefined;
   openSocket?: (url: string) => Socket;
-  /** Whether the host still listens there, and no other program. Asked before each new connection but the first. */
+  /** Whether the host still listens there, and no other program. Asked before each connection, which brings it the key. */
   isHostThere?: () => Promise<boolean>;
 }
 
@@ -151,7 +151,10 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     listeners.get(message.push)?.tell(message.value);
   };
 
-  const connect = (): void => {
+  const connect = async (): Promise<void> => {
+    const isThere = await isHostThere();
+    if (closed) return;
+    if (!isThere) return connectAgain();
     const address = new URL(url);
     address.searchParams.set('session', session);
     address.searchParams.set('seen', String(seen));
@@ -159,21 +162,12 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     const opened = openSocket(address.href);
     socket = opened;
     opened.addEventListener('message', (event) => receive(JSON.parse(String(event.data)) as HostMessage));
-    opened.addEventListener('close', () => {
-      if (closed) return;
-      if (state !== 'lost') changeTo('lost');
-      reconnectSoon();
-    });
+    opened.addEventListener('close', () => closed || connectAgain());
   };
 
-  const reconnectSoon = (): void => {
-    const tryNow = async (): Promise<void> => {
-      const isThere = await isHostThere();
-      if (closed) return;
-      if (isThere) connect();
-      else reconnectSoon();
-    };
-    setTimeout(() => void tryNow(), Math.min(1000, 100 * 2 ** attempt++));
+  const connectAgain = (): void => {
+    if (state !== 'lost') changeTo('lost');
+    setTimeout(() => void connect(), Math.min(1000, 100 * 2 ** attempt++));
   };
 
   const close = (): void => {
@@ -207,7 +201,7 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     return all.add(own);
   };
 
-  connect();
+  void connect();
   return {
     api: buildApi(call, listen),
     state: () => state,

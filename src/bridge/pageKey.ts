@@ -11,16 +11,16 @@ export const PAGE_KEY = {
   page: 'x-tavo-page',
   /** Tells a page what it was loaded for. Browsers let no page read this of another one. */
   loadedFor: 'loaded-for',
-  /** Comes with it, and shows once at the bridge that a browser has loaded the page. A script can load none. */
+  /** Comes with it, and shows once at the bridge that a person has loaded the page. A script can't do that. */
   arrival: 'arrival',
   /** Shows in a page's address that the browser has cut it off from the page that opened it. */
   loading: 'loading',
+  /** Stands there for a tab that loads itself anew only when somebody clicks. */
+  byClick: 'by-click',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
   parameter: 'key',
   /** Answers a page's question so that it shows who has the key, without telling it. */
   proofPath: '/access/proof',
-  /** Answers 403 to a call without the right key. */
-  checkPath: '/access/check',
   /** Tells a browser without the right key how to get in. */
   outsidePath: '/access/outside',
   /** Tells the user of a browser that hides from its pages what they were loaded for. */

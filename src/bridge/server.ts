@@ -38,8 +38,8 @@ interface PageInfo {
   seen: number;
   /** What the page was loaded for, as `BridgeServer.loadedFor` told it then. */
   loadedFor: string;
-  /** Whether a browser has just loaded it. Scripts open lines by the hundred, but load no page. */
-  isLoaded?: boolean;
+  /** The later somebody has loaded it, the higher. None for a page that has loaded itself, and for a line of a script. */
+  loadedAs?: number;
 }
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
@@ -57,11 +57,10 @@ const MOST_UNCONFIRMED = 50_000_000;
  * much for a moment.
  */
 const MOST_KEPT = 300_000_000;
-/** Lines of ordinary browsers, where people write scripts. All pages and calls share the connections that the host takes. */
-const MOST_TABS = 50;
+/** A script in a tab could open more. All pages and calls share the connections that the host takes. */
+const MOST_PAGES = 50;
 /** In letters. The sign-in screen has no more to say. */
 const MOST_OF_STRANGERS = 200_000;
-const UNTIL_LOADED_ANEW_MS = 10_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
@@ -120,8 +119,6 @@ export class BridgeServer {
     if (name === this.shift.name) return;
     this.left = this.loadedFor;
     this.shift = { name, isSomebodyIn: false };
-    // By then all have loaded themselves anew, but for a tab that somebody has left open with a script in it.
-    setTimeout(() => this.shift.name === name && this.endPages(), UNTIL_LOADED_ANEW_MS).unref();
   }
 
   /** For a new line. A page that has signed somebody in since connects again, should it send more. */
@@ -183,6 +180,11 @@ export class BridgeServer {
     return id !== undefined && this.pages.get(id)?.loadedFor === this.loadedFor;
   }
 
+  /** Whether this page is open in an ordinary browser, where people write scripts. */
+  isTab(id: string | undefined): boolean {
+    return id !== undefined && this.pages.get(id)?.windowId === undefined;
+  }
+
   callers(): Caller[] {
     return [...this.pages.values()];
   }
@@ -214,12 +216,17 @@ export class BridgeServer {
     pages.reduce((most, page) => (page.kept > most.kept ? page : most)).cut();
   }
 
-  /** Answers whether there is room for one more page. One that was loaded takes the place of a script's line, or of the oldest. */
-  private makeRoom({ windowId, isLoaded = false }: PageInfo): boolean {
-    const tabs = [...this.pages.values()].filter((page) => page.windowId === undefined);
-    if (windowId !== undefined || tabs.length < MOST_TABS) return true;
-    if (isLoaded) (tabs.find((page) => !page.isLoaded) ?? tabs[0])?.cut();
-    return isLoaded;
+  /**
+   * Answers whether there is room for one more page. It takes the place of tabs that were loaded before: at the sign-in screen
+   * of all, as a script that somebody has left in one could keep the next person out.
+   */
+  private makeRoom({ windowId, loadedAs = 0 }: PageInfo): boolean {
+    const latestFirst = [...this.pages.values()].toSorted((one, other) => other.loadedAs - one.loadedAs);
+    const surplus = latestFirst.slice(this.shift.isSomebodyIn ? MOST_PAGES - 1 : 0);
+    const isLater = (page: Page): boolean => page.loadedFor === this.loadedFor && page.loadedAs >= loadedAs;
+    if (windowId === undefined && surplus.some(isLater)) return false;
+    for (const page of surplus) if (page.windowId === undefined) page.dismiss();
+    return true;
   }
 
   /** Takes over a connection whose sender has been checked. */
@@ -227,10 +234,7 @@ export class BridgeServer {
     const known = this.pages.get(info.session);
     // Another tab that has read the page's id must not go on in its place, neither now nor after the next sign-in.
     if (known?.isConnected()) return socket.close();
-    if (this.isOver(info)) return dismiss(socket);
-    // At the sign-in screen a page loses nothing by being loaded anew, and the script of somebody who has left isn't heard.
-    if (!known && !this.shift.isSomebodyIn && info.windowId === undefined && !info.isLoaded) return dismiss(socket);
-    if (!known && !this.makeRoom(info)) return socket.terminate();
+    if (known ? this.isOver(info) : info.loadedFor !== this.loadedFor || !this.makeRoom(info)) return dismiss(socket);
     const page = known ?? new Page(info, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
@@ -312,16 +316,16 @@ class Page implements Caller {
 
   readonly id: string;
   readonly windowId: string | undefined;
-  readonly isLoaded: boolean;
+  readonly loadedAs: number;
   loadedFor: string;
 
   constructor(
-    { session, windowId, isLoaded = false, loadedFor }: PageInfo,
+    { session, windowId, loadedAs = 0, loadedFor }: PageInfo,
     private readonly leave: () => void,
   ) {
     this.id = session;
     this.windowId = windowId;
-    this.isLoaded = isLoaded;
+    this.loadedAs = loadedAs;
     this.loadedFor = loadedFor;
   }
 

@@ -2,10 +2,12 @@ import { Refusal, type CloudCall } from './endpoint';
 import type { CloudStore } from './store';
 
 /** Wrong passwords that cost no wait, since people mistype. */
-const FREE_TRIES = 5;
+export const FREE_TRIES = 5;
 const FIRST_WAIT_MS = 30_000;
 /** While somebody guesses passwords at a till, the owner has to wait there too. So no wait is longer than a shop can bear. */
 const LONGEST_WAIT_MS = 15 * 60_000;
+/** After this the count begins anew. Whoever guesses can try no more often by waiting for it. */
+const FORGOTTEN_AFTER_MS = 3 * 3_600_000;
 
 /** A password that somebody tries. Owners and staff have ids of their own. */
 interface Login {
@@ -22,10 +24,10 @@ export const tillOf = ({ isTill, account, caller }: CloudCall, shop: number): st
 /** Counts a try before its password is checked, or refuses it: after a few, each doubles the next wait. */
 export function countTry({ store, now }: CloudCall, login: Login): void {
   const { tries, last_at } = store
-    .prepare<[Login], { tries: number; last_at: number }>(
-      'SELECT tries, last_at FROM sign_in_tries WHERE whose = :whose AND id = :id AND till = :till',
+    .prepare<[Login & { since: number }], { tries: number; last_at: number }>(
+      'SELECT tries, last_at FROM sign_in_tries WHERE whose = :whose AND id = :id AND till = :till AND last_at > :since',
     )
-    .get(login) ?? { tries: 0, last_at: now };
+    .get({ ...login, since: now - FORGOTTEN_AFTER_MS }) ?? { tries: 0, last_at: now };
   const wait = tries < FREE_TRIES ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (tries - FREE_TRIES), LONGEST_WAIT_MS);
   const passed = now - last_at;
   // A clock that was put back must not keep the owner out until it has caught up.

@@ -180,7 +180,9 @@ test('the wait grows with each wrong password up to a quarter of an hour, and th
     now += 1;
     expect((await logIn('wrong')).status).toBe(401);
   }
-  now += 900_000;
+  // What somebody has tried the evening before counts no more.
+  now += 3 * 3_600_000;
+  for (let attempt = 0; attempt < 4; attempt++) await logIn('wrong');
   expect((await logIn(shop.password)).status).toBe(200);
   expect((await logIn('wrong')).status).toBe(401);
   expect((await logIn(shop.password)).status).toBe(200);

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { collectorOf, readEnvironment, takeEnvironment } from './environment';
+import { collectorOf, deploymentOf, readEnvironment, takeEnvironment } from './environment';
 
 test.each([
   [{}, 'http://127.0.0.1:4000/api/analytics/collect'],
@@ -33,9 +33,11 @@ test.each([
   }
 });
 
-test('secrets of the environment go to no program that this one starts', () => {
+test('secrets of the environment go to no page, and no program that this one starts', () => {
   onTestFinished(() => void vi.unstubAllEnvs());
   for (const name of ['API_KEY', 'CLOUD_API_KEY', 'GA_API_SECRET', 'GOOGLE_CLIENT_SECRET']) vi.stubEnv(name, 'secret');
-  expect(takeEnvironment()).toMatchObject({ apiKey: 'secret', google: { clientSecret: 'secret' } });
+  const environment = takeEnvironment();
+  expect(environment).toMatchObject({ apiKey: 'secret', google: { clientSecret: 'secret' } });
+  expect(JSON.stringify(deploymentOf(environment, ''))).not.toContain('secret');
   expect(Object.values(process.env)).not.toContain('secret');
 });

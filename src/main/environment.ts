@@ -72,12 +72,9 @@ function isSafeAddress(text: string): boolean {
   return protocol === 'https:' || (protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname));
 }
 
-export const deploymentOf = (
-  { apiBaseUrl: named, apiKey, google, outside }: Environment,
-  apiBaseUrl: string,
-): Deployment => ({
+/** What any page may know of it. */
+export const deploymentOf = ({ apiBaseUrl: named, google, outside }: Environment, apiBaseUrl: string): Deployment => ({
   apiBaseUrl,
-  apiKey,
   googleWebClientId: google.webClientId,
   hasOwnAccounts: !named,
   outside,

@@ -4,6 +4,7 @@ import { messageOf } from '#basics/errors';
 import { Pace } from '#basics/pace';
 import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
+import { FREE_TRIES } from '#cloud/guessing';
 import { findBrowser } from '#platform/browser';
 import { dialogs } from '#platform/dialogs';
 import { allWritten } from '#platform/files';
@@ -139,14 +140,17 @@ export async function startHost(
     isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift);
   follow(await signedIn.latestChange());
   signedIn.onChange(follow);
+  // With more, a script that somebody has left in a tab would have the next person wait for their first try.
+  const signIns = new Pace(FREE_TRIES - 1, Infinity);
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      async allow({ needs, registers }, page) {
-        // A tab that was left open could sign its own person in again and again.
+      async allow({ needs, registers, signsIn }, page) {
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
+        if (signsIn && !registers && bridge.isTab(page) && !signIns.allows(page))
+          throw new Error('You have tried to sign in several times. Load this page anew, then try again.');
         // It could take the place of their account, which the tills haven't sent anything to yet.
         if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
@@ -162,10 +166,13 @@ export async function startHost(
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),
         );
-        return tokens.hide(answer);
+        if (bridge.isLoadedFor(page)) return tokens.hide(answer);
+        // Meanwhile it has gone, or another one has taken its place. With somebody in, their browser would stand outside.
+        await signOut();
+        throw new Error(LOAD_ANEW);
       },
-      takeBack: signOut,
       tokenOf: tokens.tokenOf,
+      apiKey: environment.apiKey,
     },
     clock: systemClock,
     log,
@@ -233,7 +240,7 @@ export async function startHost(
     erp,
     settings,
     log,
-    addresses: { ...environment, apiBaseUrl },
+    addresses: { ...environment, apiBaseUrl, cloudApiKey: environment.apiKey || environment.cloudApiKey },
     deviceId,
     images: sharedImages(imagesDir(dataFolder), log),
     readPassword: (name) => readStaffPassword(secrets, name),

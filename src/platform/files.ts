@@ -156,7 +156,7 @@ export const isThere = (path: string): Promise<boolean> =>
   );
 
 /** Where others may write, a folder may hold millions of files. Those that are looked for are among the first, or not there. */
-const MOST_READ = 20_000;
+const MOST_READ = 10_000;
 
 /** The names of what is wanted in a folder, among the first so many. */
 export async function namesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<string[]> {

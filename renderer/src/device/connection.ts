@@ -17,21 +17,26 @@ export function connectToHost(): BridgeConnection {
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
   const own = windowId();
   if (own) url.searchParams.set('window', own);
-  url.searchParams.set(PAGE_KEY.parameter, takePageKey());
+  const key = takePageKey();
+  // Without one it would try for ever.
+  if (!key) location.replace(PAGE_KEY.outsidePath);
+  url.searchParams.set(PAGE_KEY.parameter, key);
   url.searchParams.set(PAGE_KEY.arrival, readArrival());
-  void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href, loadedFor: readLoadedFor(), isHostThere });
   const { id } = connection;
   connection.onState((state) => {
     holdCalls(state === 'lost');
     clearTimeout(leaving);
-    if (state === 'lost') leaving = setTimeout(leaveAddress, GONE_FOR_GOOD_MS);
-    if (state === 'connected') namePage(id);
+    if (state === 'lost') leaveInTime();
+    else namePage(id);
   });
   globalThis.api = connection.api;
   // The program closes its own windows.
   if (!own) connection.api.window.onEnded(leaveAddress);
-  connection.onOver(loadAnew);
+  connection.onOver(() => {
+    holdCalls(true);
+    loadAnew();
+  });
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());
   return connection;
@@ -61,19 +66,19 @@ function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
   if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
-  reload();
+  reload(isSignedIn());
 }
 
 const LEFT = 'tavo.signedOut';
 
 /**
- * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. Answers
- * false without a host: the page has the books itself then.
+ * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `inUse`
+ * is false if the sign-out was made on another page. Answers false without a host: the page has the books itself then.
  */
-export function loadForNextPerson(left: object): boolean {
+export function loadForNextPerson(left: object, inUse: boolean): boolean {
   if (!connection) return false;
   sessionStorage.setItem(LEFT, JSON.stringify(left));
-  reload();
+  reload(inUse);
   return true;
 }
 
@@ -88,6 +93,8 @@ export function takeLeft(): string | null {
 let leaving: ReturnType<typeof setTimeout> | undefined;
 const GONE_FOR_GOOD_MS = 5 * 60_000;
 const ENDED = 'TAVO has ended. Close this tab, start TAVO again, and open the address that its terminal then shows.';
+
+const leaveInTime = (): void => void (leaving = setTimeout(leaveAddress, GONE_FOR_GOOD_MS));
 
 /**
  * The next start has another port, and by now another user's program may have this one. Whoever loaded the page once more would
@@ -104,10 +111,22 @@ globalThis.addEventListener?.('beforeunload', (event) => isLoadingAnew && event.
 // A browser keeps pages for "Back", which would show them after a sign-out. It keeps none that listens for its own end.
 globalThis.addEventListener?.('unload', () => undefined);
 
-/** Nobody is asked whether to stay: nothing of this page can be saved any more. */
-function reload(): void {
+/**
+ * Nobody is asked whether to stay: nothing of this page can be saved any more. Only one tab counts at the sign-in screen, so
+ * one that isn't `inUse` waits for a click.
+ */
+function reload(inUse: boolean): void {
+  if (isLoadingAnew) return;
   isLoadingAnew = true;
-  location.reload();
+  leaveInTime();
+  const waiting = new URL(location.href);
+  waiting.searchParams.set(PAGE_KEY.loading, PAGE_KEY.byClick);
+  const tryNow = async (): Promise<void> => {
+    if (!(await isHostThere())) setTimeout(() => void tryNow(), 1000);
+    else if (inUse || isOwnWindow()) location.reload();
+    else location.replace(waiting);
+  };
+  void tryNow();
 }
 
 let isLoadedAnew: boolean | undefined;
@@ -117,16 +136,6 @@ export function wasLoadedAnew(): boolean {
   isLoadedAnew ??= sessionStorage.getItem(LOADED_ANEW) !== null;
   sessionStorage.removeItem(LOADED_ANEW);
   return isLoadedAnew;
-}
-
-/**
- * Opens the host's "not let in" page if it refuses this browser. A WebSocket can't tell a refusal from a host that
- * doesn't run, so without this check the page would try for ever.
- */
-async function leaveIfNotLetIn(): Promise<void> {
-  const headers = { [PAGE_KEY.header]: takePageKey() };
-  const answer = await fetch(PAGE_KEY.checkPath, { headers }).catch(() => undefined);
-  if (answer?.status === 403) location.replace(PAGE_KEY.outsidePath);
 }
 
 /** Calls back when the host was restarted while this page was open: whatever came from it must be read again. */

@@ -14,8 +14,7 @@ import { assertMayKeepIn, isWithin } from '../files/ownFiles';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, openBackupList } from './backupList';
-import type { BackupManifest } from './format';
-import { CHOOSE_FOLDER, sealOf } from './pack';
+import { CHOOSE_FOLDER } from './pack';
 import { NOT_FOUND } from './unpack';
 import { endJobs, runInWorker } from './workerThread';
 
@@ -179,6 +178,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
 
   return {
     getBackupSettings,
+    sealKey,
     async saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
       await settings.setSettings({ backup: patch });
       return getBackupSettings();
@@ -197,10 +197,6 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
 
     /** The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back. */
     listBackups: async () => (await list.read()).toReversed(),
-
-    /** Whether the books of an archive are as TAVO has put them into one on this computer. */
-    isSealed: async ({ dbChecksum, seal }: Pick<BackupManifest, 'dbChecksum' | 'seal'>): Promise<boolean> =>
-      seal !== undefined && dbChecksum !== '' && seal === sealOf(dbChecksum, await sealKey()),
 
     /** Answers the path of an archive. */
     async findArchive({ id, filePath }: ArchiveSource): Promise<string> {
@@ -246,15 +242,12 @@ export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-
 const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Another user can make any number of files that are called so. */
-const MOST_LEFT = 1000;
-
 /**
  * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. What
  * other users could have made or moved there stays: a folder in it could become a link to the shop's own data while it is emptied.
  */
 async function removeLeftovers(): Promise<void> {
-  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name)).slice(0, MOST_LEFT);
+  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name));
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const found = await lstat(path).catch(() => undefined);
     const isClosed = found && (!found.isDirectory() || (found.mode & 0o077) === 0);

@@ -148,10 +148,14 @@ test('whoever may not change the settings changes none by a restore', async () =
 
 test('only who may do everything restores a backup that TAVO has not made here, or that was changed since', async () => {
   const own = await shop.backups.createBackup('manual');
+  const changed = await shop.backups.createBackup('manual');
+  // Unpacked, it would be called corrupted.
+  copyFileSync(await pack({ 'tavo.db': 'another shop' }), changed.path);
   const crafted = await pack({ 'settings.json': '{}' });
   may.doAll = false;
   for (const filePath of [crafted, own.path])
     await expect(shop.restore({ filePath }, 'undo')).rejects.toThrow('Ask the owner');
+  await expect(shop.restore({ id: changed.id }, 'undo')).rejects.toThrow('Ask the owner');
   await expect(shop.restore({ id: own.id }, 'undo')).resolves.toEqual({ restarting: true });
   may.doAll = true;
   await restart();

@@ -28,6 +28,7 @@ import {
   preparationFolder,
   putPreparedInPlace,
 } from './replaceShop';
+import { FROM_ELSEWHERE } from './unpack';
 
 interface Options {
   dataFolder: string;
@@ -59,9 +60,6 @@ interface Rights {
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN =
   'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
-
-const FROM_ELSEWHERE =
-  'You can restore the backups on the list that TAVO has made on this computer. Ask the owner to restore this one.';
 
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
@@ -109,14 +107,14 @@ export function openRestore(options: Options): Restore {
     source: ArchiveSource,
     may: Rights,
   ): Promise<{ madeAt: string | undefined; archived: ArchivedShop }> => {
+    if (!may.doAll && source.filePath) throw new Error(FROM_ELSEWHERE);
     const known = await backups.listBackups();
     const archive = await backups.findArchive(source);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const unpacked = await runInWorker('unpackShop', { archive, into });
-    const { dbChecksum, shop, createdAt, kind } = unpacked;
-    // The seal covers the books. What lies in the shop's own backups is as TAVO has put it there.
-    if (!may.doAll && (source.filePath || !(await backups.isSealed(unpacked)))) throw new Error(FROM_ELSEWHERE);
+    // The seal covers the books. What else lies in the shop's own backups is as TAVO has put it there.
+    const sealKey = may.doAll ? undefined : await backups.sealKey();
+    const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into, sealKey });
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));

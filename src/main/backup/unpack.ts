@@ -21,20 +21,32 @@ import { assertRoomFor } from '../files/receivedFiles';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
 import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
+import { sealOf } from './pack';
 
 export const NOT_FOUND = 'Backup file not found.';
+export const FROM_ELSEWHERE =
+  'You can restore the backups on the list that TAVO has made on this computer. Ask the owner to restore this one.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
 const NO_BACKUP = 'This file is not a valid TAVO backup.';
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
+interface UnpackOrder {
+  archive: string;
+  into: string;
+  /** With it, only books are unpacked that TAVO has put into the archive on this computer. */
+  sealKey?: string | undefined;
+}
+
 /** Unpacks an archive into a data folder, checks and migrates its database, and answers what it says of itself. */
-export const unpackShop = ({ archive, into }: { archive: string; into: string }): Promise<Described> =>
+export const unpackShop = ({ archive, into, sealKey }: UnpackOrder): Promise<Described> =>
   readArchive(archive, async (file, entries, database, described) => {
+    const { dbChecksum, seal } = described;
+    if (sealKey && (dbChecksum === '' || seal !== sealOf(dbChecksum, sealKey))) throw new Error(FROM_ELSEWHERE);
     await mkdir(into, { recursive: true });
     const size = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
     await assertRoomFor(size, into, into);
     const path = join(into, DATABASE_ENTRY);
-    await extract(file, database, path, described.dbChecksum);
+    await extract(file, database, path, dbChecksum);
     for (const name of CONFIG_FILES) {
       const entry = entries.get(name);
       if (entry) await extract(file, entry, join(into, name));

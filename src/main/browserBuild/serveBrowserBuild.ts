@@ -14,7 +14,7 @@ await serveUntilEnd(async () => {
   const web = await startBrowserBuildServer({
     port,
     cloud: cloud?.origin ?? environment.apiBaseUrl ?? '',
-    deployment: deploymentOf(environment, ''),
+    deployment: { ...deploymentOf(environment, ''), apiKey: environment.apiKey },
     framed: previewUrlsOf(environment.outside),
   }).catch(async (error: unknown) => {
     await cloud?.close();

@@ -16,7 +16,6 @@ test.each(['', '{"systemId": "a', '[]'])('a device whose file holds %j gets a ne
       dataFolder,
       deployment: {
         apiBaseUrl: '',
-        apiKey: '',
         googleWebClientId: '',
         hasOwnAccounts: false,
         outside: NO_OUTSIDE_ADDRESSES,

@@ -60,16 +60,13 @@ function startFolderOf({ mode, defaultPath }: Question): string {
   return isAbsolute(suggested) && existsSync(suggested) ? suggested : homedir();
 }
 
-/** In a shared folder, another user can put any number, and all tills would wait for the list. */
-const MOST_LISTED = 10_000;
-
 async function listFolder(dialog: PageDialog, path: string): Promise<FolderListing> {
   const folder = resolve(path);
   const there = await namesIn(
     folder,
     (entry) => !entry.name.startsWith('.') && (!entry.isFile() || isShown(dialog, entry.name)),
   );
-  const found = await Promise.all(there.slice(0, MOST_LISTED).map((name) => describe(join(folder, name), name)));
+  const found = await Promise.all(there.map((name) => describe(join(folder, name), name)));
   const entries = found
     .filter((entry) => entry !== undefined)
     .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))

@@ -34,7 +34,18 @@ const HOUR_MS = 3_600_000;
 const MOST_IN_AN_HOUR = 10_000_000;
 /** What somebody may enter at once after a start. One who starts TAVO again and again comes to some thousand bills more. */
 const LONGEST_DOCUMENT = 350_000;
+/** A new record takes as much room in the books as a small bill, however short it is. */
+const SHORTEST_RECORD = 1000;
 const IMPORTS: Need = ['utilities.edit'];
+
+function lengthOf(op: unknown, isNew: boolean): number {
+  // New prices for all items are many, and make the books no larger. Each count of the stock is kept.
+  const stored =
+    isPlainObject(op) && op.kind === 'setItemFigures' && Array.isArray(op.items)
+      ? op.items.filter((item) => isPlainObject(item) && item.stock !== undefined)
+      : op;
+  return Math.max(JSON.stringify(stored).length, isNew ? SHORTEST_RECORD : 0);
+}
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
 export function openCallCheck(
@@ -43,12 +54,9 @@ export function openCallCheck(
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
   let [left, since] = [LONGEST_DOCUMENT, clock.now()];
-  const countEntered = (op: unknown): void => {
+  const countEntered = (length: number): void => {
     const now = clock.now();
     const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
-    // New prices for all items are many, and make the books no larger.
-    if (isPlainObject(op) && op.kind === 'setItemFigures') return;
-    const { length } = JSON.stringify(op);
     if (length > most)
       throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
     [left, since] = [most - length, now];
@@ -61,7 +69,9 @@ export function openCallCheck(
         ? ((await judges.get(channel)?.(...(args as never[]))) ?? ['owner'])
         : [declared.needs];
     await assertAllowed(signedIn, needs as Needs);
-    if (channel === 'erp:write' && !(await isAllowed(signedIn, [IMPORTS]))) countEntered(args[0]);
+    if (channel !== 'erp:write' || (await isAllowed(signedIn, [IMPORTS]))) return;
+    const isNew = needs.flat().some((need) => need.endsWith('.add'));
+    countEntered(lengthOf(args[0], isNew));
   };
 }
 

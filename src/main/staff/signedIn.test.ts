@@ -250,14 +250,6 @@ it('lets nobody else in while a salesman is signed in, neither of this shop nor 
   expect(await signedIn.waitingShop()).toBeDefined();
 });
 
-it('leaves the next person time to sign in, however often somebody does', async () => {
-  const again = () => signIn(SALESMAN).then(() => signedIn.signOut());
-  for (let times = 1; times <= 20; times++) await again();
-  await expect(again()).rejects.toThrow('Wait a minute');
-  await signIn(OWNER);
-  expect(await addUser()).toBe('done');
-});
-
 it('lets the next one in where the screens ask for a sign-in, as after a set-up that was broken off', async () => {
   await signIn(SALESMAN);
   values.set(SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't', deployCompleted: false }));
@@ -315,6 +307,10 @@ it('takes no more of a salesman in an hour than anybody enters by hand, and of t
     await clock.advance(3_600_000);
   }
   expect(await add()).toBe('done');
+  // However short they are, some ten thousand parties are more than anybody meets.
+  await clock.advance(3_600_000);
+  const short = await Promise.all(Array.from({ length: 11_000 }, () => add(1)));
+  expect([short[9_000], short.at(-1)]).toEqual(['done', refused]);
   await signIn(OWNER);
   expect([await add(), await add()]).toEqual(['done', 'done']);
 });

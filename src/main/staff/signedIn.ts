@@ -1,7 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
-import { Pace } from '#basics/pace';
 import { parseJson } from '#basics/parseJson';
 import type { Secrets } from '#platform/secrets';
 import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
@@ -106,8 +105,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const listeners = new Listeners<PersonChange>();
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
-  /** Each may end the pages of all others, so a script could keep the next person from signing in. */
-  const signIns = new Pace(20, 60_000);
 
   const changeTo = (next: State | undefined): PersonChange => ({
     shift: next?.shift ?? 'first',
@@ -179,7 +176,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const accepted = acceptedIn(answer);
       if (!accepted) return;
       const { user, token } = accepted;
-      if (!signIns.allows(String(user.id))) throw new Error('You have signed in very often just now. Wait a minute.');
       const isStored = await hasSession();
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;

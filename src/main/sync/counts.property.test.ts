@@ -34,7 +34,7 @@ const beginning = fc.tuple(
 /** It is typed in "Set Exact", the bulk update or the item form. */
 function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
   if (nth % 3 === 0) return { kind: 'adjustStock', itemId: item.id, delta, isCount: true };
-  if (nth % 3 === 1) return { kind: 'setItemFigures', items: [{ id: item.id, stockDelta: delta }] };
+  if (nth % 3 === 1) return { kind: 'setItemFigures', items: [{ id: item.id, stock: (item.stock ?? 0) + delta }] };
   return { kind: 'updateItem', ...itemEditOf(item, { stock: (item.stock ?? 0) + delta }) };
 }
 
@@ -47,10 +47,13 @@ it(
         const wereAlone = beginning !== 'shared';
         const session = await service.openShop();
         const tills = [new TestTill(session), new TestTill(session), new TestTill(session)] as const;
-        let [shelf, missing] = [100, 0];
+        let shelf = 100;
+        const stolen: { at: number; packets: number }[] = [];
+        let countedAt = 0;
         /** Until somebody has counted, the books only know what was moved. */
         let uncounted = 100;
-        /** Counts that are typed, and not saved yet. They are before the next sync: what that brings may be from earlier. */
+        const noteCount = (at: number) => ([countedAt, uncounted] = [Math.max(countedAt, at), 0]);
+        /** Counts that are typed, and not saved yet. */
         const typed = new Map<TestTill, () => Promise<void>>();
         const save = async (till: TestTill) => {
           await typed.get(till)?.();
@@ -81,23 +84,28 @@ it(
           await pause();
           // Each till that was used alone has the item from the day on which it first needs it, and begins to share it later.
           if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
-          if (does === 'syncs' || does === 'counts') await save(till);
+          if (does === 'counts') await save(till);
           if (does === 'syncs') await till.sync();
           else if (does === 'sets its clock') await till.setClock(till.minutesAhead === 0 ? packets * 10 - 50 : 0);
           else if (does === 'counts') {
-            const [soap] = (await till.books()).items;
+            const { items, adjustments } = await till.books();
+            const [soap] = items;
             const delta = shelf - (soap?.stock ?? 0);
-            const at = Date.now();
-            if (soap && nth % 3 === 1)
-              typed.set(till, () =>
-                till.write({
-                  kind: 'setItemFigures',
-                  items: [{ id: soap.id, stockDelta: delta, countedAgo: Date.now() - at }],
-                }),
-              );
-            else if (soap) await till.write(countOf(soap, delta, nth));
             // A count that agrees with the books isn't stored.
-            if (delta !== 0) [missing, uncounted] = [0, 0];
+            if (!soap || delta === 0) continue;
+            const [at, stock] = [Date.now(), shelf];
+            if (nth % 3 === 1)
+              typed.set(till, async () => {
+                // Whoever hears of another count meanwhile is told that theirs isn't saved.
+                if ((await till.books()).adjustments[0]?.id !== adjustments[0]?.id) return;
+                const items = [{ id: soap.id, stock, countedAt: at + till.minutesAhead * 60_000 }];
+                await till.write({ kind: 'setItemFigures', items });
+                noteCount(at);
+              });
+            else {
+              await till.write(countOf(soap, delta, nth));
+              noteCount(at);
+            }
           } else if (does === 'corrects' || does === 'deletes') {
             const bill = (await till.books()).ledger.find(({ ref, total }) => totals.get(ref) === total);
             if (!bill) continue;
@@ -110,12 +118,13 @@ it(
           } else {
             if (does !== 'steals') totals.set(bill.ref, bill.total);
             shelf += does === 'buys' ? packets : -packets;
-            if (does === 'steals') missing += packets;
+            if (does === 'steals') stolen.push({ at: Date.now(), packets });
             else await post(till, does === 'buys' ? 'purchase-bills' : 'sale-invoices', bill);
           }
         }
         for (const till of tills) await save(till);
         await untilQuiet(...tills);
+        const missing = stolen.reduce((sum, { at, packets }) => sum + (at > countedAt ? packets : 0), 0);
         for (const till of tills)
           expect((await till.books()).items.map(({ stock }) => stock)).toEqual([shelf + missing - uncounted]);
         for (const till of tills) till.db.close();

@@ -176,9 +176,9 @@ const MASTER_DEEDS = {
   },
   setItemFigures(scene) {
     const item = current(scene, scene.books.items);
-    const stockDelta = countedMore(scene, item, pick(scene, [4, -2]));
+    const stock = (item.stock ?? 0) + countedMore(scene, item, pick(scene, [4, -2]));
     Object.assign(scene.model.masters.get(keyOf(item.name)) ?? {}, { price: scene.serial });
-    return { kind: 'setItemFigures', items: [{ id: item.id, salePrice: scene.serial, stockDelta }] };
+    return { kind: 'setItemFigures', items: [{ id: item.id, salePrice: scene.serial, stock }] };
   },
   deleteItem: (scene) => ({ kind: 'deleteItem', id: close(scene, scene.books.items) }),
 

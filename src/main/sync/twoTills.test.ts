@@ -97,7 +97,7 @@ it('asks for nothing twice in a cycle, as each question is a wait on a slow line
   await front.sync();
   const asked = front.calls.flatMap(({ method, path }) => (method === 'GET' ? path.replace(/\?.*/, '') : []));
   expect(asked).toEqual([...new Set(asked)]);
-  expect(front.sent().length).toBeGreaterThan(1);
+  expect(front.sent()).toHaveLength(1);
 });
 
 it('keeps a category that somebody has used when it is deleted on the till that never heard of its arrival', async () => {

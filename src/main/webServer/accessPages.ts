@@ -38,10 +38,14 @@ export function showRefusal(response: ServerResponse, path: keyof typeof REFUSAL
   show(response, 403, sentence(REFUSALS[path], theme));
 }
 
-/** Waits for a click in a tab that has loaded itself while somebody is signed in. */
+/** Waits for a click in a tab that has loaded itself while another one is in use. */
 export function showGoOn(response: ServerResponse, url: string, theme: string): void {
   const address = url.replace(/[&"<]/g, (letter) => `&#${letter.charCodeAt(0)};`);
-  show(response, 200, sentence(`Somebody is signed in to TAVO. <a href="${address}" autofocus>Go on here</a>`, theme));
+  show(
+    response,
+    200,
+    sentence(`This tab waits until it is used. <a href="${address}" autofocus>Go on here</a>`, theme),
+  );
 }
 
 const sentence = (html: string, theme: string): string =>

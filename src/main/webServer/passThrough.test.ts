@@ -40,6 +40,7 @@ describe('for the pages of a program with a host', () => {
   const answer = '{"success":true,"token":"real","user":{"first_name":"آمنہ"}}';
   const heard: string[] = [];
   const seen: string[] = [];
+  const keys: unknown[] = [];
   let isIn = true;
   let service = '';
 
@@ -53,13 +54,12 @@ describe('for the pages of a program with a host', () => {
       check: async () => undefined,
       tillKey: async () => 'till',
       async takeAnswer(text) {
-        await new Promise((resolve) => setTimeout(resolve, 50));
         seen.push(text);
         if (!isIn) throw new Error('Somebody else is in.');
         return hide(text);
       },
-      takeBack: async () => void seen.push('taken back'),
       tokenOf,
+      apiKey: 'key',
     };
     return serve('127.0.0.1', (request, response) => void passThrough(`${service}/tavo`, request, response, guard));
   };
@@ -68,11 +68,12 @@ describe('for the pages of a program with a host', () => {
     return { status: answered.status, body: JSON.parse(await answered.text()) as Record<string, unknown> };
   };
   beforeEach(async () => {
-    [isIn, heard.length, seen.length] = [true, 0, 0];
+    [isIn, heard.length, seen.length, keys.length] = [true, 0, 0, 0];
     secrets.clear();
     service = `http://127.0.0.1:${await serve('127.0.0.1', (asked, response) => {
       const { url, headers } = asked;
       heard.push(`${url} ${headers.authorization}`);
+      keys.push(headers['x-api-key']);
       void text(asked).then((body) => {
         if (body) heard.push(body);
         response.end(answer);
@@ -105,13 +106,6 @@ describe('for the pages of a program with a host', () => {
     });
   });
 
-  test('leaves nobody signed in whose page was loaded anew before it had the answer', async () => {
-    const url = `http://127.0.0.1:${await startHost()}${CLOUD_PATH}/api/login`;
-    const ended = AbortSignal.timeout(30);
-    await expect(fetch(url, { method: 'POST', signal: ended })).rejects.toThrow();
-    await expect.poll(() => seen.at(-1)).toBe('taken back');
-  });
-
   test('sends what comes with a call as part of it, and never as the beginning of the next one', async () => {
     const host = await startHost();
     const next = 'POST /tavo/api/login HTTP/1.1\r\nhost: x\r\ncontent-length: 999\r\n\r\n';
@@ -120,6 +114,12 @@ describe('for the pages of a program with a host', () => {
     const answered = await new Promise<IncomingMessage>((done) => request(options, done).end(next));
     await text(answered);
     expect(heard).toEqual(['/tavo/api/tickets undefined', next]);
+  });
+
+  test("puts the service's key, which no page knows, on the calls that ask for it", async () => {
+    const url = `http://127.0.0.1:${await startHost()}${CLOUD_PATH}/api/tickets`;
+    for (const headers of [{ 'x-api-key': '' }, undefined]) await fetch(url, { headers });
+    expect(keys).toEqual(['key', undefined]);
   });
 
   test('leaves no answer in the cache of the browser, where the next person would find it', async () => {

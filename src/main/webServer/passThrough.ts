@@ -28,10 +28,10 @@ export interface PageGuard {
   tillKey(): Promise<string | undefined>;
   /** Gets each answer to a sign-in before its `page`. Answers what that may have of it, or fails with a sentence. */
   takeAnswer(answer: string, page: string | undefined): Promise<string>;
-  /** The page was gone before it got the answer, so nobody is in: their browser would stand outside. */
-  takeBack(): Promise<void>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
+  /** The service's own key, for the calls that a page sends with an empty one. */
+  apiKey: string;
 }
 
 /**
@@ -79,6 +79,7 @@ export function passThrough(
     if (refusal !== undefined) return refuse(403, refusal);
     const agent = await guard?.check();
     if (guard) {
+      if ('x-api-key' in headers) headers['x-api-key'] = guard.apiKey;
       const tillKey = known?.signsIn && (await guard.tillKey());
       if (tillKey) headers.authorization = `Bearer ${tillKey}`;
       else await putTokenIn(headers, guard);
@@ -95,7 +96,6 @@ export function passThrough(
           const refused = (error: unknown): void => refuse(403, messageOf(error));
           const taken = await guard.takeAnswer(said, page).catch(refused);
           if (taken === undefined) return;
-          if (response.destroyed) return guard.takeBack();
           onSignIn?.(page);
           const body = Buffer.from(taken);
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };

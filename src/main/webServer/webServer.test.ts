@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { CLOUD_PATH } from '#bridge/services';
 import { BridgeServer } from '#bridge/server';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
@@ -55,7 +56,7 @@ const pathOf = (address: string): string => address.slice(webServer.origin.lengt
 /** The key that a page hands a browser, if any. */
 const keyIn = (page: string): string | undefined => /setItem\(".+?", "(.+?)"\)/.exec(page)?.[1];
 const keyFrom = async (address: string): Promise<string | undefined> => keyIn((await ask(pathOf(address))).body);
-const opens = async (shown: string): Promise<boolean> => (await ask(PAGE_KEY.checkPath, withKey(shown))).status === 204;
+const opens = async (shown: string): Promise<boolean> => (await ask(CLOUD_PATH, withKey(shown))).status !== 403;
 
 beforeAll(async () => {
   service = createServer((incoming, response) => {
@@ -280,14 +281,14 @@ test('a browser that somebody opens comes in at a port and by a key that are new
     const page = await (await fetch(address)).text();
     return { port: new URL(address).port, key: keyIn(page) ?? '' };
   };
-  const statusAt = async (port: string, shown: string): Promise<number> =>
-    (await fetch(`http://127.0.0.1:${port}${PAGE_KEY.checkPath}`, { headers: withKey(shown) })).status;
+  const opensAt = async (port: string, shown: string): Promise<boolean> =>
+    (await fetch(`http://127.0.0.1:${port}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
   const first = await enter();
-  expect(await statusAt(first.port, first.key)).toBe(204);
-  expect(await statusAt(`${portOf(webServer)}`, first.key)).toBe(403);
+  expect(await opensAt(first.port, first.key)).toBe(true);
+  expect(await opensAt(`${portOf(webServer)}`, first.key)).toBe(false);
   await webServer.close();
   webServer = await startWebServer(options(1));
   const second = await enter();
   expect(second.port).not.toBe(first.port);
-  expect([await statusAt(second.port, first.key), await statusAt(second.port, second.key)]).toEqual([403, 204]);
+  expect([await opensAt(second.port, first.key), await opensAt(second.port, second.key)]).toEqual([false, true]);
 });

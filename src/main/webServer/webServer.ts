@@ -90,6 +90,7 @@ export async function startWebServer({
   const links = createInvitations(clock);
   const loadings = createInvitations(clock);
   const arrivals = createInvitations(clock);
+  let loaded = 0;
   const invite = (host: string, path: string): string =>
     `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
@@ -141,6 +142,7 @@ export async function startWebServer({
 
   const showScreens = (request: IncomingMessage, response: ServerResponse, url: string, loading: string): void => {
     const { headers } = request;
+    const isClicked = headers['sec-fetch-user'] !== undefined;
     // A script can read neither this header nor the page that it comes with, nor name such a destination.
     if (headers['sec-fetch-dest'] === 'document') {
       // The page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
@@ -152,16 +154,15 @@ export async function startWebServer({
         const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
         if (headers.host === ownHost && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
-        if (headers.host === browserHost && bridge.shift.isSomebodyIn) {
-          if (headers['sec-fetch-user'] === undefined) return showGoOn(response, url, colours());
-          if (!isMarked) return showRefusal(response, ELSEWHERE, colours());
-        }
+        const isOthers = headers.host === browserHost && bridge.shift.isSomebodyIn;
+        if (loading === PAGE_KEY.byClick || (isOthers && !isClicked)) return showGoOn(response, url, colours());
+        if (isOthers && !isMarked) return showRefusal(response, ELSEWHERE, colours());
         return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
       }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
       response.setHeader('server-timing', [
         `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`,
-        `${PAGE_KEY.arrival};desc="${arrivals.issue('')}"`,
+        `${PAGE_KEY.arrival};desc="${arrivals.issue(String(isClicked ? ++loaded : 0))}"`,
       ]);
     }
     pages(request, response);
@@ -188,16 +189,14 @@ export async function startWebServer({
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url.startsWith('/leave?')) return leave(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
-    if (url !== PAGE_KEY.checkPath && !isServicePath(url))
-      return showScreens(request, response, url, ticket?.[1] ?? '');
+    if (!isServicePath(url)) return showScreens(request, response, url, ticket?.[1] ?? '');
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     const onSignIn = (page: string | undefined): void => {
       // Another page's call may be answered just after somebody has signed in elsewhere.
       if (page !== undefined && page === bridge.shift.page) mark(response);
     };
-    if (!passThrough(cloud, request, response, guard, onSignIn))
-      response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    passThrough(cloud, request, response, guard, onSignIn);
   };
   server.on('request', toPatientCallers(answer));
 
@@ -226,7 +225,7 @@ export async function startWebServer({
         windowId: (request.headers.host === ownHost && query.get('window')) || undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
-        isLoaded: arrivals.redeem(query.get(PAGE_KEY.arrival) ?? '') !== undefined,
+        loadedAs: Number(arrivals.redeem(query.get(PAGE_KEY.arrival) ?? '') ?? 0),
       });
     });
   };

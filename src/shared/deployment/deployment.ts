@@ -2,7 +2,8 @@
 export interface Deployment {
   /** The cloud service's address, without a slash at its end. */
   apiBaseUrl: string;
-  apiKey: string;
+  /** Only for pages without a host, which puts it on their calls. */
+  apiKey?: string;
   googleWebClientId: string;
   /** True when no cloud service is set: the shop's own computer then keeps the accounts, and can send no e-mail. */
   hasOwnAccounts: boolean;

@@ -133,7 +133,11 @@ export interface ItemEdit {
   id: number;
   changes: ItemChanges;
   opened: OpenedItem;
+  countedAt?: CountedAt;
 }
+
+/** When somebody typed the stock; just now when absent. What was moved since comes on top. */
+export type CountedAt = number;
 
 /** What an edit's form showed when it opened, by which what was entered is understood. */
 export interface OpenedItem extends Pick<
@@ -163,10 +167,9 @@ export interface ItemFigures {
   purchasePrice?: number;
   /** The prices that the new ones were typed over. */
   was?: { salePrice?: number; purchasePrice?: number };
-  /** Added to the stock as it is then, so that what is sold meanwhile stays sold. */
-  stockDelta?: number;
-  /** How many milliseconds ago somebody typed that stock. What another till has sold since goes off it, too. */
-  countedAgo?: number;
+  /** As somebody has counted it. */
+  stock?: number;
+  countedAt?: CountedAt;
 }
 
 /** One line of a stock adjustment, with what its header says. */

@@ -117,7 +117,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createItem: (data) => data.createItemAction({ name: 'Soap', kind: 'product', stock: 100, salePrice: 50 }),
   updateItem: (data) => data.updateItemAction(itemEditOf(last(data.ITEMS), { name: 'Good soap', altBarcodes: ['77'] })),
   adjustStock: (data) => data.adjustStockAction(last(data.ITEMS).id, -3, 'broken'),
-  setItemFigures: (data) => data.setItemFiguresAction([{ id: last(data.ITEMS).id, salePrice: 55, stockDelta: 2 }]),
+  setItemFigures: (data) => data.setItemFiguresAction([{ id: last(data.ITEMS).id, salePrice: 55, stock: 2 }]),
   setItemCategory: (data) => data.setItemCategoryAction(last(data.ITEMS).id, last(data.ITEM_CATEGORIES).id),
   setItemBrand: (data) => data.setItemBrandAction(last(data.ITEMS).id, last(data.ITEM_BRANDS).id),
   setItemPrice: (data) => data.setItemPriceAction(last(data.ITEMS).id, 60),

@@ -6,10 +6,14 @@ import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
 
+/** A dialog that the user opened with a button or in a picker. The others open because of the bill's state. */
+type OpenDialog = 'settings' | 'party' | 'bank' | 'payment' | { taxAddRowKey: string | null };
+
 /** The search box and the open dialogs while a bill is entered. None of it is stored with the bill. */
 export interface EntryState extends Prompts {
   /** The text of the search box. */
   search: string;
+  opened: OpenDialog | null;
   /** From Save until the tax authority has answered. The buttons that save are off meanwhile. */
   saving: boolean;
   /** Whether the bill is stored, and only the answer of the tax authority is still to come. */
@@ -34,6 +38,7 @@ export interface EntryState extends Prompts {
 
 export const NOTHING_GOING_ON: EntryState = {
   search: '',
+  opened: null,
   saving: false,
   awaitsAuthority: false,
   newItemFor: null,

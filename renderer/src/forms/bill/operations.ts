@@ -7,6 +7,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft } from './draft';
+import type { BillState } from './billState';
 import type { BillStore } from './billStore';
 import { isSoldElsewhere } from './checks';
 import { itemEntry } from './itemEntry';
@@ -70,6 +71,10 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     enterBox,
     takeBackTyped,
     refusesFigure,
+    /** Goes on to the next item. */
+    focusSearch: (): void => store.services.focusSearch(),
+    /** Opens a dialog, or closes the one that was opened. */
+    open: (opened: BillState['opened']): void => store.set({ opened }),
     ...items,
     ...rowOperations(store),
     ...prompts,

@@ -137,7 +137,7 @@ function OpenEditor({ docKey, record, onClose, author, unsaved }: OpenEditorProp
         className={styles.layer}
       >
         <BillContext value={editor}>
-          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={close} />
+          <EditorScreen editor={editor} searchRef={search} onClose={close} />
         </BillContext>
         {question}
         <ConfirmDialog {...dialog} title="" {...asked?.question} onConfirm={() => asked?.goOn()} />

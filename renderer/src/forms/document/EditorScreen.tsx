@@ -1,9 +1,8 @@
-import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { useCallback, useEffect, useRef, type RefObject } from 'react';
 import { MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { usePermissions } from '#data/rights/usePermissions';
 import { focusOn, onFirstUse, useResponsiveLayout, useToastsClearOf, windowFrom, windowUpTo } from '#kit';
 import { BillBox } from '../bill/views/BillBox';
-import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
+import { BillDialogs } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
 import { CartTable } from '../bill/views/CartTable';
 import { FaultNote } from '../bill/views/FaultNote';
@@ -24,7 +23,6 @@ const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDia
 interface EditorScreenProps {
   editor: Editor;
   searchRef: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
   onClose: () => void;
 }
 
@@ -49,22 +47,16 @@ const useStyles = makeStyles({
 });
 
 /** The tabs, the active draft, and the buttons that save it. */
-export function EditorScreen({ editor, searchRef, focusSearch, onClose }: EditorScreenProps) {
+export function EditorScreen({ editor, searchRef, onClose }: EditorScreenProps) {
   const styles = useStyles();
   const layout = useBillLayout();
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const { can } = usePermissions();
   const lock = useBill((state) => state.lock);
   const unreported = useBill(() => editor.unreportedReason());
-  const [opened, setOpened] = useState<OpenDialog>(null);
-  const closeDialog = useCallback(() => setOpened(null), []);
-  const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
-    focusSearch,
     save: () => void editor.save(false),
     cancel: onClose,
-    askPaidNow: () => setOpened('payment'),
   });
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
@@ -84,16 +76,10 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     else focusOn(page.current, { preventScroll: true });
   }, [number, lock, isPhone, firstBox, page]);
 
-  const maySetUp = can('settings', 'edit');
-  const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
   const Rows = isPhone ? RowCards : CartTable;
   return (
     <>
-      {isPhone ? (
-        <PhoneHeader editor={editor} onOpenSettings={openSettings} onClose={onClose} />
-      ) : (
-        <TabStrip editor={editor} onClose={onClose} />
-      )}
+      {isPhone ? <PhoneHeader editor={editor} onClose={onClose} /> : <TabStrip editor={editor} onClose={onClose} />}
       <div ref={page} tabIndex={-1} className={mergeClasses(layout.page, styles.page)} {...boxKeys}>
         {lock === 'rights' && (
           <MessageBar className={styles.notice}>
@@ -109,16 +95,9 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
           </MessageBar>
         )}
         <fieldset className={styles.fields} disabled={lock !== null}>
-          <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} />
+          <SearchRow searchRef={searchRef} />
           <div className={mergeClasses(layout.regions, !hasRows && styles.payment)}>
-            <PartyAndPayment
-              partyRef={party}
-              onPartyPicked={goOn}
-              stacked={isPhone}
-              onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
-              onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
-              onOpenSettings={isPhone ? undefined : openSettings}
-            >
+            <PartyAndPayment partyRef={party} onPartyPicked={goOn} stacked={isPhone}>
               {!hasRows && (
                 <>
                   <AmountField inputRef={received} onDone={finish} />
@@ -126,13 +105,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 </>
               )}
             </PartyAndPayment>
-            {hasRows && (
-              <Rows
-                mayAddItems={can('items', 'add')}
-                onRowDone={focusSearch}
-                onAddTax={maySetUp ? addTaxOfRow : undefined}
-              />
-            )}
+            {hasRows && <Rows />}
             <div className={layout.lower}>
               {hasRows && (
                 <BillBox
@@ -140,7 +113,6 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                   discountRef={discount}
                   receivedRef={received}
                   settled={editor.settled}
-                  onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
                   onDone={finish}
                 />
               )}
@@ -153,14 +125,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
         </fieldset>
         <EditorFooter editor={editor} footerRef={footer} saveRef={saveButton} onSave={save} onClose={onClose} />
       </div>
-      <BillDialogs
-        ItemForm={ItemFormDialog}
-        amongOtherKinds
-        opened={opened}
-        onClose={closeDialog}
-        onPaid={save}
-        onAllClosed={goOn}
-      />
+      <BillDialogs ItemForm={ItemFormDialog} amongOtherKinds onPaid={save} onAllClosed={goOn} />
       <FaultNote screen={page} on="editor" />
     </>
   );

@@ -4,7 +4,6 @@ import { faultIn, type RowField } from '../bill/faults';
 import { RequiredMark } from '../bill/views/billParts';
 import { DeleteCell, ImageCell, ItemCell, type CellProps } from '../bill/views/cartCells';
 import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
-import type { CartTableProps } from '../bill/views/CartTable';
 import { FaultLine } from '../bill/views/FaultLine';
 import { useItemOptions } from '../bill/views/itemOptions';
 import { useBill, useBillEntry } from '../bill/views/useBill';
@@ -48,16 +47,15 @@ const useStyles = makeStyles({
 });
 
 /** The rows of a document on a phone. Each is a card with the cells that the table has. */
-export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
+export function RowCards() {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
   const fault = useBill((state) => state.fault);
   const shared = {
-    ...forCells,
     entry,
     columns: useCartColumns(),
-    itemOptions: useItemOptions(mayAddItems, entry.kind.isSale),
+    itemOptions: useItemOptions(entry.kind.isSale),
   };
   return (
     <div role="list" className={styles.cards} data-tour="txn-items-table">

@@ -1,7 +1,7 @@
 import { memo, useEffect, useId, useRef } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
-import { SettingsButton } from '../bill/views/PartyAndPayment';
+import { SettingsButton, useMaySetUp } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
 import { BARE_BUTTON, ONE_LINE, useDiscardQuestion } from '#kit';
 import type { Editor } from './core';
@@ -142,13 +142,13 @@ const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProp
 });
 
 /** On a phone there are no tabs. Only the active draft shows. */
-export function PhoneHeader({ editor, onOpenSettings, onClose }: HeaderProps & { onOpenSettings?: () => void }) {
+export function PhoneHeader({ editor, onClose }: HeaderProps) {
   const styles = useStyles();
   const party = useBill(({ draft }) => draft.party);
   return (
     <header className={mergeClasses(styles.header, styles.phone)}>
       <span className={mergeClasses(styles.title, styles.oneLine)}>{party || editor.kind.txnTitle}</span>
-      {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
+      {useMaySetUp() && <SettingsButton />}
       <CloseButton onClose={onClose} />
     </header>
   );

@@ -77,9 +77,11 @@ function ItemForm(props: ItemFormDialogProps) {
   const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   const { checks } = useSettings();
-  const [form, change] = useFreshForm(frame.open, () =>
+  const [form, set] = useFreshForm(frame.open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
+  const change = (next: Partial<ItemFormState>): void =>
+    set('stock' in next ? { countedAt: Date.now(), ...next } : next);
   const panel = useRef<HTMLDivElement>(null);
   const [{ tab, tallest, refusedFor, doubts, dialog }, show] = useFreshForm(frame.open, () => ({
     tab: 'pricing',
@@ -129,7 +131,10 @@ function ItemForm(props: ItemFormDialogProps) {
     const input = itemInputOf(form);
     const { opened } = form;
     const isStored = await (opened
-      ? updateItemAction(itemEditOf(opened, itemChangesOf(form, opened, settings)))
+      ? updateItemAction({
+          ...itemEditOf(opened, itemChangesOf(form, opened, settings)),
+          countedAt: form.countedAt,
+        })
       : createItemAction(input));
     const item = opened ? getItemById(opened.id) : itemStoredAs(input);
     if (isStored && item) onSaved?.(item);

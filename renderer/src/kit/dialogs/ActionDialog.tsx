@@ -16,6 +16,8 @@ export interface ActionDialogProps extends Omit<FormDialogProps, 'entered' | 'on
   fields?: readonly ActionDialogField[];
   successTitle?: string;
   successMessage?: string;
+  /** Not all was done, so the pane shows no tick. */
+  isPartial?: boolean;
   /** Closes at once after a success, without the success pane. */
   noSuccess?: boolean;
   /**
@@ -56,6 +58,7 @@ export function ActionDialog({
   fields = NO_FIELDS,
   successTitle = 'Done',
   successMessage,
+  isPartial,
   noSuccess = false,
   onSubmit,
   open,
@@ -84,7 +87,7 @@ export function ActionDialog({
       {...frame}
       open={open}
       entered={values}
-      success={noSuccess ? undefined : { title: successTitle, message: successMessage }}
+      success={noSuccess ? undefined : { title: successTitle, message: successMessage, isPartial }}
       onSubmit={submit}
     >
       {fields.length > 0 && (

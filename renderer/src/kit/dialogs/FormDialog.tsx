@@ -12,7 +12,7 @@ import {
   tokens,
   typographyStyles,
 } from '@fluentui/react-components';
-import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
+import { CheckmarkCircleFilled, DismissRegular, WarningFilled } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
 import { ButtonRow } from './ButtonRow';
@@ -44,7 +44,7 @@ export interface FormDialogProps extends DialogState {
   /** Widest the dialog gets, in pixels. */
   maxWidth?: number;
   /** A pane that replaces the form after a success. Without one the dialog closes at once. */
-  success?: { title: string; message?: string };
+  success?: { title: string; message?: string; isPartial?: boolean };
   /** More buttons, at the start of the button row. */
   extraActions?: ReactNode;
   /**
@@ -99,6 +99,7 @@ const useStyles = makeStyles({
     paddingBlock: tokens.spacingVerticalL,
   },
   successMark: { fontSize: tokens.fontSizeHero900, color: tokens.colorStatusSuccessForeground3 },
+  partialMark: { color: tokens.colorStatusWarningForeground3 },
   successTitle: typographyStyles.subtitle1,
   muted: { color: tokens.colorNeutralForeground3 },
 });
@@ -191,7 +192,11 @@ function FormPane({
       <DialogBody>
         <DialogTitle action={closeButton}>{success.title}</DialogTitle>
         <DialogContent className={mergeClasses(styles.content, styles.success)}>
-          <CheckmarkCircleFilled className={styles.successMark} />
+          {success.isPartial ? (
+            <WarningFilled aria-label="Warning" className={mergeClasses(styles.successMark, styles.partialMark)} />
+          ) : (
+            <CheckmarkCircleFilled className={styles.successMark} />
+          )}
           <span className={styles.successTitle}>{success.title}</span>
           {success.message && <span className={styles.muted}>{success.message}</span>}
         </DialogContent>

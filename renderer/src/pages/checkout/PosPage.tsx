@@ -5,7 +5,6 @@ import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
-import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
 import { CartTable } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
@@ -81,39 +80,24 @@ function SalesFrom({ first, takeScanned, author, ...printing }: SalesFromProps) 
 
   return (
     <BillContext value={checkout}>
-      <Till checkout={checkout} searchRef={search} focusSearch={focusSearch} />
+      <Till checkout={checkout} searchRef={search} />
     </BillContext>
   );
 }
 
-function Till({
-  checkout,
-  searchRef,
-  focusSearch,
-}: {
-  checkout: Checkout;
-  searchRef: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
-}) {
+function Till({ checkout, searchRef }: { checkout: Checkout; searchRef: RefObject<HTMLInputElement | null> }) {
   const styles = useBillLayout();
-  const { can } = usePermissions();
-  const maySetUp = can('settings', 'edit');
-  const [opened, setOpened] = useState<OpenDialog>(null);
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
   const saving = useBill((state) => state.saving);
-  const close = useCallback(() => setOpened(null), []);
-  const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
   const { discard, question } = useDiscardQuestion();
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
-    focusSearch,
     save: () => void checkout.completeSale(),
     cancel: cancelSale,
-    askPaidNow: () => setOpened('payment'),
   });
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
@@ -121,33 +105,17 @@ function Till({
   // The day begins in the search box. Not on a phone, where that would open the keyboard.
   const isPhone = useResponsiveLayout().layout === 'phone';
   useEffect(() => {
-    if (!isPhone) focusSearch();
-  }, [isPhone, focusSearch]);
+    if (!isPhone) checkout.focusSearch();
+  }, [isPhone, checkout]);
 
   return (
     <div ref={page} className={styles.page} {...boxKeys}>
-      <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} />
+      <SearchRow searchRef={searchRef} />
       <div className={styles.regions}>
-        <PartyAndPayment
-          partyRef={party}
-          onPartyPicked={focusSearch}
-          onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
-          onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
-          onOpenSettings={maySetUp ? () => setOpened('settings') : undefined}
-        />
-        <CartTable
-          mayAddItems={can('items', 'add')}
-          onRowDone={focusSearch}
-          onAddTax={maySetUp ? addTaxOfRow : undefined}
-        />
+        <PartyAndPayment partyRef={party} onPartyPicked={checkout.focusSearch} />
+        <CartTable />
         <div className={styles.lower}>
-          <BillBox
-            boxRef={bill}
-            discountRef={discount}
-            receivedRef={received}
-            onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-            onDone={finish}
-          />
+          <BillBox boxRef={bill} discountRef={discount} receivedRef={received} onDone={finish} />
           <div className={styles.extras}>
             <RowLine />
             <Attachments />
@@ -178,7 +146,7 @@ function Till({
         </div>
       </footer>
       <FaultNote screen={page} on="page" />
-      <SaleDialogs checkout={checkout} opened={opened} onClose={close} onPaid={save} onAllClosed={focusSearch} />
+      <SaleDialogs checkout={checkout} onPaid={save} onAllClosed={checkout.focusSearch} />
       {question}
     </div>
   );

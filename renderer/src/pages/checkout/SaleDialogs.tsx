@@ -17,7 +17,7 @@ const PosItemFormDialog = onFirstUse(
 const notices = () => import('#forms/bill/views/saleNotices');
 const PosOutOfStockDialog = onFirstUse(async () => (await notices()).PosOutOfStockDialog);
 
-interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' | 'onPaid' | 'onAllClosed'> {
+interface SaleDialogsProps extends Pick<BillDialogsProps, 'onPaid' | 'onAllClosed'> {
   checkout: Checkout;
 }
 

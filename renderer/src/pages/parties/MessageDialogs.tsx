@@ -96,7 +96,8 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
       ]}
       primaryLabel="Send Reminder"
       successTitle={refusal ? 'Reminder not sent yet' : 'Reminder sent'}
-      successMessage={refusal && `${refusal} It is open in your mail program. Send it there.`}
+      successMessage={refusal && `${refusal} The reminder is open in your mail program. Send it there.`}
+      isPartial={refusal !== undefined}
       onSubmit={async ({ channel, text = '' }) =>
         setRefusal(await sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text))
       }
@@ -130,6 +131,7 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
       primaryLabel="Send to All"
       successTitle={partly ? 'Some reminders were not sent' : 'Reminders sent'}
       successMessage={partly ?? 'Payment reminders were sent to all customers with a due balance.'}
+      isPartial={partly !== undefined}
       onSubmit={send}
     />
   );

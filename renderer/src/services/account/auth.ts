@@ -14,6 +14,7 @@ import { addUnauthorizedHandler } from '../cloud/client';
 import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
 import { isServiceAway } from '../cloud/serviceAway';
 import {
+  LEFT_ELSEWHERE,
   getSession,
   logout as forgetSession,
   onSessionChangedElsewhere,
@@ -74,8 +75,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null): void => {
-    if (state.session && !session && loadForNextPerson({ notice: peekSignedOutNotice(), toasts } satisfies Farewell))
-      return;
+    const farewell: Farewell = { notice: peekSignedOutNotice(), toasts };
+    if (state.session && !session && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE)) return;
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];

@@ -54,7 +54,7 @@ export interface PendingBusinessProfile {
 /** Whoever was at the sign-in screen may have stored anything else. */
 const TYPED = z.record(z.string(), z.string());
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
-const LEFT_ELSEWHERE = 'You signed out in another window.';
+export const LEFT_ELSEWHERE = 'You signed out in another window.';
 
 let vault: SecretVault | undefined;
 let session: Session | null = null;

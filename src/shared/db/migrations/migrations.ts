@@ -238,6 +238,7 @@ DELETE FROM app_kv WHERE key = 'sync.joined';`,
   },
   { name: '0075_staff_edits.sqm' },
   { name: '0076_recipe_units.sqm' },
+  { name: '0077_changed_bills.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

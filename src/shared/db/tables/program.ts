@@ -65,6 +65,9 @@ export const program = tables({
           former: 'TEXT',
         },
       },
+      '0077_changed_bills.sqm': {
+        indexes: { changed: "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]')" },
+      },
     },
   },
 

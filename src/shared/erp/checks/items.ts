@@ -130,6 +130,9 @@ const opened = record('item that the form opened with', {
   minWholesaleQty: shown('minimum wholesale quantity').nullable(),
 } satisfies Fields<OpenedItem>);
 
+const COUNT_ANEW = 'Enter the stock once more.';
+const countedAt = z.number(COUNT_ANEW).min(0, COUNT_ANEW).optional();
+
 export const itemEdit = {
   id: id('item'),
   changes: record('item', {
@@ -138,6 +141,7 @@ export const itemEdit = {
     batches: editedBatches.optional(),
   } satisfies Fields<ItemChanges>),
   opened,
+  countedAt,
 } satisfies Fields<ItemEdit>;
 
 export const itemFigures = record('item', {
@@ -148,8 +152,8 @@ export const itemFigures = record('item', {
     salePrice: signed('sale price').optional(),
     purchasePrice: signed('purchase price').optional(),
   }).optional(),
-  stockDelta: signed('change of the stock').optional(),
-  countedAgo: amount('time since the count').optional(),
+  stock: signed('stock').optional(),
+  countedAt,
 } satisfies Fields<ItemFigures>);
 
 export const STAYS_COUNTED = {

@@ -3,13 +3,14 @@ import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import type { ErpWriteOp } from '../writeOp';
-import { insertRow, updateRow, type Computed } from './rowStatements';
+import { stockAfterCounts, type Count } from './movements';
+import { insertRow, type Computed } from './rowStatements';
 import { moveStock, type StockChanges } from './stock';
 
 interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
   note?: string;
-  /** How many milliseconds ago each item was counted, by its id. */
-  ages?: ReadonlyMap<number, number>;
+  /** When each item was counted, by its id; just now when absent. */
+  times?: ReadonlyMap<number, number>;
 }
 
 /** Changes the stock of items, also below zero. */
@@ -25,53 +26,49 @@ export function buildAdjustStock(changes: StockChanges, createdBy: number, how?:
   ];
 }
 
-/** Sets an item's stock, whatever it was. Whoever types it has counted. */
-export function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {
-  const update: SqlStatement = {
-    sql: 'UPDATE warehouses_products SET quantity = ? WHERE product_id = ? AND +warehouse_id = ?',
-    params: [quantity, id, DEFAULT_WAREHOUSE_ID],
-  };
-  return [
-    before === null ? stockRow(id, quantity) : update,
-    updateRow('products', id, { quantity }),
-    ...buildAdjustmentRecords(new Map([[id, countedStock(quantity - (before ?? 0))]]), createdBy, {
-      note: 'Stock updated via item edit',
-      isCount: true,
-    }),
-  ];
+/** Stores what somebody has counted. */
+export async function buildCounts(
+  exec: ErpExecutor,
+  counts: readonly Count[],
+  createdBy: number,
+  note?: string,
+): Promise<SqlStatement[]> {
+  if (counts.length === 0) return [];
+  const before = await storedStocks(
+    exec,
+    counts.map(({ id }) => id),
+  );
+  const after = await stockAfterCounts(exec, counts);
+  const found = new Map([...after].map(([id, stock]) => [id, countedStock(stock - num(before.get(id)))]));
+  const times = new Map(counts.map(({ id, at }) => [id, at]));
+  return buildAdjustStock(found, createdBy, { isCount: true, times, note });
 }
 
 /** The stock of an item that has none in the shop's warehouse yet. */
 export const stockRow = (product_id: number | Computed, quantity: number): SqlStatement =>
   insertRow('warehouses_products', { product_id, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity });
 
-/** An item's stock before a write. */
-interface StoredStock {
-  /** In the shop's warehouse; null when the item has no stock there. */
-  inWarehouse: number | null;
-  /** As the screens show it. */
-  shown: number;
-}
-
-export async function storedStock(exec: ErpExecutor, id: number): Promise<StoredStock> {
-  const [item] = await exec.query<{ in_warehouse: number | null; quantity: number | null }>(
-    `SELECT quantity, (SELECT quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND +stock.warehouse_id = ?) AS in_warehouse
-      FROM products WHERE id = ?`,
-    [DEFAULT_WAREHOUSE_ID, id],
+/** The stock of items in the shop's warehouse, as the screens show it. */
+export async function storedStocks(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, number>> {
+  const items = await exec.query<{ id: number; stock: number }>(
+    `SELECT id, coalesce((SELECT quantity FROM warehouses_products AS stock WHERE product_id = products.id AND +stock.warehouse_id = ?),
+        quantity, 0) AS stock
+      FROM products WHERE id IN (SELECT value FROM json_each(?))`,
+    [DEFAULT_WAREHOUSE_ID, JSON.stringify(ids)],
   );
-  return { inWarehouse: item?.in_warehouse ?? null, shown: num(item?.in_warehouse ?? item?.quantity) };
+  return new Map(items.map(({ id, stock }) => [id, stock]));
 }
 
 /** Keeps changes of stock that no document explains, one for each item, so that none waits for another's id. */
 function buildAdjustmentRecords(
   changes: StockChanges,
   createdBy: number,
-  { reason, isCount = false, note = 'Stock adjustment', ages }: How = {},
+  { reason, isCount = false, note = 'Stock adjustment', times }: How = {},
 ): SqlStatement[] {
   const moved = [...changes].filter(([, delta]) => delta !== 0);
   if (moved.length === 0) return [];
   const now = Date.now();
-  const dated = moved.map(([id, delta]) => [id, delta, new Date(now - (ages?.get(id) ?? 0)).toISOString()]);
+  const dated = moved.map(([id, delta]) => [id, delta, new Date(times?.get(id) ?? now).toISOString()]);
   const [list, warehouse] = [JSON.stringify(dated), DEFAULT_WAREHOUSE_ID];
   return [
     {

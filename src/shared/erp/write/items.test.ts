@@ -322,8 +322,8 @@ describe('items', () => {
     const figures = (salePrice: number): ErpWriteOp => ({
       kind: 'setItemFigures',
       items: [
-        { id: SOAP, salePrice: 11, stockDelta: -4 },
-        { id: TEA, salePrice, purchasePrice: 15, stockDelta: 0.5 },
+        { id: SOAP, salePrice: 11, stock: 96 },
+        { id: TEA, salePrice, purchasePrice: 15, stock: 100.5 },
         { id: EGGS, salePrice: 6 },
       ],
     });
@@ -474,7 +474,7 @@ describe('stock', () => {
   // The form opened at a stock of 100; by the time it is saved, 2 have been sold.
   it.each<[string, Edit, number]>([
     ['stays when the user left it alone', { stock: 100, stockWas: 100 }, 98],
-    ['takes on what the user added', { stock: 110, stockWas: 100 }, 108],
+    ['is what the user counted', { stock: 110, stockWas: 100 }, 110],
     ['is set by a form that showed none, as of a service', { stock: 7, stockWas: null }, 7],
   ])('%s', async (_, form, left) => {
     const shop = openTestShop();

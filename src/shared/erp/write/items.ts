@@ -6,13 +6,15 @@ import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '.
 import { typedStock } from '../../rules/stock';
 import { keepFigure } from '../read/gone';
 import { hydrateItems, readPrices } from '../read/items';
-import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
+import { buildAdjustStock, buildCounts, stockRow } from './adjustments';
 import { deleteRecord } from './deletions';
+import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { assertBaseUnitFits } from './baseUnit';
 import { amongIds, priceByBills } from './billedPrices';
 import type { SomeWrites } from './handler';
 import { assertCodesFit, assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
+import type { Count } from './movements';
 import { clearItemLists, listStatements } from './itemLists';
 import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
 
@@ -87,25 +89,20 @@ async function buildFigures(
   );
   const updated_at = new Date().toISOString();
   const statements: SqlStatement[] = [];
-  const stockChanges = new Map<number, number>();
-  const ages = new Map<number, number>();
-  for (const { id, stockDelta = 0, countedAgo = 0, was = {}, ...prices } of items) {
+  const counts: Count[] = [];
+  for (const { id, stock, countedAt, was = {}, ...prices } of items) {
     const before = stored.get(id);
     if (!before) continue;
     const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
     if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
-    if (Object.keys(prices).length > 0) {
-      const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
-      statements.push(updateRow('products', id, { ...columns, updated_at }));
-    }
-    if (stockDelta !== 0) stockChanges.set(id, (stockChanges.get(id) ?? 0) + stockDelta);
-    ages.set(id, countedAgo);
+    if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
+    if (Object.keys(prices).length === 0) continue;
+    const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
+    statements.push(updateRow('products', id, { ...columns, updated_at }));
   }
   const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
   if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
-  return stockChanges.size > 0
-    ? [...statements, ...buildAdjustStock(stockChanges, createdBy, { isCount: true, ages })]
-    : statements;
+  return [...statements, ...(await buildCounts(exec, counts, createdBy))];
 }
 
 /** Stores what an edit changes. */
@@ -156,19 +153,24 @@ async function changedCode(exec: ErpExecutor, { changes }: ItemEdit, stored: Ite
   return codeOf(exec, { itemCode, barcode });
 }
 
-async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {
-  const { id, changes, opened } = edit;
-  const { kind, stock } = changes;
-  if (kind === undefined && stock === undefined) return [];
-  if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
-  const { inWarehouse, shown } = await storedStock(exec, id);
-  const entered = stock && typedStock(stock, stored);
-  return setStock(id, inWarehouse, stockAfterEdit(entered, opened.stock, shown), createdBy);
-}
+/** Nothing is counted after it is saved. */
+const momentOf = (countedAt = Infinity): number => Math.min(Math.floor(countedAt), Date.now());
 
-/** Sales may have moved the stock since the form opened, so what was changed there counts from the stock as it is. */
-const stockAfterEdit = (entered: number | null | undefined, opened: number | null, now: number): number =>
-  opened === null ? num(entered) : now + (entered === undefined ? 0 : num(entered) - opened);
+async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {
+  const { id, changes, opened, countedAt } = edit;
+  if (changes.kind === 'service') return [updateRow('products', id, { quantity: 0 })];
+  // A service that becomes a product starts with no stock, unless the edit names one.
+  const stock = changes.stock ?? (stored.kind === 'service' && changes.kind ? 0 : undefined);
+  if (stock === undefined || (changes.kind ?? stored.kind) === 'service') return [];
+  const counts = stock === opened.stock ? [] : [{ id, stock: typedStock(stock, stored), at: momentOf(countedAt) }];
+  return [
+    ...(await buildCounts(exec, counts, createdBy, 'Stock updated via item edit')),
+    {
+      sql: 'UPDATE products SET quantity = stock.quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND products.id = ? AND +warehouse_id = ?',
+      params: [id, DEFAULT_WAREHOUSE_ID],
+    },
+  ];
+}
 
 /** Deletions of items have a queue of their own, too. Another item may have taken over the id in the cloud. */
 const noteForProductPush = (id: number): SqlStatement => ({

@@ -1,14 +1,12 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { quietly } from '../../erp/write/deletions';
+import { MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
-import { BEGINNING, movementsOf } from './figures';
+import { BEGINNING } from './figures';
 import { num } from '../../records/values';
 import { presentName } from './formerNames';
 import { IS_DUE, type Body, type SharedRecord } from './pack';
-
-/** SQL for when a date was, as versions say it. */
-const timeOf = (date: string): string => `CAST(unixepoch(${date}, 'subsec') * 1000 AS INTEGER) * 1000`;
 
 /** The stock that somebody typed with a new item is a count, too. It has no `line`, and its item begins with it. */
 const COUNTS = `(SELECT made_by, line, made_in, item, records.uid, records.told, ${timeOf('date')} AS at
@@ -106,7 +104,7 @@ export async function heardOf(exec: ErpExecutor, records: readonly SharedRecord[
     [JSON.stringify(records.map(({ uid }) => uid)), Number(records.some(({ table }) => table === 'adjustments'))],
   );
   if (heard.length === 0) return undefined;
-  const sql = `${NEWS} SELECT made_in, item, ${MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE ${IS_OWN}`;
+  const sql = `${NEWS} SELECT made_in, item, ${MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE ${IS_OWN} AND item IN ${ITEMS_IN('theirs')}`;
   return { records: heard, counts: await exec.query<OwnCount>(sql, [JSON.stringify(heard)]) };
 }
 
@@ -118,10 +116,16 @@ const NEWS = `WITH theirs AS MATERIALIZED
 const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';
 const IS_OWN = 'line AND uid IN (SELECT uid FROM own WHERE told <= 0)';
 
+/** SQL for the items of which these records say something. All counts of others hold. */
+const ITEMS_IN = (news: 'theirs' | 'own'): string => `(SELECT item FROM ${movementsIn(news)}
+  UNION ALL SELECT key FROM ${news} WHERE record_table = 'products'
+  UNION ALL SELECT items.key FROM ${news} CROSS JOIN json_each(${news}.former) AS move
+    CROSS JOIN records AS items ON items.uid = ${presentName('move.value ->> 0')})`;
+
 /** SQL for all that these records have moved of the item that was `counted`, and when: their lines, and what they had before. */
 const movesIn = (news: 'theirs' | 'own'): string => `(
   SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS since,
-      coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]', ${timeOf('made_at')}) AS at FROM ${movementsOf('counted.item')}
+      ${MOVED_AT} AS at FROM ${news === 'own' ? movementsOf('counted.item') : `(SELECT * FROM ${movementsIn(news)} WHERE +item = counted.item)`}
     CROSS JOIN ${news} ON record_table = made_by AND key = made_in
   UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2, coalesce(move.value ->> 3, move.value ->> 2)
     FROM ${news} CROSS JOIN json_each(former) AS move
@@ -153,9 +157,11 @@ export async function keepCounts(exec: ErpExecutor, { records, counts: before }:
   // Of an item that others have made, this till can have moved something before only if it had it too. Then it is due again.
   const counts = await exec.query<Count & { isNew: 0 | 1 }>(
     `${NEWS} SELECT line, made_in, item, ${IS_NEW} AS isNew FROM ${COUNTS}
-      WHERE iif(line, ${IS_NEW} OR ${IS_OWN}, ${IS_NEW} AND uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
+      WHERE (item IN ${ITEMS_IN('theirs')} AND ${IS_OWN} OR item IN ${ITEMS_IN('own')} AND ${IS_NEW})
+        AND (line OR uid IN (SELECT uid FROM own) AND ${IS_COUNT}) ORDER BY at`,
     [theirs],
   );
+  const known = new Map(before.map(({ made_in, item, moved }) => [`${made_in} ${item}`, moved]));
   /** By how much the own counts of an item are corrected already, which later ones then know. */
   const corrected = new Map<number, number>();
   // One after the other, as each is an adjustment that later ones may not have known of.
@@ -165,8 +171,7 @@ export async function keepCounts(exec: ErpExecutor, { records, counts: before }:
       `${NEWS} SELECT ${isNew ? MISSED_THERE : MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE line IS ? AND item = ?`,
       [theirs, line, item],
     );
-    const known = before.find((one) => one.made_in === made_in && one.item === item);
-    const moved = num(found?.moved) - num(known?.moved);
+    const moved = num(found?.moved) - (known.get(`${made_in} ${item}`) ?? 0);
     const missed = isNew ? moved : moved - (corrected.get(item) ?? 0);
     if (!isNew) corrected.set(item, moved);
     if (Math.abs(missed) < SMALLEST_STOCK) continue;

@@ -176,14 +176,14 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
 }
 
 async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
+  const packed: SharedRecord[] = [];
+  let length = 0;
   for (const { table, gone } of IN_TURN) {
     const due = await exec.query<Known>(
-      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
-      [table, gone],
+      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ?`,
+      [table, gone, SENT_AT_ONCE - packed.length],
     );
     if (await haveToldCounted(exec, table, due)) return dueRecords(exec);
-    const packed: SharedRecord[] = [];
-    let length = 0;
     // Long documents fill a call before all of them are packed.
     for (let start = 0; start < due.length; start += AT_ONCE)
       for (const record of await pack(exec, due.slice(start, start + AT_ONCE))) {
@@ -191,9 +191,8 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
         if (length > LONGEST_SENT && packed.length > 0) return packed;
         packed.push(record);
       }
-    if (packed.length > 0) return packed;
   }
-  return [];
+  return packed;
 }
 
 /**

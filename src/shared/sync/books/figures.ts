@@ -1,54 +1,15 @@
 // Stock, balances and what is paid of a bill follow from the records. Only where they begin travels with those.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../../erp/codes';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { SHARES } from '../../erp/notes';
 import { priceByBills } from '../../erp/write/billedPrices';
 import { reckonBalance } from '../../erp/write/loans';
+import { MOVEMENTS, movementsOf, type Movement } from '../../erp/write/movements';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import type { SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN, isNew } from '../unsent';
 import type { RecordTable } from './forms';
-
-interface Movement {
-  lines: string;
-  of: string;
-  added: string;
-  /** When the line was stored. */
-  at: string;
-}
-
-/** What the lines of a document add to the stock of their items. */
-const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
-  sales: {
-    lines: 'sale_items',
-    of: 'sale_id',
-    added: `${STOCK_SIGN.sales} * coalesce(line.base_quantity, line.quantity)`,
-    at: 'line.createdAt',
-  },
-  purchases: {
-    lines: 'purchase_items',
-    of: 'purchase_id',
-    added: `${STOCK_SIGN.purchases} * coalesce(line.base_quantity, line.quantity)`,
-    at: 'line.createdAt',
-  },
-  adjustments: {
-    lines: 'adjustment_items',
-    of: 'adjustment_id',
-    added: "iif(line.type = 'subtraction', -abs(line.quantity), line.quantity)",
-    at: 'line.created_at',
-  },
-};
-
-/** SQL for what each line has added to the stock of one item. CROSS JOIN starts from the lines, which an index finds. */
-export const movementsOf = (item: string): string =>
-  `(${Object.entries(MOVEMENTS)
-    .map(
-      ([table, { lines, of, added, at }]) =>
-        `SELECT '${table}' AS made_by, ${table}.id AS made_in, ${added} AS added, ${at} AS made_at
-          FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE line.product_id = ${item}`,
-    )
-    .join(' UNION ALL ')})`;
 
 /** SQL for what all documents have added to the stock of one item. */
 const addedToItem = (item: string): string => `(SELECT total(added) FROM ${movementsOf(item)})`;

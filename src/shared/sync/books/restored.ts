@@ -6,6 +6,7 @@ import { num } from '../../records/values';
 import { haveSameCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
+import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
@@ -111,6 +112,10 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
     `SELECT * FROM ${laterIn('replaced')} OR EXISTS (SELECT 1 FROM main.records AS edited
       WHERE edited.uid = later.uid AND base IS NOT NULL AND edited.version <> abs(edited.told) AND later.version > abs(edited.told)) ORDER BY key`,
   );
+  const heard = await heardOf(
+    exec,
+    later.map(({ uid, record_table, version }) => ({ uid, table: record_table, version, body: null })),
+  );
   const AT_ONCE = 500;
   for (const { table, gone } of IN_TURN) {
     const records = later.filter((one) => one.record_table === table && one.gone === gone);
@@ -119,6 +124,8 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
         // Whoever enters an item once more says of its stock what suits the sale. The backup knows it.
         await take(exec, { ...record, body: body && { ...body, counted: 0 } });
   }
+  // What a count in the backup didn't know of is settled with what has come, as in a sync.
+  if (heard) await keepCounts(exec, heard);
   await tellDifferences(exec);
   await exec.writeTx(TAKE_OVER_TOLD);
 }

@@ -143,8 +143,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const typed = holdsOwnCount ? num(own.beginning) : 0;
   if (holdsOwnCount) body.beginning = 0;
   const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
-  // Nothing may be waited for between the two looks at the clock, or what was sold right after that count would be in it.
-  const ages = new Map([[item, Date.now() - (Date.parse(str(own.created_at)) || 0)]]);
+  const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
   return {
     known,
     body,
@@ -152,7 +151,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
       noteBefore(item, { isRecounted: isRecounted && !holdsOwnCount }),
       ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
     ],
-    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, ages }),
+    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
   };
 }
 

@@ -1,7 +1,7 @@
 // Items and their stock adjustments.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { storedStock } from '../../erp/write/adjustments';
+import { storedStocks } from '../../erp/write/adjustments';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { packOfItem } from '../../rules/packs';
@@ -85,8 +85,8 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
 async function openingStock(exec: ErpExecutor, { id, type, quantity }: Item): Promise<number | null> {
   if (type === 'service') return quantity;
   const moved = await unsentMovements(exec, id, 'lines');
-  const { shown } = await storedStock(exec, id);
-  return countedStock(moved.reduce((stock, qty) => stock - qty, shown));
+  const now = num((await storedStocks(exec, [id])).get(id));
+  return countedStock(moved.reduce((stock, qty) => stock - qty, now));
 }
 
 export const ADJUSTMENTS = creates({

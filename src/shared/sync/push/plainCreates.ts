@@ -1,7 +1,7 @@
 // New master data of a build without a host: whole rows, one at a time. All else stays on the device.
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { storedStock } from '../../erp/write/adjustments';
+import { storedStocks } from '../../erp/write/adjustments';
 import { remoteIdOf } from '../ids';
 import { linkCreate } from '../linkCreate';
 import type { SyncedTable } from '../sharing';
@@ -81,7 +81,7 @@ async function itemFields(item: Row<'products'>, { exec, refs, isOwnService }: B
     category_id: await refs.of('categories', item, 'category_id'),
     brand: await refs.of('brands', item, 'brand'),
     // These builds don't send sales, so the cloud gets the stock as it is now.
-    quantity: (await storedStock(exec, item.id)).shown,
+    quantity: (await storedStocks(exec, [item.id])).get(item.id),
     ...(isOwnService && {
       barcodes: (await partsOf(exec, 'product_barcodes', 'product_id', item.id)).map((one) => one.product_code),
     }),

@@ -24,8 +24,6 @@ interface BillBoxProps {
   receivedRef?: Ref<HTMLInputElement>;
   /** Names the documents that have settled a stored bill. */
   settled?: (draftId: string, partyId: number | null) => { by: string } | undefined;
-  /** Absent if the user may not add tax rates. */
-  onAddTax?: () => void;
   /** Called when Enter is pressed in the last box. */
   onDone: () => void;
 }
@@ -101,7 +99,7 @@ const useStyles = makeStyles({
 });
 
 /** The bill's totals and its payment. */
-export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled, onAddTax, onDone }: BillBoxProps) {
+export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled, onDone }: BillBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
@@ -158,7 +156,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           <Line label="Tax (Item Wise)" amount={chargedRs(figures.taxRs)} look={styles.semibold} />
         ) : (
           <Line label="Tax" amount={chargedRs(figures.taxRs)}>
-            <BillTax onAddTax={onAddTax} onTaken={() => focusOn(received.current)} />
+            <BillTax onTaken={() => focusOn(received.current)} />
           </Line>
         )}
         <Switch
@@ -240,7 +238,7 @@ function Line({ label, amount, look, children }: LineProps) {
 }
 
 /** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
-function BillTax({ onAddTax, onTaken }: Pick<BillBoxProps, 'onAddTax'> & { onTaken: () => void }) {
+function BillTax({ onTaken }: { onTaken: () => void }) {
   const styles = useStyles();
   const entry = useBillEntry();
   const { taxId, taxRate: storedRate, paymentMethod } = useBill(({ draft }) => draft);
@@ -257,7 +255,6 @@ function BillTax({ onAddTax, onTaken }: Pick<BillBoxProps, 'onAddTax'> & { onTak
         taxId={taxId}
         storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
-        onAdd={onAddTax}
         onTaken={onTaken}
       />
     </span>

@@ -21,9 +21,6 @@ const PosOfWhichDialog = onFirstUse(async () => (await notices()).PosOfWhichDial
 const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
-/** A dialog that the user opened with a button or in a picker. The others open because of the bill's state. */
-export type OpenDialog = 'settings' | 'party' | 'bank' | 'payment' | { taxAddRowKey: string | null } | null;
-
 /** A form that stores a new record, and hands it to `onSaved` before it closes. */
 export interface NewRecordForm<Row> {
   open: boolean;
@@ -43,8 +40,6 @@ export interface BillDialogsProps {
   isOtherOpen?: boolean;
   /** Whether the screen enters other kinds of document than sales too. */
   amongOtherKinds?: boolean;
-  opened: OpenDialog;
-  onClose: () => void;
   /** It was entered what is paid at once of a bill on credit. As after the box for money, the bill is saved. */
   onPaid: () => void;
   /** The last dialog has closed. */
@@ -56,16 +51,15 @@ export function BillDialogs({
   ItemForm,
   isOtherOpen = false,
   amongOtherKinds = false,
-  opened,
-  onClose,
   onPaid,
   onAllClosed,
 }: BillDialogsProps) {
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, ofWhich, draft } =
-    state;
+  const { opened, draft, newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey } = state;
+  const { priceUpdateChanges, doubt, ofWhich } = state;
+  const onClose = (): void => entry.open(null);
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';

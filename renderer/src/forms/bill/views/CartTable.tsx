@@ -12,10 +12,6 @@ import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
 
-export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'> {
-  mayAddItems: boolean;
-}
-
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
 /** The width on which all columns have their full one. */
@@ -94,12 +90,12 @@ const useStyles = makeStyles({
 });
 
 /** The rows of the bill. A change draws only the rows that it changes. */
-export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
+export function CartTable() {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
   const fault = useBill((state) => state.fault);
-  const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
+  const itemOptions = useItemOptions(entry.kind.isSale);
   const columns = useCartColumns();
   const gridTemplateColumns = useBill(({ figures }) =>
     columns
@@ -122,7 +118,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
     if (isUp) return focusIn(items.at(Math.max(place, 0) - 1), sameBox);
     const below = place < 0 ? undefined : items[place + 1];
     if (below) focusIn(below, sameBox);
-    else onRowDone();
+    else entry.focusSearch();
   };
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
@@ -160,9 +156,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               isLastAdded={figures.row.key === lastAdded?.key}
               itemOptions={itemOptions}
               entry={entry}
-              onRowDone={onRowDone}
               onItemPicked={focusQtyOfPicked}
-              onAddTax={onAddTax}
               fault={faultIn(figures.row.key, fault)}
               gridTemplateColumns={gridTemplateColumns}
               columns={columns}

@@ -5,6 +5,7 @@ import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
 import { hasWord } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
@@ -18,10 +19,6 @@ interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
   /** Called when it is known who pays, to go on to the items, or to the amount of a payment. */
   onPartyPicked: () => void;
-  /** Each of these is absent if the user lacks the right to it. */
-  onAddParty?: () => void;
-  onAddBank?: () => void;
-  onOpenSettings?: () => void;
   /** Further fields of the same line. */
   children?: ReactNode;
   /** Each field on a line of its own, at full width. */
@@ -59,15 +56,7 @@ const useStyles = makeStyles({
 });
 
 /** The party that the bill is for, and how it is paid. */
-export function PartyAndPayment({
-  partyRef,
-  onPartyPicked,
-  onAddParty,
-  onAddBank,
-  onOpenSettings,
-  children,
-  stacked,
-}: PartyAndPaymentProps) {
+export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: PartyAndPaymentProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const partyMark = useFaultMark('party');
@@ -82,7 +71,9 @@ export function PartyAndPayment({
   const { kind, isCreditOnlyDoc } = entry.kind;
   const methods = methodsFor(kind);
   const chosen = methods.find(({ method }) => method === draft.paymentMethod);
-  const mayAddParty = onAddParty !== undefined;
+  const { can } = usePermissions();
+  const mayAddParty = can('parties', 'add');
+  const hasSettings = useMaySetUp() && !stacked;
   const goOnAtEnter = ({ key }: KeyboardEvent): void => {
     if (key === 'Enter') onPartyPicked();
   };
@@ -114,7 +105,7 @@ export function PartyAndPayment({
           <Field
             label={{ children: 'Party (by name)', className: styles.label }}
             required={kind === 'payment' || isOnCredit(draft.paymentMethod)}
-            className={mergeClasses(styles.party, onOpenSettings && styles.aboveSettings)}
+            className={mergeClasses(styles.party, hasSettings && styles.aboveSettings)}
             onKeyDown={goOnAtEnter}
             {...partyLine}
           >
@@ -128,7 +119,7 @@ export function PartyAndPayment({
               options={parties}
               onType={entry.typeParty}
               onPick={({ party }, isTaken) => {
-                if (!party) return onAddParty?.();
+                if (!party) return entry.open('party');
                 if (party.id !== draft.partyId) entry.pickParty(party);
                 if (isTaken) onPartyPicked();
               }}
@@ -181,7 +172,11 @@ export function PartyAndPayment({
               ref={bank}
               className={styles.control}
               placeholder="Bank Selection"
-              add={onAddBank && { value: ADD_BANK, label: '+ Add Bank Account', open: onAddBank }}
+              add={
+                can('cashbank', 'add')
+                  ? { value: ADD_BANK, label: '+ Add Bank Account', open: () => entry.open('bank') }
+                  : undefined
+              }
               options={bankAccounts.map(({ id, name }) => ({ value: String(id), label: name }))}
               value={bankAccounts.find(({ id }) => id === draft.bankAccountId)?.id.toString() ?? ''}
               onChange={(id) => entry.chooseBankAccount(Number(id))}
@@ -191,7 +186,7 @@ export function PartyAndPayment({
         )}
         {children}
       </div>
-      {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
+      {hasSettings && <SettingsButton />}
     </div>
   );
 }
@@ -230,15 +225,21 @@ function partiesMatching(all: readonly PartyOption[], typed: string): readonly P
   return asTyped.length > 0 ? asTyped : find(soughtText(typed));
 }
 
-export function SettingsButton({ onClick }: { onClick: () => void }) {
-  const { tour } = useBillEntry();
+/** Whoever may only look at a bill has no settings for it either. */
+export function useMaySetUp(): boolean {
+  const isLocked = useBill(({ lock }) => lock === 'rights');
+  return usePermissions().can('settings', 'edit') && !isLocked;
+}
+
+export function SettingsButton() {
+  const { tour, open } = useBillEntry();
   return (
     <Tip content="Invoice settings" relationship="label">
       <Button
         className={useStyles().settings}
         icon={<SettingsRegular />}
         data-tour={`${tour}-settings`}
-        onClick={onClick}
+        onClick={() => open('settings')}
       />
     </Tip>
   );

@@ -1,6 +1,7 @@
 import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { DateBox, PickBox, focusOn, useToday, windowUpTo } from '#kit';
 import { TAKES_NAME } from '#services/scanning';
@@ -49,11 +50,10 @@ const useStyles = makeStyles({
 
 interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
-  mayAddItems: boolean;
 }
 
 /** The search box, with the bill's number and date. A payment has no search box. */
-export function SearchRow({ searchRef, mayAddItems }: SearchBoxProps) {
+export function SearchRow({ searchRef }: SearchBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const number = useBill(({ draft }) => draft.number);
@@ -68,11 +68,7 @@ export function SearchRow({ searchRef, mayAddItems }: SearchBoxProps) {
       {hasRows && (
         <KeyTip actionId="sale.focusSearch" positioning="after">
           <div className={styles.search} data-tour={boxAnchor}>
-            <SearchBox
-              searchRef={searchRef}
-              mayAddItems={mayAddItems}
-              camera={<CameraButton onScan={entry.applyBarcode} />}
-            />
+            <SearchBox searchRef={searchRef} camera={<CameraButton onScan={entry.applyBarcode} />} />
           </div>
         </KeyTip>
       )}
@@ -89,7 +85,8 @@ export function SearchRow({ searchRef, mayAddItems }: SearchBoxProps) {
   );
 }
 
-function SearchBox({ searchRef, mayAddItems, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
+function SearchBox({ searchRef, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
+  const mayAddItems = usePermissions().can('items', 'add');
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
   const mark = useFaultMark('search');

@@ -23,12 +23,8 @@ export interface CellProps {
   figures: RowFigures<CartRow>;
   itemOptions: (typed: string) => readonly ItemOption[];
   entry: BillEntry;
-  /** Called when Enter ends one of the row's figures or choices, so that scanning can go on. */
-  onRowDone: () => void;
   /** Called when an item was picked in the row of that key, to go on from there. */
   onItemPicked?: (draft: Rows, key: string, item: ItemRow) => void;
-  /** Absent if the user may not add tax rates. */
-  onAddTax?: (rowKey: string) => void;
   /** What is wrong in this row, if that keeps the bill from being saved. */
   fault?: RowFault;
 }
@@ -81,12 +77,12 @@ export function ImageCell({ figures: { row, item } }: CellProps) {
 }
 
 export function ItemCell(cell: CellProps) {
-  const { figures, itemOptions, entry, onItemPicked, onRowDone } = cell;
+  const { figures, itemOptions, entry, onItemPicked } = cell;
   const { row, item: sold } = figures;
   const styles = useStyles();
   return (
     <>
-      <span onKeyDown={({ key }) => key === 'Enter' && onRowDone()}>
+      <span onKeyDown={({ key }) => key === 'Enter' && entry.focusSearch()}>
         <PickBox
           {...markOf(cell, 'item')}
           {...TAKES_NAME}
@@ -112,7 +108,7 @@ export function ItemCell(cell: CellProps) {
   );
 }
 
-export function BatchCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
+export function BatchCell({ figures: { row, item }, entry }: CellProps) {
   const styles = useStyles();
   if (!hasBatchChoice(item)) return <Shown label="Batch" text={row.batch} />;
   return (
@@ -123,7 +119,7 @@ export function BatchCell({ figures: { row, item }, entry, onRowDone }: CellProp
       options={item.batches.map(({ batchNo }) => batchNo)}
       value={row.batch}
       onChange={(batch) => entry.setRow(row.key, { batch })}
-      onTaken={onRowDone}
+      onTaken={entry.focusSearch}
     />
   );
 }
@@ -150,7 +146,7 @@ export function SerialCell({ figures: { row, item }, entry }: CellProps) {
 }
 
 export function QtyCell(cell: CellProps) {
-  const { figures, entry, onRowDone } = cell;
+  const { figures, entry } = cell;
   const { row } = figures;
   return (
     <span data-qty onBlur={entry.leaveQty}>
@@ -160,13 +156,13 @@ export function QtyCell(cell: CellProps) {
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
         // What a supplier charges is on the bill, and typed after the quantity.
-        onEnter={() => (entry.kind.isSale ? onRowDone() : goToPrice(document.activeElement))}
+        onEnter={() => (entry.kind.isSale ? entry.focusSearch() : goToPrice(document.activeElement))}
       />
     </span>
   );
 }
 
-export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps) {
+export function UnitCell({ figures: { row, item }, entry }: CellProps) {
   const styles = useStyles();
   const units = entry.getRowUnitOptions(row);
   const fullNameOf = useFromBooks(() => (id: number | null) => getUnitById(id)?.full, [], 'units');
@@ -197,7 +193,7 @@ export function UnitCell({ figures: { row, item }, entry, onRowDone }: CellProps
           const unit = units.find((one) => String(one.id) === id);
           if (unit) entry.setRowUnit(row.key, unit);
         }}
-        onTaken={onRowDone}
+        onTaken={entry.focusSearch}
       />
     </span>
   );
@@ -208,7 +204,7 @@ const goToPrice = (from: Element | null): void =>
   focusOn(from?.closest('[data-row]')?.querySelector<HTMLElement>('[data-price] input'));
 
 export function PriceCell(cell: CellProps) {
-  const { figures, entry, onRowDone } = cell;
+  const { figures, entry } = cell;
   const { row } = figures;
   return (
     <span data-price>
@@ -217,14 +213,14 @@ export function PriceCell(cell: CellProps) {
         aria-label="Price/Unit"
         value={priceShownFor(figures)}
         onType={(price) => entry.setRow(row.key, { price })}
-        onEnter={onRowDone}
+        onEnter={entry.focusSearch}
       />
     </span>
   );
 }
 
 export function DiscountCell(cell: CellProps) {
-  const { figures, entry, onRowDone } = cell;
+  const { figures, entry } = cell;
   const { row } = figures;
   return (
     <DecimalBox
@@ -233,19 +229,19 @@ export function DiscountCell(cell: CellProps) {
       sign="%"
       value={row.discountPct}
       onType={(discountPct) => entry.setRow(row.key, { discountPct })}
-      onEnter={onRowDone}
+      onEnter={entry.focusSearch}
     />
   );
 }
 
-export function TaxCell({ figures: { row }, entry, onAddTax, onRowDone }: CellProps) {
+export function TaxCell({ figures: { row }, entry }: CellProps) {
   return (
     <TaxPicker
       taxId={row.taxId}
       storedRate={row.taxRate}
       onChoose={(taxId) => entry.setRow(row.key, { taxId })}
-      onAdd={onAddTax && (() => onAddTax(row.key))}
-      onTaken={onRowDone}
+      rowKey={row.key}
+      onTaken={entry.focusSearch}
     />
   );
 }

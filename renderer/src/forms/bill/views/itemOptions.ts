@@ -1,4 +1,5 @@
 import { fullName, shownCode, useFromBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { isOfSeveral, itemsMatching } from '../lookups';
@@ -25,7 +26,8 @@ export const whichItem = (typed: string, items: readonly ItemRow[]): ItemOption[
     : [];
 
 /** The items that a row offers for a text, or all for a blank one. A purchase leaves out services. */
-export function useItemOptions(mayAddItems: boolean, isSale: boolean): (typed: string) => readonly ItemOption[] {
+export function useItemOptions(isSale: boolean): (typed: string) => readonly ItemOption[] {
+  const mayAddItems = usePermissions().can('items', 'add');
   return useFromBooks(
     () => {
       const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];

@@ -10,15 +10,12 @@ import { useBoxKeys } from './useBoxKeys';
 
 interface BillActions {
   search: RefObject<HTMLInputElement | null>;
-  focusSearch: () => void;
   save: () => void;
   cancel: () => void;
-  /** Asks what is paid at once of a bill on credit, which has no box for it. */
-  askPaidNow: () => void;
 }
 
 /** The keys of a bill, at the till and in the office. Answers the boxes to which they lead, to be placed by the screen. */
-export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: BillActions) {
+export function useBillKeys({ search, save, cancel }: BillActions) {
   const entry = useBillEntry();
   const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
@@ -44,7 +41,8 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
   useKeyboardShortcut(
     'sale.payment',
     () => {
-      if (isCredit() && !entry.kind.isCreditOnlyDoc) return askPaidNow();
+      // A bill on credit has no box for what is paid at once.
+      if (isCredit() && !entry.kind.isCreditOnlyDoc) return entry.open('payment');
       entry.goToMoney(() => {
         focusOn(received.current);
         // A question may still be on its way out.
@@ -66,7 +64,7 @@ export function useBillKeys({ search, focusSearch, save, cancel, askPaidNow }: B
       const focused = focusedRow();
       entry.removeMarkedRow(focused);
       // The cursor goes with its row.
-      if (focused !== undefined) focusSearch();
+      if (focused !== undefined) entry.focusSearch();
     },
     onBill,
   );

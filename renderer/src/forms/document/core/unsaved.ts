@@ -18,7 +18,7 @@ export async function takeUnsaved(place: DocKey, authorId: string): Promise<read
   if (own.length > 0)
     notify({
       title: own.length === 1 ? 'What was not saved is open again' : `${own.length} unsaved documents are open again`,
-      body: 'Look through it, then save it or close its tab.',
+      body: 'Look through each tab, then save or close it.',
       intent: 'info',
     });
   return found;

@@ -44,6 +44,8 @@ export type TextField = keyof typeof BLANK_TEXTS;
 export interface ItemFormState extends Record<TextField, string> {
   /** The item as it was when the form opened, with what the user was told of since then; absent for a new one. */
   opened?: ItemRow;
+  /** When somebody typed the stock. */
+  countedAt?: number;
   kind: ItemRow['kind'];
   categoryId: number | null;
   brandId: number | null;

@@ -71,7 +71,7 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   edits = type(edits, TEA, 'salePrice', '22');
   const saved = edits;
   expect(changedFigures(saved)).toEqual([
-    { id: SOAP, salePrice: 11, was: { salePrice: 10 }, stockDelta: -10, countedAgo: expect.any(Number) },
+    { id: SOAP, salePrice: 11, was: { salePrice: 10 }, stock: 90, countedAt: expect.any(Number) },
     { id: TEA, salePrice: 22, was: { salePrice: 20 } },
   ]);
 
@@ -80,7 +80,7 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   edits = type(edits, TEA, 'salePrice', '20');
   const left = typedSince(edits, saved);
   expect(changedFigures(left)).toEqual([
-    { id: SOAP, purchasePrice: 7, was: { purchasePrice: 0 }, stockDelta: 5, countedAgo: expect.any(Number) },
+    { id: SOAP, purchasePrice: 7, was: { purchasePrice: 0 }, stock: 95, countedAt: expect.any(Number) },
     { id: TEA, salePrice: 20, was: { salePrice: 22 } },
   ]);
   expect(typedSince(saved, saved).size).toBe(0);
@@ -106,7 +106,7 @@ it('takes a count for what is on the shelf then: a sale goes off it, and nobody 
   expect(shop.stock(SOAP)).toBe(87);
 
   const later = withoutOvertaken(buildRows(), typedSince(typedMeanwhile, left));
-  expect(changedFigures(later.left)).toEqual([{ id: SOAP, stockDelta: 1, countedAgo: expect.any(Number) }]);
+  expect(changedFigures(later.left)).toEqual([{ id: SOAP, stock: 89, countedAt: expect.any(Number) }]);
 
   const same = count(NO_EDITS, '95');
   const other = count(NO_EDITS, '96');

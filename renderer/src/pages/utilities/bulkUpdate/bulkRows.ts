@@ -11,7 +11,7 @@ import {
   type ItemFigures,
 } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
-import { countedStock, shownStock, typedStock } from '#shared/rules/stock';
+import { shownStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -174,18 +174,17 @@ export function withoutOvertaken(
 const isOvertaken = ({ was, corrected }: TypedFigure, field: BulkField, row: BulkRow): boolean =>
   field === 'stock' ? lastCorrection(row.id) !== corrected : toNumber(was) !== toNumber(row[field]);
 
-/** What the edits change of items that are still there. Stock is a difference: what is sold meanwhile stays sold. */
+/** What the edits change of items that are still there. */
 export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
   [...edits].flatMap(([id, edit]) => {
-    const item = getItemById(id);
-    if (!item || !isUnsaved(edit)) return [];
+    if (!getItemById(id) || !isUnsaved(edit)) return [];
     const { stock } = edit;
     return {
       id,
       ...pricesIn(edit),
       ...(isChange(stock) && {
-        stockDelta: countedStock(typedStock(toNumber(stock.text), item) - toNumber(stock.was)),
-        countedAgo: Math.max(0, Date.now() - stock.at),
+        stock: toNumber(stock.text),
+        countedAt: stock.at,
       }),
     };
   });

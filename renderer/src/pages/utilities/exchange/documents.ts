@@ -25,7 +25,7 @@ import {
 import type { ListColumn } from '#kit';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
-import { withoutDust } from '#shared/rules/amounts';
+import { costOf, priceThatMakes, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -437,13 +437,14 @@ const exportedLines = (txn: LedgerTxnRow) =>
 
 type ExportedLine = ReturnType<typeof exportedLines>[number];
 
-/** A line as it was sold, or as it is counted where its item has that unit no more, or with another size. */
+/** A line as it was sold, or in the unit that counts the stock, where its item has the other no more, or with another size. */
 function lineAsListed(line: LedgerLine): ReturnType<typeof lineAsSold> {
   const item = getItemById(line.itemId);
-  const sold = lineAsSold(line);
-  const size = item ? unitIn(sold.unit, item)?.size : 1;
-  const isKnown = size && withoutDust(size * sold.qty) === withoutDust(toBaseQty(item, line));
-  return isKnown ? sold : { ...line, unit: getUnitShort(line.unitId) };
+  if (!item) return { ...line, unit: getUnitShort(line.unitId) };
+  const [sold, qty] = [lineAsSold(line), withoutDust(toBaseQty(item, line))];
+  const size = unitIn(sold.unit, item)?.size;
+  if (size && withoutDust(size * sold.qty) === qty) return sold;
+  return { qty, price: priceThatMakes(costOf(line.qty, line.price), qty), unit: getUnitShort(item.unitId) };
 }
 
 function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {

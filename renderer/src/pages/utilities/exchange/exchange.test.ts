@@ -477,6 +477,8 @@ describe('an export', () => {
       items: [{ itemId: id, qty: 48, unitId: PIECE, price: 50, soldQty: 2, soldUnit: 'Tray' }],
       total: 2400,
     });
+    // As the office stores it.
+    await post('sale-invoices', { ref: 'E-2', items: [{ itemId: id, qty: 2, unitId: BOX, price: 1200 }], total: 2400 });
     const opened = item('juice');
     await write({ kind: 'updateItem', ...itemEditOf(opened, { secondaryUnitId: null, conversionRate: null }) });
 

@@ -61,10 +61,12 @@ const signedInUser = () => getSession()?.user.id;
 async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
+  // The till may sell what is in the list before its row is stored.
+  const countedAt = Date.now();
   const { needs = [], write: op } = plan(rows);
   for (const needed of needs) await write(needed);
   const last = needs.length > 0 ? plan(rows).write : op;
-  if (last) await write(last);
+  if (last) await write(last.kind === 'updateItem' ? { ...last, countedAt } : last);
 }
 
 interface ImportProgress {

@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { NoAnswer } from '#shared/apiError';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { ItemRow } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
+import { post } from './testDocuments';
+import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
+
+let service: TestService;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.close());
+const pause = () => new Promise((done) => setTimeout(done, 5));
+
+/** What the screens send of a stock that was typed `at`, while the books showed the item as `was`. */
+const SCREENS: Record<string, (was: ItemRow, typed: number, at: number) => ErpWriteOp> = {
+  'the bulk update': ({ id }, typed, at) => ({
+    kind: 'setItemFigures',
+    items: [{ id, stock: typed, countedAt: at }],
+  }),
+  'the item form': (was, stock, at) => ({ kind: 'updateItem', ...itemEditOf(was, { stock }), countedAt: at }),
+};
+
+it.each(Object.keys(SCREENS))(
+  'has in a count, typed in %s and saved after a sync, what the other counter had sold before it',
+  async (screen) => {
+    const [front, back] = await openTwoTills(service);
+    await post(back, 'sale-invoices', { ref: 'B-1', total: 500 });
+    await pause();
+    // 45 of 50 lie on the shelf, and that is typed.
+    const [was] = (await front.books()).items;
+    const at = Date.now();
+    if (!was) throw new Error('There is no soap.');
+    await pause();
+    // A cashier scans an unknown code at this counter, which starts a sync.
+    await back.sync();
+    await front.sync();
+    await front.write(SCREENS[screen]!(was, 45, at));
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(45);
+  },
+);
+
+it.each(['has synced before', 'is empty'])(
+  'has in a count of a backup what another till had sold before it, if the new computer that restores it %s',
+  async (beginning) => {
+    const [front, back] = await openTwoTills(service);
+    await post(back, 'sale-invoices', { ref: 'B-1', total: 700 });
+    await pause();
+    // 43 lie on the shelf.
+    const itemId = (await front.books()).items[0]?.id ?? 0;
+    await front.write({ kind: 'adjustStock', itemId, delta: -7, isCount: true });
+    await pause();
+    const backup = front.backUp();
+    await back.sync();
+    const computer = new TestTill(front.session);
+    if (beginning === 'has synced before') await computer.sync();
+    await computer.restore(backup, { answer: 'keep' });
+    await untilQuiet(computer, back);
+    for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(43);
+  },
+);
+
+async function count(till: TestTill, shelf: number): Promise<void> {
+  await pause();
+  const [soap] = (await till.books()).items;
+  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
+  await pause();
+}
+
+it('has in a second count what another till had sold before the first, if its line breaks between its sales and what it corrects of that count', async () => {
+  const [front, back] = await openTwoTills(service);
+  await post(back, 'sale-invoices', { ref: 'B-1', total: 400 });
+  await count(front, 45);
+  await front.sync();
+  await back.sync(async ({ body }, deliver) => {
+    if (JSON.stringify(body ?? '').includes('"table":"adjustments"')) throw new NoAnswer('The line broke.');
+    return deliver();
+  });
+  await count(front, 43);
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(43);
+});
