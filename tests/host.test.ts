@@ -8,7 +8,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { findBrowser as findInstalled } from '#platform/browser';
 import { findProgram } from '#platform/programs';
 import { openTestDisplay } from '#platform/testDisplay';
-import { passWelcome, registerShop, startProgram, type Program } from './program';
+import { WELCOME_DISMISSED, passWelcome, registerShop, startProgram, type Program } from './program';
 
 const canShow =
   process.platform === 'linux' &&
@@ -226,6 +226,12 @@ describe.skipIf(!canShow)('with a display', () => {
     for (const till of tills) await till.close();
     expect(await program.ended()).toBe(0);
     await expect.poll(processes).toEqual([]);
+
+    // What its windows have stored stays, whichever port it has.
+    await program.start(process.env.DISPLAY);
+    const [again] = await program.windows(1);
+    expect(await again!.evaluate((key) => localStorage.getItem(key), WELCOME_DISMISSED)).toBe('1');
+    await program.stop();
   });
 
   it('comes to the front when it is started again, and leaves nothing behind when it is killed', async () => {

@@ -1,7 +1,6 @@
 // Another user of the computer, who watches and waits. The tests run as root, and so can start programs as "nobody".
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
@@ -121,8 +120,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const next = await program.openPage();
   await passWelcome(next);
   const readLater = await office.evaluate(() => JSON.stringify({ ...localStorage }));
-  const usual = JSON.parse(await readFile(join(program.dataFolder, 'door.json'), 'utf8')) as { port: number };
-  const origins = [new URL(next.url()).origin, `http://127.0.0.1:${usual.port}`];
+  const { origin } = new URL(next.url());
   // The host tells a page with the key why it refuses a call.
   const opens = async (origin: string, key: string): Promise<boolean> =>
     (await (await fetch(origin + CLOUD_PATH, { headers: { [PAGE_KEY.header]: key } })).text()) !== '';
@@ -130,7 +128,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const asksService = async (token: string): Promise<number> =>
     (await fetch(`${service}/api/billers`, { headers: { authorization: `Bearer ${token}` } })).status;
   for (const secret of new Set((sent + readLater + held).match(/[\w-]{43}/g))) {
-    for (const origin of origins) expect(await opens(origin, secret)).toBe(false);
+    expect(await opens(origin, secret)).toBe(false);
     expect(await asksService(secret)).toBe(401);
   }
   const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);

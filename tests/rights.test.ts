@@ -1,6 +1,4 @@
 // The staff at their own work, and at the browser's console, where they call the host as the pages do.
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
@@ -224,23 +222,18 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await leftOpen.getByText('Go on here').click();
   await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();
   expect(shop.stored(ADMINS)).toEqual([]);
-  // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in. The same at the port of the
-  // program's own windows.
-  const { port } = JSON.parse(await readFile(join(shop.program.dataFolder, 'door.json'), 'utf8')) as { port: number };
-  for (const origin of [undefined, `http://127.0.0.1:${port}`]) {
-    if (origin) await leftOpen.goto(`${origin}/empty`);
-    const read = await leftOpen.evaluate(async () => {
-      const opened = window.open('/');
-      // To the page that opened it, a window that is out of reach is closed.
-      for (let looks = 0; looks < 100 && !opened?.closed; looks++) await new Promise((done) => setTimeout(done, 100));
-      try {
-        return JSON.stringify((opened as unknown as typeof globalThis).performance.getEntriesByType('navigation'));
-      } catch {
-        return (await fetch('/')).headers.get('server-timing');
-      }
-    });
-    expect(read).toBeNull();
-  }
+  // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in.
+  const read = await leftOpen.evaluate(async () => {
+    const opened = window.open('/');
+    // To the page that opened it, a window that is out of reach is closed.
+    for (let looks = 0; looks < 100 && !opened?.closed; looks++) await new Promise((done) => setTimeout(done, 100));
+    try {
+      return JSON.stringify((opened as unknown as typeof globalThis).performance.getEntriesByType('navigation'));
+    } catch {
+      return (await fetch('/')).headers.get('server-timing');
+    }
+  });
+  expect(read).toBeNull();
   await leftOpen.close();
 }, 120_000);
 

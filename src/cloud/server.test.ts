@@ -1,7 +1,11 @@
+import { mkdtempSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
-import { networkInterfaces } from 'node:os';
+import { networkInterfaces, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
+import { identityPath } from './identity';
 import { startCloud, type Cloud } from './server';
 
 let cloud: Cloud;
@@ -264,3 +268,24 @@ test('a service on a known port answers at both addresses of this computer', asy
   for (const name of ['127.0.0.1', ...(hasIpv6 ? ['[::1]'] : [])])
     expect((await fetch(`http://${name}:${port}/api/deploy-status/1`)).status).not.toBe(403);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a service is the same one by its file, which tills of other computers come by',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tavo-service-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const socketFile = join(folder, 'service.sock');
+    const shared = await startCloud({
+      ...{ path: ':memory:', tellOwner: () => undefined, port: 0, socketFile },
+      isWelcome: async (socket) => socket.remoteAddress !== undefined,
+    });
+    onTestFinished(() => shared.close());
+    const keyBy = (how: object) =>
+      new Promise<string>((done, fail) =>
+        request(`${shared.origin}${identityPath('who')}`, how, (answer) => void text(answer).then(done, fail))
+          .on('error', fail)
+          .end(),
+      ).then((answer) => (JSON.parse(answer) as { key: string }).key);
+    expect(await keyBy({ socketPath: socketFile })).toBe(await keyBy({}));
+  },
+);

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { codeOf } from '#basics/errors';
@@ -59,6 +60,11 @@ interface CloudOptions {
    * service then listens on both. Nobody else can take the port there and be sent their passwords.
    */
   port?: number;
+  /**
+   * A file by which `ssh` brings the tills of other computers, for whoever may open it. Another user could have bound sockets to
+   * a known port before the service started, and meet the calls of `ssh` there.
+   */
+  socketFile?: string;
   /** Whether the service hears whoever has made this connection. Left out, it hears the whole computer. */
   isWelcome?: (connection: Socket) => Promise<boolean>;
   now?: () => number;
@@ -79,6 +85,7 @@ export async function startCloud({
   path,
   tellOwner,
   port,
+  socketFile,
   isWelcome = async () => true,
   now = Date.now,
 }: CloudOptions): Promise<Cloud> {
@@ -111,7 +118,7 @@ export async function startCloud({
       const allowed = (): Bearer => assertAllowed(store, endpoint, bearerOf(store, token));
       const body = await readBody(request, bodyLimitOf(endpoint, allowed()));
       const query = new URLSearchParams(search);
-      const { localPort: port = 0 } = request.socket;
+      const { localPort: port = listener.port } = request.socket;
       // Asked again: somebody may have been dismissed while the body was on its way.
       answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...allowed(), tellOwner }));
     } catch (error) {
@@ -121,12 +128,12 @@ export async function startCloud({
     }
   };
 
-  const makeServer = (): Server => {
+  const makeServer = (isIn = isWelcome): Server => {
     const server = createServer(toPatientCallers((request, response) => void serve(request, response)));
-    serveOnly(server, isWelcome);
+    serveOnly(server, isIn);
     return server;
   };
-  const listener = await listenHere(makeServer, port).catch((error: unknown) => {
+  const listener = await listenHere(makeServer, port, socketFile).catch((error: unknown) => {
     store.close();
     throw error;
   });
@@ -146,7 +153,11 @@ export async function startCloud({
   };
 }
 
-async function listenHere(makeServer: () => Server, port?: number): Promise<{ port: number; close(): Promise<void> }> {
+async function listenHere(
+  makeServer: (isIn?: CloudOptions['isWelcome']) => Server,
+  port?: number,
+  socketFile?: string,
+): Promise<{ port: number; close(): Promise<void> }> {
   const servers: Server[] = [];
   const close = async (): Promise<void> => {
     for (const server of servers) {
@@ -168,6 +179,16 @@ async function listenHere(makeServer: () => Server, port?: number): Promise<{ po
       await close();
       throw error;
     }
+  }
+  if (socketFile) {
+    const server = makeServer(async () => true);
+    // A killed run leaves its own behind.
+    await rm(socketFile, { force: true });
+    // Some disks hold no such file, and a path can be too long for one.
+    const isThere = new Promise<boolean>((done) =>
+      server.once('error', () => done(false)).listen(socketFile, () => done(true)),
+    );
+    if (await isThere) servers.push(server);
   }
   return { port: taken, close };
 }

@@ -144,7 +144,6 @@ export async function startHost(
   const signIns = new Pace(FREE_TRIES - 1, Infinity);
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
-    dataFolder,
     bridge,
     cloud: apiBaseUrl,
     guard: {
@@ -191,6 +190,7 @@ export async function startHost(
   const { desktop, whyNone } = openDesktop({
     dataFolder,
     origin: webServer.origin,
+    place: webServer.place,
     mayInspect: environment.isDevelopment,
     onLink: (url) =>
       void openLink(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
@@ -452,7 +452,7 @@ const openBridge = (log: Log): BridgeServer =>
 function openDesktop({
   dataFolder,
   ...options
-}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'mayInspect' | 'onLink'>): {
+}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'place' | 'mayInspect' | 'onLink'>): {
   desktop?: AppWindows;
   whyNone: string;
 } {

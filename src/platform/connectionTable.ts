@@ -1,7 +1,8 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
+import { randomInt } from 'node:crypto';
 import { createSocket } from 'node:dgram';
 import { readFile } from 'node:fs/promises';
-import { connect, isIPv4, type Socket } from 'node:net';
+import { connect, isIPv4, type Socket, type TcpNetConnectOpts } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
@@ -35,7 +36,7 @@ export const isOwn = async (socket: Socket): Promise<boolean> =>
   !(await isHere(socket.remoteAddress ?? '')) || isSameUser(socket);
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
-export function answersAt(place: { host: string; port: number }, limit: number): Promise<boolean> {
+export function answersAt(place: TcpNetConnectOpts & { host: string }, limit: number): Promise<boolean> {
   return new Promise<boolean>((done, fail) => {
     const socket = connect(place);
     const end = (answers: boolean): void => {
@@ -48,17 +49,28 @@ export function answersAt(place: { host: string; port: number }, limit: number):
   }).catch(() => false);
 }
 
-/** Whether an address is this computer's own: the system goes to such a one from that very address. Nothing is sent. */
+/** Whether an address is this computer's own: only at such a one the system lets a program listen. Nothing is sent. */
 export async function isHere(address: string): Promise<boolean> {
   const plain = withoutExtras(address);
   if (/^(127\.|0\.)|^::(ffff:7f..:.*)?$/.test(plain)) return true;
-  const [kind, to] = isIPv4(plain) ? (['udp4', plain] as const) : (['udp6', address] as const);
+  const [kind, at] = isIPv4(plain) ? (['udp4', plain] as const) : (['udp6', address] as const);
   const socket = createSocket(kind);
-  const isReached = await new Promise<boolean>((done) => socket.connect(9, to, (error?: Error) => done(!error)));
-  const from = isReached && socket.address().address;
+  const isOurs = await new Promise<boolean>((done) =>
+    socket.once('error', () => done(false)).bind(0, at, () => done(true)),
+  );
   socket.close();
-  return from !== false && withoutExtras(from) === plain;
+  return isOurs;
 }
+
+/**
+ * From where to call this address: if it is this computer's own, from one that nobody knows beforehand. Another user could have
+ * bound sockets to a program's port before that started, and call the place from which its next caller will come: the system
+ * connects these two, past the program. Only Linux has so many addresses by itself.
+ */
+export const unforeseen = async (host: string): Promise<{ localAddress?: string }> =>
+  process.platform === 'linux' && isIPv4(host) && (await isHere(host))
+    ? { localAddress: `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}` }
+    : {};
 
 /** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */
 const withoutExtras = (address: string): string => address.replace(/^::ffff:(?=.*\.)|%.*/g, '');

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -18,6 +18,7 @@ import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { findProgram } from './programs';
 import { canStartStranger } from './testStranger';
 
 vi.mock('node:fs/promises', { spy: true });
@@ -112,6 +113,25 @@ test.skipIf(!canStartStranger)('a folder is open to whoever has its group as the
   vi.mocked(readFile).mockReset();
   vi.restoreAllMocks();
 });
+
+test.skipIf(!canStartStranger || !findProgram('setfacl'))(
+  'a folder is open to whom an access list lets in',
+  async () => {
+    chmodSync(folder, 0o755);
+    const list = ['-m', `g:${STRANGER}:rwx`];
+    for (const mode of [0o1770, 0o1777]) {
+      const share = join(folder, `${mode}`);
+      mkdirSync(share);
+      chmodSync(share, mode);
+      for (const name of ['own', 'handed down']) {
+        mkdirSync(join(share, name));
+        chmodSync(join(share, name), 0o770);
+        expect([name, await isOpenToOthers(join(share, name))]).toEqual([name, name !== 'own']);
+        execFileSync('setfacl', [...list, '-d', ...list, share]);
+      }
+    }
+  },
+);
 
 test('a missing JSON file reads as undefined, a broken one fails', async () => {
   expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();

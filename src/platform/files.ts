@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process';
 import { constants, type Dirent } from 'node:fs';
 import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 
@@ -116,9 +118,8 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if (uid !== 0 && uid !== process.getuid?.()) return true;
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const isAlone = gid === uid && (await hasNoMembers(gid));
-    // Where an access list lets others write, the group's right says so. The system gives its own group none.
-    const counting = !isAlone ? 0o070 : uid === process.getuid?.() ? 0 : 0o020;
-    const rights = mode | ((mode & counting) >> 3);
+    const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasAccessList(place)));
+    const rights = isGroups ? mode | ((mode & 0o070) >> 3) : mode;
     if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
     const isSticky = (mode & 0o1000) !== 0;
@@ -127,6 +128,13 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if ((rights & 0o001) === 0) return false;
   }
 }
+
+/** Where an access list lets others in, the group's right says how far, and this shows that there is one. */
+const hasAccessList = (path: string): Promise<boolean> =>
+  promisify(execFile)('ls', ['-ld', path]).then(
+    ({ stdout }) => stdout[10] === '+',
+    () => false,
+  );
 
 /** Most systems give each user a group of their own, with the same number. Others can be added to it, or have it as their first. */
 async function hasNoMembers(group: number): Promise<boolean> {

@@ -26,8 +26,10 @@ export interface Crash {
 }
 
 interface Options {
-  /** Whose pages the windows show, such as "http://127.0.0.1:4000". */
+  /** Whose pages the windows show, such as "http://127.0.0.1:4000", or a name that only this browser knows. */
   origin: string;
+  /** Where such a name leads. */
+  place?: string;
   /** The path of an empty page there, which everybody may see. */
   emptyPage: string;
   /** The browser's profile folder. Two running programs can't share one. */
@@ -71,6 +73,7 @@ const HANGS_MS = 2000;
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
   origin,
+  place: server,
   emptyPage,
   profileFolder,
   executablePath,
@@ -84,6 +87,7 @@ export function openWindows({
     `--user-data-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
+    ...(server ? [`--host-resolver-rules=MAP ${new URL(origin).host}:80 ${server}`] : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
@@ -168,6 +172,8 @@ export function openWindows({
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
+    // No page of ours has one. Another program's would answer in place of the server, whenever it had got in.
+    await rm(join(profile, 'Default', 'Service Worker'), { recursive: true, force: true });
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;

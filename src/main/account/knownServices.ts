@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { Agent, get, request, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
+import { get, request, type Agent, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import { hostname } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
+import { CallsHere, connectHere } from '#platform/callHere';
 import { isSameUser } from '#platform/connectionTable';
 import type { Secrets } from '#platform/secrets';
 import { NoAnswer, UNREACHED } from '#shared/apiError';
@@ -28,10 +29,10 @@ export class StrangeService extends NoAnswer {
 }
 
 /** Has one connection in all. A second one could lead to another program. */
-class OneConnection extends Agent {
+class OneConnection extends CallsHere {
   private isMade = false;
 
-  override createConnection(...how: Parameters<Agent['createConnection']>) {
+  override createConnection(...how: Parameters<CallsHere['createConnection']>) {
     if (this.isMade) throw new NoAnswer(UNREACHED);
     this.isMade = true;
     return super.createConnection(...how);
@@ -61,7 +62,7 @@ export function openKnownServices(
     const shown = (await proofShownAt(address, agent))?.key;
     const expected = known.get(address) ?? shown;
     if (shown !== expected) throw new StrangeService();
-    if (shown === undefined) return undefined;
+    if (shown === undefined) return new CallsHere();
     if (!known.has(address)) {
       known.set(address, shown);
       await secrets.set(RECORD, JSON.stringify(Object.fromEntries(known))).catch(() => undefined);
@@ -89,10 +90,10 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
 }
 
 /** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
-async function proofShownAt(address: string, agent: Agent | false = false): Promise<z.infer<typeof PROOF> | undefined> {
+async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
   const call = get(address + identityPath(question), {
-    agent,
+    ...(agent ? { agent } : { createConnection: connectHere }),
     // The system tells whose program it is only until that hangs up.
     headers: { connection: 'keep-alive' },
     signal: AbortSignal.timeout(PATIENCE_MS),

@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { hostname, userInfo } from 'node:os';
+import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
 import { isSameUser } from '#platform/connectionTable';
@@ -11,9 +14,11 @@ export async function startSharedCloud(): Promise<Cloud> {
   const folder = sharedFolderOf();
   const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
   await prepareDataFolder(folder);
+  const socketFile = process.platform === 'win32' ? undefined : join(folder, `service-${port}.sock`);
   const cloud = await startCloud({
     path: accountsPath(folder),
     port,
+    socketFile,
     tellOwner: (title, text) => console.log(`\n  ${title}: ${text}\n`),
     // Others could keep a new till out by guessing passwords. Tills of other computers come by `ssh` as this user.
     isWelcome: isSameUser,
@@ -21,6 +26,10 @@ export async function startSharedCloud(): Promise<Cloud> {
     throw explainPort(error, 'TAVO_CLOUD_PORT', port);
   });
   console.log(`The service keeps its accounts and books in ${folder}.`);
+  const place = socketFile && existsSync(socketFile) ? socketFile : `127.0.0.1:${port}`;
+  console.log(
+    `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
+  );
   return cloud;
 }
 

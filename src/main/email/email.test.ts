@@ -193,6 +193,9 @@ test('pages send letters in the shop’s name to its parties only', async () => 
   const refused = async () =>
     (await served?.sendAll({} as Caller, many))?.filter((reason) => reason?.includes('owner'));
   expect(await refused()).toHaveLength(61);
+  // Whoever starts the program again has no more.
+  registerEmailIpc(bridge, open(), books.exec, async () => isOwner);
+  expect(await refused()).toHaveLength(110);
   isOwner = true;
   expect(await refused()).toHaveLength(0);
 });

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTransport, type Transporter } from 'nodemailer';
+import { z } from 'zod';
 import { codeOf, messageOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 import type { EmailMessage } from '#bridge/channels';
@@ -38,6 +39,8 @@ type Refuse = (to: string, hadToday: number, inAll: number) => string | null;
 
 /** Anybody's name can be put on the list of parties, and Gmail closes an account that sends thousands. */
 const MOST_BY_STAFF = 100;
+
+const SENT = z.object({ day: z.string(), letters: z.array(z.tuple([z.string(), z.number()])) });
 
 /** Some firms want it at two. */
 const addressesIn = (to: string): number => to.split('@').length - 1;
@@ -100,16 +103,14 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   const FROM_TEXT_ALONE = { disableFileAccess: true, disableUrlAccess: true };
   /** All letters wait for each other, as Gmail refuses an account that opens many connections at once. */
   const queue = new SerialQueue();
-  /** How many letters went out, by day and address. */
-  const sent = new Map<string, number>();
-  const sentToday = (to: string): number => sent.get(`${todayStr()} ${to}`) ?? 0;
-  const allSentToday = (): number =>
-    [...sent].reduce((sum, [at, letters]) => (at.startsWith(`${todayStr()} `) ? sum + letters : sum), 0);
+  /** How many letters went to each address today. In a file, as whoever starts the program again could send as many once more. */
+  const sentPath = join(dataFolder, 'sent-letters.json');
+  const readSent = async (): Promise<Map<string, number>> => {
+    const { data } = SENT.safeParse(await readJsonFile(sentPath));
+    return new Map(data?.day === todayStr() ? data.letters : []);
+  };
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
-  const sendInTurn = async (
-    messages: readonly EmailMessage[],
-    refuse: (to: string) => string | null,
-  ): Promise<(string | null)[]> => {
+  const sendInTurn = async (messages: readonly EmailMessage[], refuse: Refuse): Promise<(string | null)[]> => {
     const account = await load();
     if (!account)
       throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
@@ -121,17 +122,26 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     const reasons: (string | null)[] = [];
     try {
       for (const { to, subject, text } of messages) {
-        const refusal = refuse(to);
+        const sent = await readSent();
+        const inAll = [...sent.values()].reduce((sum, letters) => sum + letters, 0);
+        const had = sent.get(to) ?? 0;
+        const refusal = refuse(to, had, inAll);
         if (refusal !== null) {
           reasons.push(refusal);
           continue;
         }
+        const note = (letters: number): Promise<void> =>
+          writeJsonFile(sentPath, { day: todayStr(), letters: [...sent.set(to, letters)] } satisfies z.infer<
+            typeof SENT
+          >);
+        // Before it goes, as the program may end meanwhile.
+        await note(had + addressesIn(to));
         try {
           await transport.sendMail({ ...FROM_TEXT_ALONE, from: account.email, to, subject, text });
-          sent.set(`${todayStr()} ${to}`, sentToday(to) + addressesIn(to));
           reasons.push(null);
         } catch (error) {
           noteFailure(error);
+          await note(had);
           const reason = messageOf(describeSendError(error));
           // Without a connection or a sign-in, each of the others would only wait for the same refusal.
           if (!concernsOneMessage(error)) return [...reasons, ...messages.slice(reasons.length).map(() => reason)];
@@ -146,7 +156,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
 
   /** Sends messages through one connection, and answers why each was not sent, or null. Fails when none can be. */
   const sendAll = (messages: readonly EmailMessage[], refuse: Refuse = () => null): Promise<(string | null)[]> =>
-    queue.run(() => sendInTurn(messages, (to) => refuse(to, sentToday(to), allSentToday())));
+    queue.run(() => sendInTurn(messages, refuse));
 
   return {
     async getGmailAccount(): Promise<{ email: string } | null> {

@@ -559,6 +559,8 @@ it('gives a bill the number after the largest one, though a list was imported th
     shop.open.db.exec(`UPDATE earlier SET reference_no = '${refOf('purchase-bills', number)}';
       INSERT INTO purchases SELECT * FROM earlier`);
   await write(2202, false);
+  // No number follows one that is so long, so it isn't the last one.
+  await write(1e20, true);
   await expect(write(9999, false)).rejects.toThrow('far above');
 });
 

@@ -253,13 +253,16 @@ async function assertNumberFollows(
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
 }
 
-/** The largest number of all documents with this prefix: lists that are imported may begin with the newest. */
+/**
+ * The largest number of all documents with this prefix: lists that are imported may begin with the newest. It leaves out those that
+ * the numbering passes over.
+ */
 async function lastNumber(exec: ErpExecutor, table: string, prefix: string): Promise<number> {
   const [last] = await exec.query<{ number: number | null }>(
     `SELECT max(CAST(digits AS INTEGER)) AS number FROM (
       SELECT ltrim(substr(reference_no, length(?) + 1), '-') AS digits FROM ${table}
       WHERE substr(reference_no, 1, length(?)) = ? COLLATE NOCASE)
-    WHERE digits GLOB '[0-9]*' AND digits NOT GLOB '*[^0-9]*'`,
+    WHERE digits GLOB '[0-9]*' AND digits NOT GLOB '*[^0-9]*' AND CAST(digits AS INTEGER) < ${Number.MAX_SAFE_INTEGER}`,
     [prefix, prefix, prefix],
   );
   return last?.number ?? 0;

@@ -3,8 +3,8 @@ import { request, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { connectHere } from '#platform/callHere';
 import { isSameUser } from '#platform/connectionTable';
-import { lookUpHere } from '#platform/lookUpHere';
 
 /** Shorter than the call itself may take, after which nobody would know whether it arrived. */
 const PATIENCE_MS = 5000;
@@ -18,21 +18,18 @@ export const postHere = async (url: string | URL | Request, { headers, body, sig
     method: 'POST',
     headers: headers as Record<string, string>,
     ...(signal && { signal }),
-    agent: false,
-    lookup: lookUpHere,
+    createConnection: connectHere,
   });
   const answered = once(call, 'response') as Promise<[IncomingMessage]>;
   call.on('error', () => undefined);
-  call.once('socket', (socket: Socket) =>
-    socket.once('connect', () => {
-      // One that never takes the call has nothing of it, either.
-      void Promise.race([isSameUser(socket), sleep(PATIENCE_MS, false)]).then((isOwn) =>
-        isOwn
-          ? call.end(body)
-          : call.destroy(Object.assign(new Error('Another user listens.'), { code: 'ECONNREFUSED' })),
-      );
-    }),
-  );
+  call.once('socket', (socket: Socket) => {
+    // One that never takes the call has nothing of it, either.
+    void Promise.race([isSameUser(socket), sleep(PATIENCE_MS, false)]).then((isOwn) =>
+      isOwn
+        ? call.end(body)
+        : call.destroy(Object.assign(new Error('Another user listens.'), { code: 'ECONNREFUSED' })),
+    );
+  });
   const [answer] = await answered.catch((cause: unknown) => {
     throw new TypeError('fetch failed', { cause });
   });

@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { answersAt, isOwn, unconfirmedBytes } from '#platform/connectionTable';
+import { answersAt, isOwn, unconfirmedBytes, unforeseen } from '#platform/connectionTable';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import { UnclearPrint } from './missingReceipts';
 import { failWaiting, printInTurn } from './printerQueue';
@@ -22,6 +22,8 @@ interface Place {
   port: number;
 }
 
+type Addressed = Pick<RegistryPrinter, 'name' | 'address'>;
+
 /** "host:port"; a registered address always has both. */
 function splitHostPort(address: string): Place {
   const colon = address.indexOf(':');
@@ -29,10 +31,13 @@ function splitHostPort(address: string): Place {
 }
 
 /** Whether a printer accepts a connection at this address. */
-export const isOnline = async (address: string): Promise<boolean> => answersAt(splitHostPort(address), TEST_TIMEOUT_MS);
+export async function isOnline(address: string): Promise<boolean> {
+  const place = splitHostPort(address);
+  return answersAt({ ...place, ...(await unforeseen(place.host)) }, TEST_TIMEOUT_MS);
+}
 
 /** Resolves when the printer has taken every byte. */
-export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+export function printViaNetwork(printer: Addressed, bytes: Uint8Array): Promise<void> {
   const { address } = printer;
   const askedAt = performance.now();
   const print = async (): Promise<void> => {
@@ -48,7 +53,7 @@ export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Pr
 /** The addresses at which the last receipt failed. */
 const failing = new Set<string>();
 
-async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, giveUpAt: number): Promise<void> {
+async function deliver({ name, address }: Addressed, bytes: Uint8Array, giveUpAt: number): Promise<void> {
   const place = splitHostPort(address);
   const isPossible = place.port <= LAST_PORT;
   let torn = 0;
@@ -111,7 +116,7 @@ const CHUNK_BYTES = 4096;
 
 async function send(place: Place, bytes: Uint8Array): Promise<Result> {
   // Half open, because a printer that hangs up first would otherwise look like one that closes at the end.
-  const socket = connect({ ...place, allowHalfOpen: true });
+  const socket = connect({ ...place, ...(await unforeseen(place.host)), allowHalfOpen: true });
   let hasHungUp = false;
   socket.on('end', () => (hasHungUp = true));
   socket.on('error', () => undefined);

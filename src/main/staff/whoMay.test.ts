@@ -2,8 +2,10 @@
 // TAVO's own service. All come from their tables, so a new call is red here until somebody has said who may make it.
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
+import { request, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { lookUp } from '#basics/lookUp';
@@ -89,7 +91,6 @@ beforeAll(async () => {
       { [verbOf(channel)]: (_page: unknown, ...args: unknown[]) => (heard(args), 'done') } as never,
     );
   webServer = await startWebServer({
-    dataFolder: folder,
     bridge,
     cloud: service.cloud.origin,
     guard: {
@@ -106,7 +107,8 @@ beforeAll(async () => {
   });
   // The shop's data is here, so nobody at its sign-in screen is taken for somebody with a new shop.
   await comeIn('owner');
-  key = /setItem\(".+?", "(.+?)"\)/.exec(await (await fetch(webServer.invite('/'))).text())?.[1] ?? '';
+  key =
+    /setItem\(".+?", "(.+?)"\)/.exec((await ask(webServer.invite('/').slice(webServer.origin.length))).said)?.[1] ?? '';
 });
 
 afterAll(async () => {
@@ -266,11 +268,20 @@ async function comeIn(person: Person): Promise<string> {
   return String((JSON.parse(tokens.hide(answer)) as { token: string }).token);
 }
 
+/** Asks as the program's own windows do, whose browser alone knows the server by its name. */
+async function ask(path: string, method = 'GET', headers: Record<string, string> = {}, body?: string) {
+  const { host } = new URL(webServer.origin);
+  const call = request(`http://${webServer.place}${path}`, { method, headers: { host, ...headers }, agent: false });
+  const [answer] = (await once(call.end(body), 'response')) as [IncomingMessage];
+  return { status: answer.statusCode, said: await text(answer) };
+}
+
 async function connect(shown: string): Promise<WebSocket> {
-  const address = new URL(`/bridge?window=1&session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
+  const { origin, host } = new URL(webServer.origin);
+  const address = new URL(`/bridge?window=1&session=${Math.random()}`, `ws://${webServer.place}`);
   address.searchParams.set(PAGE_KEY.parameter, shown);
   address.searchParams.set('loadedFor', bridge.loadedFor);
-  const socket = new WebSocket(address, { origin: webServer.origin });
+  const socket = new WebSocket(address, { origin, headers: { host } });
   await once(socket, 'open');
   return socket;
 }
@@ -351,11 +362,9 @@ it('takes no value of another type than the call declares, whoever is in', async
 
 it('forwards the calls of pages as their user may, and none for another user of the computer', async () => {
   const outcomes = new Map<string, string[]>();
-  const send = async ({ method, path }: PageCall, headers: Record<string, string>) => {
+  const send = ({ method, path }: PageCall, headers: Record<string, string>) => {
     const own = typeof path === 'string' ? path.replace(/:\w+/g, '1') : '/a.png';
-    const body = method === 'GET' ? null : '{}';
-    const answer = await fetch(webServer.origin + CLOUD_PATH + own, { method, headers, body });
-    return { status: answer.status, said: await answer.text() };
+    return ask(CLOUD_PATH + own, method, headers, method === 'GET' ? undefined : '{}');
   };
   for (const person of PEOPLE) {
     const token = await comeIn(person);

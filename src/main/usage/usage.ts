@@ -1,3 +1,4 @@
+import type { Agent } from 'node:http';
 import { randomUUID } from 'node:crypto';
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
@@ -5,6 +6,7 @@ import type { BridgeServer } from '#bridge/server';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { Row } from '#shared/db/rows';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
+import { fetchBy } from '../account/knownServices';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
@@ -27,8 +29,8 @@ interface Options {
   clock: Clock;
   /** The address that takes batches. */
   collector: string;
-  /** Fails if another program has taken the place of a service on this computer. */
-  checkService?: (address: string) => Promise<unknown>;
+  /** Fails if another program has taken the place of a service on this computer. What is sent has to go by the agent. */
+  checkService?: (address: string) => Promise<Agent | undefined>;
   log: Log;
 }
 
@@ -82,8 +84,8 @@ export function openUsageEvents({ exec, settings, clock, collector, checkService
   };
 
   const postBatch = async (events: { name: string; params: unknown }[]): Promise<void> => {
-    await checkService?.(new URL(collector).origin);
-    const response = await fetch(collector, {
+    const agent = await checkService?.(new URL(collector).origin);
+    const response = await (fetchBy(agent) ?? fetch)(collector, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ client_id: await clientId(), events }),

@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { messageOf } from '#basics/errors';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
-import { lookUpHere } from '#platform/lookUpHere';
+import { connectHere } from '#platform/callHere';
 import { StrangeService } from '../account/knownServices';
 
 // The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
@@ -85,8 +85,9 @@ export function passThrough(
       else await putTokenIn(headers, guard);
     }
     if (response.destroyed) return;
-    const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
-    const how = { method: request.method, headers, agent, ...(isHere(target) && { lookup: lookUpHere }) };
+    const isHere = target.protocol === 'http:';
+    const send = isHere ? httpRequest : httpsRequest;
+    const how = { method: request.method, headers, agent, ...(isHere && { createConnection: connectHere }) };
     const call = send(target, how, (answer) => {
       const { statusCode = 502 } = answer;
       if (guard && known?.signsIn && statusCode < 300) {
@@ -122,8 +123,6 @@ async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuar
   const [, shown] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? [];
   if (shown) headers.authorization = `Bearer ${await tokenOf(shown)}`;
 }
-
-const isHere = ({ hostname }: URL): boolean => hostname === 'localhost';
 
 export const isServicePath = (path: string): boolean => path === CLOUD_PATH || path.startsWith(`${CLOUD_PATH}/`);
 

@@ -1,9 +1,6 @@
 import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -15,7 +12,6 @@ import { createLog } from '../log';
 import { startWebServer } from './webServer';
 import { INVITATION_LIFE_MS } from './invitations';
 
-let folder: string;
 let webServer: Awaited<ReturnType<typeof startWebServer>>;
 let key: string;
 const clock = createTestClock(0);
@@ -23,7 +19,6 @@ let service: Server;
 let asked: { url: string | undefined; headers: IncomingHttpHeaders; body: string }[] = [];
 
 const options = (servicePort: number) => ({
-  dataFolder: folder,
   bridge: new BridgeServer(String),
   cloud: `http://127.0.0.1:${servicePort}/api`,
   pages: (_request: unknown, response: { end(text: string): void }) => response.end('the program'),
@@ -31,17 +26,20 @@ const options = (servicePort: number) => ({
   log: createLog([]),
 });
 
+const OWN_HOST = 'tavo.localhost';
+const portOf = ({ place }: { place: string }): number => Number(place.split(':')[1]);
+
 interface Answer {
   status: number;
   headers: IncomingHttpHeaders;
   body: string;
 }
-/** Node's own fetch doesn't let a caller name another host. */
-const ask = (path: string, headers: Record<string, string> = {}, body?: string): Promise<Answer> =>
+/** What only the windows' own browser knows by its name. Node's own fetch doesn't let a caller name another host. */
+const ask = (path: string, headers: Record<string, string> = {}, body?: string, server = webServer): Promise<Answer> =>
   new Promise((done, fail) => {
     const call = request(
-      webServer.origin,
-      { path, agent: false, method: body === undefined ? 'GET' : 'POST', headers },
+      `http://${server.place}`,
+      { path, agent: false, method: body === undefined ? 'GET' : 'POST', headers: { host: OWN_HOST, ...headers } },
       (response) => {
         let text = '';
         response.on('data', (part) => (text += part));
@@ -55,13 +53,12 @@ const ask = (path: string, headers: Record<string, string> = {}, body?: string):
 
 const withKey = (shown = key) => ({ [PAGE_KEY.header]: shown });
 const pathOf = (address: string): string => address.slice(webServer.origin.length);
-/** The key that an address hands a browser, if any. */
-const keyFrom = async (address: string): Promise<string | undefined> =>
-  /setItem\(".+?", "(.+?)"\)/.exec((await ask(pathOf(address))).body)?.[1];
+/** The key that a page hands a browser, if any. */
+const keyIn = (page: string): string | undefined => /setItem\(".+?", "(.+?)"\)/.exec(page)?.[1];
+const keyFrom = async (address: string): Promise<string | undefined> => keyIn((await ask(pathOf(address))).body);
 const opens = async (shown: string): Promise<boolean> => (await ask(CLOUD_PATH, withKey(shown))).status !== 403;
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'web-server-'));
   service = createServer((incoming, response) => {
     let body = '';
     incoming.on('data', (part) => (body += part));
@@ -82,20 +79,20 @@ beforeAll(async () => {
 afterAll(async () => {
   await webServer.close();
   service.close();
-  await rm(folder, { recursive: true });
 });
 
 describe('over HTTP', () => {
-  const otherName = () => `shop.example.com:${new URL(webServer.origin).port}`;
+  const otherName = () => webServer.place.replace('127.0.0.1', 'shop.example.com');
 
   test.each([
     ['the program itself', () => withKey(), 200, 201],
     ['a page of this origin', () => ({ ...withKey(), origin: webServer.origin }), 200, 201],
     ['a request without the key', () => ({}), 200, 403],
     ['a request with a made-up key', () => withKey('guess'), 200, 403],
-    ['the key as a cookie', () => ({ cookie: `tavo_${new URL(webServer.origin).port}=${key}` }), 200, 403],
+    ['the key as a cookie', () => ({ cookie: `mark=${key}` }), 200, 403],
     ['a page of another site', () => ({ ...withKey(), origin: 'https://example.com' }), 403, 403],
     ['a name that leads to this computer', () => ({ ...withKey(), host: otherName() }), 403, 403],
+    ['an ordinary browser, where people write scripts', () => ({ ...withKey(), host: webServer.place }), 403, 403],
     ['a script that would stay in the browser', () => ({ ...withKey(), 'service-worker': 'script' }), 403, 403],
   ])('%s', async (_who, headers, ofScreens, ofService) => {
     expect((await ask('/', headers())).status).toBe(ofScreens);
@@ -113,13 +110,13 @@ describe('over HTTP', () => {
   });
 
   test('while somebody is in, only the browser where they signed in opens the screens, and only by a click', async () => {
-    const busy = { ...options(1), dataFolder: join(folder, 'busy') };
+    const busy = { ...options(1) };
     busy.bridge.openShift('Amna');
     const opened = await startWebServer(busy);
     const address = opened.inviteBrowser();
     const { pathname, search } = new URL(opened.inviteBrowser());
-    const atOtherPort = await fetch(opened.origin + pathname + search, { redirect: 'manual' });
-    expect([atOtherPort.status, atOtherPort.headers.getSetCookie()]).toEqual([302, []]);
+    const inWindow = await ask(pathname + search, {}, undefined, opened);
+    expect([inWindow.status, inWindow.headers['set-cookie']]).toEqual([302, undefined]);
     const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
     const load = async (headers: Record<string, string>): Promise<string> => {
       const { port, host } = new URL(address);
@@ -140,9 +137,8 @@ describe('over HTTP', () => {
   });
 
   test('who sends one request after the other without waiting is cut off, and nobody else', async () => {
-    const { port } = new URL(webServer.origin);
-    const hasty = connect(Number(port), '127.0.0.1');
-    hasty.write(`GET / HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\n\r\n`.repeat(100));
+    const hasty = connect(portOf(webServer), '127.0.0.1');
+    hasty.write(`GET / HTTP/1.1\r\nHost: ${webServer.place}\r\n\r\n`.repeat(100));
     hasty.on('error', () => undefined).resume();
     await once(hasty, 'close');
     expect((await ask('/')).status).toBe(200);
@@ -167,8 +163,8 @@ describe('over HTTP', () => {
     ['system', 'light dark'],
     ['"><meta http-equiv="refresh" content="0;url=https://example.com', 'light'],
   ])('the theme %s makes the empty page %s', async (theme, scheme) => {
-    const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'themed'), colours: () => theme });
-    const page = await (await fetch(`${other.origin}/empty`)).text();
+    const other = await startWebServer({ ...options(1), colours: () => theme });
+    const page = await (await fetch(new URL('/empty', other.inviteBrowser()))).text();
     await other.close();
     expect(page).toBe(`<!doctype html><meta name="color-scheme" content="${scheme}"><title>TAVO</title>`);
   });
@@ -177,8 +173,8 @@ describe('over HTTP', () => {
 describe('over WebSocket', () => {
   const connect = (shown: string, headers: Record<string, string>): Promise<string> =>
     new Promise((done) => {
-      const socket = new WebSocket(`${webServer.origin.replace('http', 'ws')}/bridge?session=one&key=${shown}`, {
-        headers,
+      const socket = new WebSocket(`ws://${webServer.place}/bridge?session=one&key=${shown}`, {
+        headers: { host: OWN_HOST, ...headers },
       });
       socket.on('open', () => done('in'));
       socket.on('error', (error) => done(error.message));
@@ -186,31 +182,35 @@ describe('over WebSocket', () => {
 
   test('only a page of this origin with the key gets in', async () => {
     const refused = 'Unexpected server response: 403';
-    const { origin, port } = new URL(webServer.origin);
+    const { origin } = webServer;
     expect(await connect(key, { origin })).toBe('in');
     expect(await connect(key, {})).toBe(refused);
     expect(await connect('', { origin })).toBe(refused);
-    expect(await connect('', { origin, cookie: `tavo_${port}=${key}` })).toBe(refused);
+    expect(await connect('', { origin, cookie: `mark=${key}` })).toBe(refused);
     expect(await connect(key, { origin: 'https://example.com' })).toBe(refused);
     expect(await connect(key, { origin, host: 'shop.example.com' })).toBe(refused);
   });
 
   test("a page in an ordinary browser doesn't pass for one of the program's windows, whatever its address says", async () => {
     const bridge = new BridgeServer(String);
-    const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'windows'), bridge });
-    const known = async (address: string): Promise<string | undefined> => {
-      const { origin } = new URL(address);
-      const shown = /setItem\(".+?", "(.+?)"\)/.exec(await (await fetch(address)).text())?.[1];
+    const other = await startWebServer({ ...options(1), bridge });
+    const known = async (origin: string, entrance: string): Promise<string | undefined> => {
+      const session = origin;
       const query = new URLSearchParams({
-        session: origin,
-        key: shown ?? '',
+        session,
+        key: keyIn(entrance) ?? '',
         window: '1',
         loadedFor: bridge.loadedFor,
       });
-      await once(new WebSocket(`${origin.replace('http', 'ws')}/bridge?${query.toString()}`, { origin }), 'message');
-      return bridge.callers().find(({ id }) => id === origin)?.windowId;
+      const { host } = new URL(origin);
+      const place = host === OWN_HOST ? other.place : host;
+      await once(new WebSocket(`ws://${place}/bridge?${query.toString()}`, { origin, headers: { host } }), 'message');
+      return bridge.callers().find(({ id }) => id === session)?.windowId;
     };
-    expect([await known(other.invite('/')), await known(other.inviteBrowser())]).toEqual(['1', undefined]);
+    const inWindow = await ask(pathOf(other.invite('/')), {}, undefined, other);
+    expect(await known(other.origin, inWindow.body)).toBe('1');
+    const address = other.inviteBrowser();
+    expect(await known(new URL(address).origin, await (await fetch(address)).text())).toBeUndefined();
     await other.close();
   });
 });
@@ -255,8 +255,8 @@ describe('calls to services', () => {
 });
 
 test('no open connection holds up the end, whoever has it', async () => {
-  const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'other'), onServer: () => undefined });
-  const idle = connect(Number(new URL(other.origin).port), '127.0.0.1');
+  const other = await startWebServer({ ...options(1), onServer: () => undefined });
+  const idle = connect(portOf(other), '127.0.0.1');
   idle.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n');
   await new Promise((done) => setTimeout(done, 100));
   const closed = once(idle, 'close');
@@ -264,43 +264,30 @@ test('no open connection holds up the end, whoever has it', async () => {
   await closed;
 });
 
-/** Starts the server anew on its data folder, after `meanwhile`. */
-async function startAgain(meanwhile?: () => Promise<void>): Promise<void> {
-  await webServer.close();
-  await meanwhile?.();
-  webServer = await startWebServer(options(1));
-}
-
-test('the port stays from run to run, and a key that was sent there meanwhile opens nothing', async () => {
-  const { origin } = webServer;
+test('the name stays from run to run, at a port that nobody can wait at, and a key of before opens nothing', async () => {
+  const { origin, place } = webServer;
   const before = (await keyFrom(webServer.invite('/'))) ?? '';
-  await startAgain();
+  await webServer.close();
+  webServer = await startWebServer(options(1));
   expect(webServer.origin).toBe(origin);
+  expect(webServer.place).not.toBe(place);
   const now = (await keyFrom(webServer.invite('/'))) ?? '';
   expect([await opens(before), await opens(now)]).toEqual([false, true]);
-});
-
-test('another program on the usual port has it only until it ends', async () => {
-  const { origin, port } = new URL(webServer.origin);
-  const squatter = createServer();
-  await startAgain(async () => void (await once(squatter.listen(Number(port), '127.0.0.1'), 'listening')));
-  expect(webServer.origin).not.toBe(origin);
-  await startAgain(async () => void (await once(squatter.close(), 'close')));
-  expect(webServer.origin).toBe(origin);
 });
 
 test('a browser that somebody opens comes in at a port and by a key that are new at each start', async () => {
   const enter = async (): Promise<{ port: string; key: string }> => {
     const address = webServer.inviteBrowser();
     const page = await (await fetch(address)).text();
-    return { port: new URL(address).port, key: /setItem\(".+?", "(.+?)"\)/.exec(page)?.[1] ?? '' };
+    return { port: new URL(address).port, key: keyIn(page) ?? '' };
   };
   const opensAt = async (port: string, shown: string): Promise<boolean> =>
     (await fetch(`http://127.0.0.1:${port}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
   const first = await enter();
   expect(await opensAt(first.port, first.key)).toBe(true);
-  expect(await opensAt(new URL(webServer.origin).port, first.key)).toBe(false);
-  await startAgain();
+  expect(await opensAt(`${portOf(webServer)}`, first.key)).toBe(false);
+  await webServer.close();
+  webServer = await startWebServer(options(1));
   const second = await enter();
   expect(second.port).not.toBe(first.port);
   expect([await opensAt(second.port, first.key), await opensAt(second.port, second.key)]).toEqual([false, true]);

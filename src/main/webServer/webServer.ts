@@ -1,25 +1,19 @@
 import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
-import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
-import { readJsonFile, writeJsonFile } from '#platform/files';
 import { serveOnly, toPatientCallers } from '#cloud/patientCallers';
 import { isSameText } from '#platform/sameText';
-import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { ELSEWHERE, showEmpty, showEntrance, showGoOn, showRefusal } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type PageGuard } from './passThrough';
-
-/** Keeps the port from run to run. */
-const PLACE_FILE = 'door.json';
 
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
@@ -33,7 +27,6 @@ const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 interface WebServerOptions {
-  dataFolder: string;
   bridge: BridgeServer;
   /** Where the cloud service is; empty without one. */
   cloud: string;
@@ -71,7 +64,6 @@ export const contentPolicyFor = (framed: string[]): string =>
  * bridge and the services. Without it there are only the screens' own files, which hold nothing of the shop.
  */
 export async function startWebServer({
-  dataFolder,
   bridge,
   cloud,
   guard,
@@ -92,7 +84,7 @@ export async function startWebServer({
     connections.add(socket);
     socket.once('close', () => connections.delete(socket));
   });
-  /** The key for each address that pages come from, such as "127.0.0.1:4000". */
+  /** The key for each name that pages have for the server, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
   const links = createInvitations(clock);
@@ -111,7 +103,7 @@ export async function startWebServer({
   const markFor = (host = ''): string => {
     // Not the key alone, as with that `proofFor` signs whatever it is asked.
     const ofShift = createHmac('sha256', `mark ${keys.get(host)}`).update(bridge.shift.name);
-    return `mark${host.split(':')[1]}=${host === browserHost ? ofShift.digest('base64url') : markOfWindows}`;
+    return `mark${host.split(':')[1] ?? ''}=${host === browserHost ? ofShift.digest('base64url') : markOfWindows}`;
   };
   const mark = (response: ServerResponse): void => {
     const cookie = markFor(response.req.headers.host);
@@ -240,7 +232,12 @@ export async function startWebServer({
   server.on('upgrade', upgrade);
   onServer?.(server);
 
-  const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
+  // Always at a port that the system chooses. To one that they know, another user could have bound sockets before, and the system
+  // would connect these with the callers, past whoever listens.
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
+  const { port } = server.address() as AddressInfo;
+  // The local storage of the program's windows belongs to this name. Only their own browser knows where it leads.
+  const ownHost = 'tavo.localhost';
   const browserDoor = await openBrowserDoor(server);
   const browserHost = browserDoor.host;
   // A key is good only while its port is held: open pages send it to whatever program takes the port next.
@@ -249,12 +246,14 @@ export async function startWebServer({
   return {
     /** Whose pages the program's own windows show. */
     origin: `http://${ownHost}`,
+    /** Where that leads. */
+    place: `127.0.0.1:${port}`,
     /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
     invite: (path: string) => invite(ownHost, path),
     /** The same for a browser that somebody opens. */
     inviteBrowser: () => invite(browserHost, '/'),
     /** An address that leads a browser of the same user to this page of another site, once and soon. */
-    leadTo: (url: string) => `http://${ownHost}/leave?ticket=${links.issue(url)}`,
+    leadTo: (url: string) => `http://${browserHost}/leave?ticket=${links.issue(url)}`,
     async close(): Promise<void> {
       browserDoor.close();
       const closed = new Promise((done) => server.close(done));
@@ -267,21 +266,3 @@ export async function startWebServer({
 
 /** Not parsed as a URL, as that throws for a malformed address, and anybody on this computer can send one. */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
-
-/** The port stays the same from run to run, because the local storage of the program's windows belongs to it. */
-async function takeUsualPort(server: Server, file: string): Promise<number> {
-  const stored = await readJsonFile(file).catch(() => undefined);
-  const usual = isPlainObject(stored) && typeof stored.port === 'number' ? stored.port : undefined;
-  const port = await listen(server, usual ?? 0).catch(() => listen(server, 0));
-  if (usual === undefined) await writeJsonFile(file, { port });
-  return port;
-}
-
-const listen = (server: Server, port: number): Promise<number> =>
-  new Promise((done, fail) => {
-    server.once('error', fail);
-    server.listen(port, '127.0.0.1', () => {
-      server.off('error', fail);
-      done((server.address() as AddressInfo).port);
-    });
-  });
