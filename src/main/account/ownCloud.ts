@@ -1,3 +1,4 @@
+import { Pace } from '#basics/pace';
 import { startCloud, type Cloud } from '#cloud/server';
 import { isSameUser } from '#platform/connectionTable';
 import type { Notification } from '#platform/notifications';
@@ -10,10 +11,12 @@ export async function startOwnCloud(
   showNotification: (notification: Notification) => Promise<boolean>,
   log: Log,
 ): Promise<Cloud | undefined> {
+  // A script in a page that somebody has left open could ask for codes the whole night.
+  const notifications = new Pace(5, 60_000);
   const tellOwner = (title: string, text: string): void => {
     // To the terminal and the desktop, but not to the log file: it may hold a code.
     console.log(`\n  ${title}: ${text}\n`);
-    void showNotification({ title, body: text });
+    if (notifications.allows()) void showNotification({ title, body: text });
   };
   const path = accountsPath(dataFolder);
   try {
