@@ -14,7 +14,7 @@ import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
 import { IS_DUE, UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
-import { noteTold, take } from './take';
+import { keepFormer, noteTold, take } from './take';
 
 /** The calls of the service. */
 export const RECORDS_PATH = '/api/books/records';
@@ -144,9 +144,8 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, stor
   try {
     if (store === take) await noteLateEntries(exec, record);
     await store(exec, record);
-    const { uid, version, former, body } = record;
-    const keepFormer = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
-    if (former) await exec.writeTx([{ sql: keepFormer, params: [former, uid, version] }]);
+    const { uid, body } = record;
+    await keepFormer(exec, record);
     if (typeof body?.former_names === 'string') await exec.writeTx([noteFormerNames(uid, body.former_names)]);
     return true;
   } catch (error) {

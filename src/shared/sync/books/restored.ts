@@ -11,7 +11,7 @@ import { tellDifferences } from './differences';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';
 import { MOST_UNASKED, pack, type Known } from './pack';
-import { laterThan, take } from './take';
+import { keepFormer, laterThan, take } from './take';
 
 /** SQL for whether the backup was made in the replaced books. */
 const IS_FROM_HERE =
@@ -120,9 +120,11 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   for (const { table, gone } of IN_TURN) {
     const records = later.filter((one) => one.record_table === table && one.gone === gone);
     for (let start = 0; start < records.length; start += AT_ONCE)
-      for (const { body, ...record } of await pack(replaced, records.slice(start, start + AT_ONCE)))
+      for (const { body, ...record } of await pack(replaced, records.slice(start, start + AT_ONCE))) {
         // Whoever enters an item once more says of its stock what suits the sale. The backup knows it.
         await take(exec, { ...record, body: body && { ...body, counted: 0 } });
+        await keepFormer(exec, { ...record, body });
+      }
   }
   // What a count in the backup didn't know of is settled with what has come, as in a sync.
   if (heard) await keepCounts(exec, heard);

@@ -29,6 +29,12 @@ const chance = (): number => 1 + Math.floor(Math.random() * 1000);
 /** Later than a version, and later than all that anybody did until now. */
 export const laterThan = (version: number): number => Math.max(version, Date.now() * 1000) + chance();
 
+/** Keeps what a bill had moved before it was corrected or deleted, once it is taken in. */
+export async function keepFormer(exec: ErpExecutor, { uid, version, former }: SharedRecord): Promise<void> {
+  const sql = 'UPDATE records SET former = json(?) WHERE uid = ? AND version = ?';
+  if (former) await exec.writeTx([{ sql, params: [former, uid, version] }]);
+}
+
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
   const { uid, table, version, earlier } = sent;
