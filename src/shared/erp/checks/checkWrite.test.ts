@@ -34,7 +34,7 @@ it('has a place for every value that the types of the writes allow', () => {
 });
 
 describe('every kind of write', () => {
-  const NO_NUMBER = [NaN, Infinity, -Infinity, -1e23, 'abc', true, {}];
+  const NO_NUMBER = [NaN, Infinity, -Infinity, 1e12 + 1, -1e23, 'abc', true, {}];
   const SIGNED = /(opening|openingBalance|stock|delta|postLedgerTxn\.draft\.balance|batches\.0\.qty|opened\.\w+)$/;
   const ABOVE_ZERO = /(items\.0\.qty|factor|(Txn|Transfer)\.amount)$/;
   const MAY_BE_NULL =
@@ -61,13 +61,7 @@ describe('every kind of write', () => {
         ...unless(MAY_BE_TODAY, '', null, ...unless(EDIT, undefined)),
       ];
     if (typeof sound === 'number')
-      return [
-        ...NO_NUMBER,
-        ...unless(/countedAt$/, 1e12 + 1),
-        ...unless(SIGNED, -5),
-        ...unless(MAY_BE_NULL, null),
-        ...where(ABOVE_ZERO, 0),
-      ];
+      return [...NO_NUMBER, ...unless(SIGNED, -5), ...unless(MAY_BE_NULL, null), ...where(ABOVE_ZERO, 0)];
     if (typeof sound === 'string') return [5, {}, ...where(CHOICE, 'other', ''), ...where(NEVER_BLANK, '', ' ', null)];
     return ['abc', 5, null];
   }

@@ -131,7 +131,12 @@ const opened = record('item that the form opened with', {
 } satisfies Fields<OpenedItem>);
 
 const COUNT_ANEW = 'Enter the stock once more.';
-const countedAt = z.number(COUNT_ANEW).min(0, COUNT_ANEW).optional();
+/** All that was moved since has to be read. */
+const OLDEST_COUNT_MS = 7 * 24 * 3_600_000;
+const countedAt = z
+  .number(COUNT_ANEW)
+  .refine((at) => at > Date.now() - OLDEST_COUNT_MS, COUNT_ANEW)
+  .optional();
 
 export const itemEdit = {
   id: id('item'),

@@ -71,21 +71,21 @@ export interface Count {
  * another till has told of it only since. Of two people who count one item, the one who saves last is right.
  */
 export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count[]): Promise<Map<number, number>> {
-  const timed = counts.map(({ id, at }) => [id, at * 1000]);
-  const first = Math.min(...counts.map(({ at }) => at));
+  const times = new Map(counts.map(({ id, at }) => [id, at]));
+  const first = Math.min(...times.values());
   // Not all services write a time in the same way, but all begin with the day.
   const day = new Date(first).toISOString().slice(0, 10);
   const isSince = (table: string, { at }: Movement): string =>
     `${at} >= ?${table === 'adjustments' ? ' AND is_count IS NOT 1' : ''}`;
   const moved = await exec.query<{ item: number; added: number }>(
-    `WITH moves AS (
+    `WITH counted AS MATERIALIZED (SELECT value ->> 0 AS item, 1000 * (value ->> 1) AS since FROM json_each(?)),
+      moves AS (
         SELECT item, added, ${MOVED_AT} AS at FROM ${movements(isSince)} LEFT JOIN records ON record_table = made_by AND key = made_in
         UNION ALL SELECT items.key, move.value ->> 1, coalesce(move.value ->> 3, move.value ->> 2)
           FROM (SELECT former FROM records WHERE ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
           CROSS JOIN records AS items ON items.uid = move.value ->> 0)
-      SELECT item, total(added) AS added FROM moves CROSS JOIN json_each(?) AS counted ON value ->> 0 = item
-      WHERE at >= value ->> 1 GROUP BY item`,
-    [day, day, day, first * 1000, JSON.stringify(timed)],
+      SELECT item, total(added) AS added FROM moves CROSS JOIN counted USING (item) WHERE at >= since GROUP BY item`,
+    [JSON.stringify([...times]), day, day, day, first * 1000],
   );
   const since = new Map(moved.map(({ item, added }) => [item, added]));
   return new Map(counts.map(({ id, stock }) => [id, stock + (since.get(id) ?? 0)]));
