@@ -77,16 +77,15 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
   const day = new Date(first).toISOString().slice(0, 10);
   const isSince = (table: string, { at }: Movement): string =>
     `${at} >= ?${table === 'adjustments' ? ' AND is_count IS NOT 1' : ''}`;
-  const moved = await exec.query<{ item: number; added: number }>(
-    `WITH counted AS MATERIALIZED (SELECT value ->> 0 AS item, 1000 * (value ->> 1) AS since FROM json_each(?)),
-      moves AS (
-        SELECT item, added, ${MOVED_AT} AS at FROM ${movements(isSince)} LEFT JOIN records ON record_table = made_by AND key = made_in
-        UNION ALL SELECT items.key, move.value ->> 1, coalesce(move.value ->> 3, move.value ->> 2)
-          FROM (SELECT former FROM records WHERE ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
-          CROSS JOIN records AS items ON items.uid = move.value ->> 0)
-      SELECT item, total(added) AS added FROM moves CROSS JOIN counted USING (item) WHERE at >= since GROUP BY item`,
-    [JSON.stringify([...times]), day, day, day, first * 1000],
+  const moves = await exec.query<{ item: number; added: number; at: number }>(
+    `SELECT item, added, ${MOVED_AT} AS at FROM ${movements(isSince)} LEFT JOIN records ON record_table = made_by AND key = made_in
+      UNION ALL SELECT items.key, move.value ->> 1, coalesce(move.value ->> 3, move.value ->> 2)
+        FROM (SELECT former FROM records WHERE ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
+        CROSS JOIN records AS items ON items.uid = move.value ->> 0`,
+    [day, day, day, first * 1000],
   );
-  const since = new Map(moved.map(({ item, added }) => [item, added]));
+  const since = new Map<number, number>();
+  for (const { item, added, at } of moves)
+    if (at >= (times.get(item) ?? Infinity) * 1000) since.set(item, (since.get(item) ?? 0) + added);
   return new Map(counts.map(({ id, stock }) => [id, stock + (since.get(id) ?? 0)]));
 }
