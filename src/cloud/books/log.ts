@@ -2,10 +2,10 @@
 // nothing of what a record says. Whoever comes second settles what two tills have done beside each other.
 import { randomUUID } from 'node:crypto';
 import { num, str } from '#shared/records/values';
-import { KNOWN_PATH, RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
+import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
 import { SERIES_PATH, isSeries, newSeries } from '#shared/sync/books/series';
 import type { SharedRecord } from '#shared/sync/books/pack';
-import { Refusal, listIn, type CloudCall, type Endpoint } from '../endpoint';
+import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { takeInEarlier } from './earlier';
 import { tally } from './masterData';
@@ -124,11 +124,6 @@ const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRec
   body: body === null ? null : JSON.parse(body),
 });
 
-const toldAt = (now: number, { place: _, came, body, ...entry }: Entry): SharedRecord => ({
-  ...read(entry, body),
-  age: now * 1000 - came,
-});
-
 const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
   store
     .prepare<[number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`)
@@ -146,23 +141,14 @@ function laterThan({ store, shop, query, now }: CloudCall): Later {
   // In these the items are counted, and a till may sell before all has come.
   const records: SharedRecord[] = known === undefined ? unitsOf(store, shop) : [];
   let [last, length, count, more] = [known ?? 0, 0, 0, false];
-  for (const entry of entries) {
+  for (const { place, came, body, ...entry } of entries) {
     more = count++ === LONGEST_PAGE || length > LONGEST_ANSWER;
     if (more) break;
-    records.push(toldAt(now, entry));
-    length += entry.body?.length ?? 0;
-    last = entry.place;
+    records.push({ ...read(entry, body), age: now * 1000 - came });
+    length += body?.length ?? 0;
+    last = place;
   }
   return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, shop, last) };
-}
-
-/** The latest versions of some records, wherever they stand. */
-function knownAmong({ store, shop, body, now }: CloudCall): Later {
-  const records = store
-    .prepare<[number, string], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND uid IN (SELECT value FROM json_each(?))`)
-    .all(shop, JSON.stringify(listIn(body.uids)))
-    .map((entry) => toldAt(now, entry));
-  return { records, mark: '', more: false, anew: false };
 }
 
 /** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
@@ -194,6 +180,5 @@ function add({ store, shop, body, now }: CloudCall): { success: true; mark?: str
 export const LOG_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: RECORDS_PATH, needs: 'till', run: laterThan },
   { method: 'POST', path: RECORDS_PATH, needs: 'till', run: add },
-  { method: 'POST', path: KNOWN_PATH, needs: 'till', run: knownAmong },
   { method: 'GET', path: SERIES_PATH, needs: 'till', run: seriesFor },
 ];

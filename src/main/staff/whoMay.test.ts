@@ -527,7 +527,6 @@ const SERVICE: Outcome = {
     POST /api/books/pictures
     POST /api/books/pictures/missing
     POST /api/books/records
-    POST /api/books/records/known
   `,
   'another shop, owner': `
     POST /api/accounts

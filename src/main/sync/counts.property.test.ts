@@ -348,6 +348,23 @@ it.each<[string, (counter: TestTill, laptop: TestTill, other: TestTill) => Promi
       await other.sync();
     },
   ],
+  [
+    'two tills had counted between the corrections of a bill',
+    async (counter, laptop, other) => {
+      await post(counter, 'sale-invoices', { ref: 'B-1', total: 900 });
+      await counter.sync();
+      await post(other, 'sale-invoices', { ref: 'V-1', total: 300 });
+      const correct = async (from: number, to: number) =>
+        post(counter, 'sale-invoices', { ref: 'B-1', total: to }, await documentOf(counter, from));
+      await correct(900, 1200);
+      for (const till of [laptop, counter]) await count(till, 35);
+      await correct(1200, 500);
+      await counter.sync();
+      await count(laptop, 42);
+      await fillPage(counter);
+      await correct(500, 700);
+    },
+  ],
 ])('holds a count in whichever parts the news come, if %s', async (_when, live) => {
   const [counter, laptop] = await openTwoTills(service);
   const other = new TestTill(counter.session);

@@ -5,7 +5,7 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
-import { CycleEnded, isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
 import { noteLateEntries, tellDifferences } from './differences';
@@ -18,7 +18,6 @@ import { keepFormer, noteTold, take } from './take';
 
 /** The calls of the service. */
 export const RECORDS_PATH = '/api/books/records';
-export const KNOWN_PATH = `${RECORDS_PATH}/known`;
 
 /** What has come after a mark. */
 export interface Later {
@@ -35,6 +34,8 @@ export const MARK = 'sync.mark';
 
 /** The till can't save a sale during a turn, so each is kept short. */
 const AT_ONCE = 20;
+/** It takes in what a shop does in a week or two in one turn, of some seconds, where a count depends on that. */
+const MOST_HELD = 5000;
 const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
 
@@ -63,16 +64,17 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   // become one with the deleted one, of whom the service tells later.
   let hasMet = false;
   const unknown: SharedRecord[] = [];
-  let mayBeKnown = after !== '' && !isCompared;
+  // A bill that was corrected stands in a later answer than a count that knew it, so what a count may meet is taken in as a whole.
+  const held: SharedRecord[] = [];
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     if (later.anew) hasMet = await run.inTurn((exec) => forgetTold(exec, later.records));
     const known = hasMet && (await run.inTurn((exec) => knownAmong(exec, later.records)));
-    const rest = known ? later.records.filter(({ uid }) => known.has(uid)) : [...later.records];
+    held.push(...(known ? later.records.filter(({ uid }) => known.has(uid)) : later.records));
     if (known) unknown.push(...later.records.filter(({ uid }) => !known.has(uid)));
-    if (!later.more) rest.push(...unknown.splice(0));
-    if (mayBeKnown && later.more && !later.anew) rest.push(...(await knownOfDue(run, rest)));
-    mayBeKnown = false;
+    if (!later.more) held.push(...unknown.splice(0));
+    const waits = later.more && !isCompared && held.length < MOST_HELD && (await run.inTurn(mayMeetCounts));
+    const rest = waits ? [] : held.splice(0);
     while (rest.length > 0)
       await run.inTurn(async (exec) => {
         const heard = isCompared ? undefined : await heardOf(exec, rest);
@@ -87,7 +89,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
         ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
-        ...(later.mark !== after && isKept && unknown.length === 0
+        ...(later.mark !== after && isKept && unknown.length + held.length === 0
           ? [note(MARK, later.mark), note(PART_CAME, later.more ? String(Date.now()) : null)]
           : []),
         ...(isCompared && !later.more ? [note(COMPARES, null)] : []),
@@ -99,26 +101,9 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   }
 }
 
-/**
- * What the service knows of records that are due here, because an answer was lost, or a backup is from before they were sent. If
- * somebody has edited them since, the feed tells of them only after a count that knew them.
- */
-async function knownOfDue(run: SyncRun, come: readonly SharedRecord[]): Promise<SharedRecord[]> {
-  const due = await run.inTurn((exec) =>
-    exec.query<{ uid: string }>(
-      `SELECT uid FROM records WHERE ${IS_DUE} AND record_table IN ('sales', 'purchases', 'adjustments')
-        AND uid NOT IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(come.map(({ uid }) => uid))],
-    ),
-  );
-  if (due.length === 0) return [];
-  const body = { uids: due.map(({ uid }) => uid) };
-  const answer = await run.request(KNOWN_PATH, { method: 'POST', body }).catch((error: unknown) => {
-    if (isUnimplementedBackendRoute(error)) return { records: [], mark: '' };
-    throw error;
-  });
-  return readLater(answer).records;
-}
+/** Whether this till has counted or moved stock since it last sent something. */
+const mayMeetCounts = (exec: ErpExecutor): Promise<boolean> =>
+  isAny(exec, `records WHERE ${IS_DUE} AND record_table IN ('sales', 'purchases', 'adjustments', 'products')`);
 
 /**
  * From now on nothing counts as told. If the service has any record that is known here, its tills and this one have met before,

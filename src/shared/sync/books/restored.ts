@@ -107,6 +107,9 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
     !(await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))
   )
     await exec.writeTx([{ sql: 'UPDATE main.records SET told = 0' }]);
+  // Later counts there knew of it, also if the backup hadn't sent it yet.
+  const isKnownThere = '(uid, version) IN (SELECT uid, version FROM replaced.records)';
+  await exec.writeTx([{ sql: `UPDATE main.records SET told = version WHERE ${isKnownThere}` }]);
   // Where both have edited a record since they had the same, each edit may hold in part.
   const later = await exec.query<Known>(
     `SELECT * FROM ${laterIn('replaced')} OR EXISTS (SELECT 1 FROM main.records AS edited
