@@ -457,3 +457,13 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
     });
   },
 );
+
+it('shares all else when a record is too long for the service, and names it', async () => {
+  const [front, back] = tills;
+  front.db.exec("UPDATE products SET product_details = hex(zeroblob(4500000)), updated_at = '2026-12-31'");
+  await sell(front, 'INV-9', 900);
+  const { lastError } = await front.sync();
+  expect(lastError).toBe('Soap is too long for the other tills. Shorten what is in it.');
+  await back.sync();
+  expect((await back.books()).ledger.map(({ ref }) => ref)).toContain('INV-9');
+});

@@ -5,6 +5,7 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
+import { str } from '../../records/values';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
@@ -38,6 +39,8 @@ const AT_ONCE = 20;
 const MOST_HELD = 5000;
 const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
+/** The service takes no more in one call. */
+const LONGEST_RECORD = 8_000_000;
 
 export async function shareBooks(run: SyncRun): Promise<void> {
   let place = { mark: (await run.inTurn((exec) => noted(exec, MARK))) ?? '', isKept: true };
@@ -146,7 +149,7 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, stor
  */
 async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<string | null> {
   const records = await run.inTurn(async (exec) => {
-    const due = await dueRecords(exec);
+    const due = await dueRecords(run, exec);
     const notes = noteSent(due);
     if (notes.length > 0) await exec.writeTx(notes);
     return due;
@@ -159,7 +162,7 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
   return mark;
 }
 
-async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
+async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord[]> {
   const packed: SharedRecord[] = [];
   let length = 0;
   for (const { table, gone } of IN_TURN) {
@@ -167,11 +170,20 @@ async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ?`,
       [table, gone, SENT_AT_ONCE - packed.length],
     );
-    if (await haveToldCounted(exec, table, due)) return dueRecords(exec);
+    if (await haveToldCounted(exec, table, due)) return dueRecords(run, exec);
     // Long documents fill a call before all of them are packed.
     for (let start = 0; start < due.length; start += AT_ONCE)
       for (const record of await pack(exec, due.slice(start, start + AT_ONCE))) {
-        length += JSON.stringify(record).length;
+        const own = JSON.stringify(record).length;
+        if (own > LONGEST_RECORD) {
+          const name = str(record.body?.name) || str(record.body?.reference_no) || 'Something that was deleted';
+          run.failed(
+            `sending ${table} ${record.uid}`,
+            new Error(`${name} is too long for the other tills. Shorten what is in it.`),
+          );
+          continue;
+        }
+        length += own;
         if (length > LONGEST_SENT && packed.length > 0) return packed;
         packed.push(record);
       }

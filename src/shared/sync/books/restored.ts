@@ -108,20 +108,13 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   )
     await exec.writeTx([{ sql: 'UPDATE main.records SET told = 0' }]);
   // Later counts there knew of it, also if the backup hadn't sent it yet.
-  const isKnownThere = '(uid, version) IN (SELECT uid, version FROM replaced.records)';
+  const isKnownThere = 'version <> told AND (uid, version) IN (SELECT uid, version FROM replaced.records)';
   await exec.writeTx([{ sql: `UPDATE main.records SET told = version WHERE ${isKnownThere}` }]);
   // Where both have edited a record since they had the same, each edit may hold in part.
   const later = await exec.query<Known>(
     `SELECT * FROM ${laterIn('replaced')} OR EXISTS (SELECT 1 FROM main.records AS edited
       WHERE edited.uid = later.uid AND base IS NOT NULL AND edited.version <> abs(edited.told) AND later.version > abs(edited.told)) ORDER BY key`,
   );
-  // Whoever counted in the replaced books had heard of what these hold, too, whoever else has.
-  await exec.writeTx([
-    {
-      sql: `UPDATE main.records SET told = records.version FROM replaced.records AS theirs
-        WHERE theirs.uid = records.uid AND theirs.version = records.version AND records.version <> records.told`,
-    },
-  ]);
   const heard = await heardOf(
     exec,
     later.map(({ uid, record_table, version }) => ({ uid, table: record_table, version, body: null })),
