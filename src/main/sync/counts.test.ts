@@ -80,3 +80,29 @@ it('has in a second count what another till had sold before the first, if its li
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(43);
 });
+
+it('keeps a later count over one that the restored backup hadn’t sent yet', async () => {
+  const [front, back] = await openTwoTills(service);
+  const price = async (salePrice: number) =>
+    front.write({ kind: 'setItemPrice', itemId: (await front.books()).items[0]?.id ?? 0, price: salePrice });
+  await price(110);
+  await count(front, 45);
+  const backup = front.backUp();
+  await price(120);
+  await count(front, 43);
+  await untilQuiet(front, back);
+  const computer = new TestTill(front.session);
+  await untilQuiet(computer);
+  await computer.restore(backup, { answer: 'keep' });
+  await untilQuiet(computer, back);
+  for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(43);
+});
+
+it('holds a count that agrees with the books over what a van had taken back before it', async () => {
+  const [front, van] = await openTwoTills(service);
+  // Two sour ones, which are thrown away.
+  await post(van, 'sale-return', { ref: 'R-1', total: 200 });
+  await count(front, 50);
+  await untilQuiet(van, front);
+  for (const till of [front, van]) expect((await till.books()).items[0]?.stock).toBe(50);
+});
