@@ -91,8 +91,8 @@ it(
             const { items, adjustments } = await till.books();
             const [soap] = items;
             const delta = shelf - (soap?.stock ?? 0);
-            // A count that agrees with the books isn't stored.
-            if (!soap || delta === 0) continue;
+            // To the item's form, one that it showed wasn't typed.
+            if (!soap || (delta === 0 && nth % 3 === 2)) continue;
             const [at, stock] = [Date.now(), shelf];
             if (nth % 3 === 1)
               typed.set(till, async () => {

@@ -3,7 +3,7 @@ import { NoAnswer } from '#shared/apiError';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { post } from './testDocuments';
+import { documentOf, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
 let service: TestService;
@@ -79,4 +79,45 @@ it('has in a second count what another till had sold before the first, if its li
   await count(front, 43);
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(43);
+});
+
+it('keeps a later count over one that the restored backup hadn’t sent yet', async () => {
+  const [front, back] = await openTwoTills(service);
+  const price = async (salePrice: number) =>
+    front.write({ kind: 'setItemPrice', itemId: (await front.books()).items[0]?.id ?? 0, price: salePrice });
+  await price(110);
+  await count(front, 45);
+  const backup = front.backUp();
+  await price(120);
+  await count(front, 43);
+  await untilQuiet(front, back);
+  const computer = new TestTill(front.session);
+  await untilQuiet(computer);
+  await computer.restore(backup, { answer: 'keep' });
+  await untilQuiet(computer, back);
+  for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(43);
+});
+
+it('holds a count that agrees with the books over what a van had taken back before it', async () => {
+  const [front, van] = await openTwoTills(service);
+  // Two sour ones, which are thrown away.
+  await post(van, 'sale-return', { ref: 'R-1', total: 200 });
+  await count(front, 50);
+  await untilQuiet(van, front);
+  for (const till of [front, van]) expect((await till.books()).items[0]?.stock).toBe(50);
+});
+
+it('adds to a count what was deleted after it on a new computer, before that got the shop’s backup', async () => {
+  const [front, back] = await openTwoTills(service);
+  await post(front, 'sale-invoices', { ref: 'B-1', total: 500 });
+  await front.sync();
+  await count(back, 44);
+  await front.write({ kind: 'createParty', form: { name: 'Rana' } });
+  const backup = front.backUp();
+  const computer = new TestTill(front.session);
+  await computer.sync();
+  await computer.write({ kind: 'removeLedgerTxn', source: (await documentOf(computer, 500)).__src });
+  await computer.restore(backup, { answer: 'keep' });
+  await untilQuiet(computer, back);
+  for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(49);
 });

@@ -176,7 +176,8 @@ const MASTER_DEEDS = {
   },
   setItemFigures(scene) {
     const item = current(scene, scene.books.items);
-    const stock = (item.stock ?? 0) + countedMore(scene, item, pick(scene, [4, -2]));
+    const more = countedMore(scene, item, pick(scene, [4, -2]));
+    const stock = more === 0 ? undefined : (item.stock ?? 0) + more;
     Object.assign(scene.model.masters.get(keyOf(item.name)) ?? {}, { price: scene.serial });
     return { kind: 'setItemFigures', items: [{ id: item.id, salePrice: scene.serial, stock }] };
   },

@@ -65,7 +65,8 @@ function buildAdjustmentRecords(
   createdBy: number,
   { reason, isCount = false, note = 'Stock adjustment', times }: How = {},
 ): SqlStatement[] {
-  const moved = [...changes].filter(([, delta]) => delta !== 0);
+  // A count says what is there also if it agrees with the books: another till may tell later of what was before it.
+  const moved = [...changes].filter(([, delta]) => isCount || delta !== 0);
   if (moved.length === 0) return [];
   const now = Date.now();
   const dated = moved.map(([id, delta]) => [id, delta, new Date(times?.get(id) ?? now).toISOString()]);
@@ -79,7 +80,7 @@ function buildAdjustmentRecords(
     {
       // The adjustments that were just written have the highest ids, without a gap.
       sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
-        SELECT last_id - ? + key, value ->> 0, abs(value ->> 1), ?, iif(value ->> 1 > 0, 'addition', 'subtraction'), value ->> 2
+        SELECT last_id - ? + key, value ->> 0, abs(value ->> 1), ?, iif(value ->> 1 < 0, 'subtraction', 'addition'), value ->> 2
         FROM json_each(?), (SELECT max(id) AS last_id FROM adjustments)`,
       params: [moved.length - 1, warehouse, list],
     },

@@ -129,7 +129,7 @@ describe('items', () => {
     expect(adjustments(shop)).toEqual([]);
 
     shop.db.exec('UPDATE products SET sync = 1');
-    await shop.write({ kind: 'updateItem', id, ...edit(FULL) });
+    await shop.write({ kind: 'updateItem', id, ...edit({ ...FULL, stockWas: FULL.stock }) });
     expect(await readBack(shop, id)).toMatchObject(expected);
     expect(shop.rows('SELECT sync, created_by FROM products WHERE id = ?', id)).toEqual([
       { sync: 1, created_by: USER },
@@ -514,7 +514,7 @@ describe('stock', () => {
   it('is not adjusted by what fractions left behind', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 0.1 + 0.2 WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, ...edit({ name: 'Soap', stock: 0.3 }) });
+    await shop.write({ kind: 'updateItem', id: SOAP, ...edit({ name: 'Soap', stock: 0.3, stockWas: 0.1 + 0.2 }) });
     expect(adjustments(shop)).toEqual([]);
   });
 

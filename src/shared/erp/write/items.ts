@@ -3,7 +3,7 @@ import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/it
 import { num, str } from '../../records/values';
 import { asScanned, newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
-import { typedStock } from '../../rules/stock';
+import { countedStock, typedStock } from '../../rules/stock';
 import { keepFigure } from '../read/gone';
 import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, buildCounts, stockRow } from './adjustments';
@@ -162,7 +162,9 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   // A service that becomes a product starts with no stock, unless the edit names one.
   const stock = changes.stock ?? (stored.kind === 'service' && changes.kind ? 0 : undefined);
   if (stock === undefined || (changes.kind ?? stored.kind) === 'service') return [];
-  const counts = stock === opened.stock ? [] : [{ id, stock: typedStock(stock, stored), at: momentOf(countedAt) }];
+  const typed = typedStock(stock, stored);
+  const isAsShown = opened.stock !== null && countedStock(typed - opened.stock) === 0;
+  const counts = isAsShown ? [] : [{ id, stock: typed, at: momentOf(countedAt) }];
   return [
     ...(await buildCounts(exec, counts, createdBy, 'Stock updated via item edit')),
     {
