@@ -63,7 +63,7 @@ test.each(tables)('$name has the indexes that its description lists', ({ name, p
   });
   const listed = parts.flatMap(({ indexed = '', indexes = {}, unique = {} }) => [
     ...indexed.split(/\s+/).flatMap((column) => (column ? describe(0, column, column) : [])),
-    ...Object.entries(indexes).map(([called, columns]) => describe(0, called, columns)),
+    ...Object.entries(indexes).map(([called, columns]) => describe(0, called, columns.replace(' WHERE', ') WHERE'))),
     ...Object.entries(unique).map(([called, columns]) => describe(1, called, columns)),
   ]);
   const byName = (a: { name: string }, b: { name: string }) => (a.name < b.name ? -1 : 1);

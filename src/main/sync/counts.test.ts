@@ -121,3 +121,23 @@ it('adds to a count what was deleted after it on a new computer, before that got
   await untilQuiet(computer, back);
   for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(49);
 });
+
+it.each(['corrected', 'deleted'])(
+  'has in a count a bill that was %s and sent before the clock was put back',
+  async (how) => {
+    const [front, back] = await openTwoTills(service);
+    front.minutesAhead = 120;
+    await post(front, 'sale-invoices', { ref: 'B-1', total: 500 });
+    const bill = await documentOf(front, 500);
+    if (how === 'deleted') await front.write({ kind: 'removeLedgerTxn', source: bill.__src });
+    else await post(front, 'sale-invoices', { ref: 'B-1', total: 300 }, bill);
+    await untilQuiet(front, back);
+    await new Promise((done) => setTimeout(done, 5));
+    // The network sets the clock, while the program runs.
+    await front.setClock(0);
+    const [soap] = (await front.books()).items;
+    await front.write({ kind: 'setItemFigures', items: [{ id: soap?.id ?? 0, stock: 40, countedAt: Date.now() }] });
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
+  },
+);

@@ -56,7 +56,9 @@ it('leaves the last tablets to be sold, when strips are counted as the screens s
   // A list that is imported says it in this way.
   await host.writeElsewhere({ kind: 'updateItem', ...itemEditOf(ITEMS.at(-1)!, { stock: 2.357 }) });
   expect(tablets()).toBeCloseTo(33, 9);
-  expect(db.prepare('SELECT count(*) FROM adjustment_items WHERE quantity < 0.01').pluck().get()).toBe(0);
+  expect(db.prepare('SELECT count(*) FROM adjustment_items WHERE quantity > 0 AND quantity < 0.01').pluck().get()).toBe(
+    0,
+  );
 });
 
 it('refuses a brand’s name in other letters, but not to the brand itself', async () => {

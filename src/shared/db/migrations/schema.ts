@@ -35,8 +35,10 @@ const addColumns = (table: string, { columns = {} }: Parts) =>
   lineEach(columns, (name, type) => `ALTER TABLE "${table}" ADD COLUMN ${declare(name, type)};\n`);
 
 function createIndexes(table: string, { indexed = '', indexes = {}, unique = {} }: Parts): string {
-  const create = (kind: string) => (name: string, columns: string) =>
-    `CREATE ${kind} IF NOT EXISTS "idx_${table}_${name}" ON "${table}" (${columns});\n`;
+  const create = (kind: string) => (name: string, covered: string) => {
+    const [columns, rows] = covered.split(' WHERE ');
+    return `CREATE ${kind} IF NOT EXISTS "idx_${table}_${name}" ON "${table}" (${columns})${rows ? ` WHERE ${rows}` : ''};\n`;
+  };
   const own = (indexed.match(/\w+/g) ?? []).map((column) => create('INDEX')(column, column));
   return own.join('') + lineEach(indexes, create('INDEX')) + lineEach(unique, create('UNIQUE INDEX'));
 }

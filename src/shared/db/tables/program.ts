@@ -66,7 +66,7 @@ export const program = tables({
         },
       },
       '0077_changed_bills.sqm': {
-        indexes: { changed: "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]')" },
+        indexes: { changed: "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]') WHERE former IS NOT NULL" },
       },
     },
   },

@@ -6,7 +6,7 @@ export interface Parts {
   columns?: Readonly<Record<string, ColumnType>>;
   /** Columns that each have an index by their own name, with a blank between. */
   indexed?: string;
-  /** Other indexes: the last part of the name, and the columns that it covers. */
+  /** Other indexes: the last part of the name, and the columns that it covers, with a WHERE if only of some rows. */
   indexes?: Readonly<Record<string, string>>;
   unique?: Readonly<Record<string, string>>;
 }

@@ -54,7 +54,7 @@ export const movementsIn = (records: string): string =>
 export const timeOf = (date: string): string => `CAST(unixepoch(${date}, 'subsec') * 1000 AS INTEGER) * 1000`;
 
 /** SQL for when a bill was last corrected or deleted, as its record tells it. An index has it. */
-const CHANGED_AT = "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]')";
+export const CHANGED_AT = "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]')";
 
 /** SQL for when the lines of `movements` moved the stock. Those of a corrected bill have done it since then. */
 export const MOVED_AT = `coalesce(${CHANGED_AT}, ${timeOf('made_at')})`;
@@ -80,7 +80,7 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
   const moves = await exec.query<{ item: number; added: number; at: number }>(
     `SELECT item, added, ${MOVED_AT} AS at FROM ${movements(isSince)} LEFT JOIN records ON record_table = made_by AND key = made_in
       UNION ALL SELECT items.key, move.value ->> 1, coalesce(move.value ->> 3, move.value ->> 2)
-        FROM (SELECT former FROM records WHERE ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
+        FROM (SELECT former FROM records WHERE former IS NOT NULL AND ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
         CROSS JOIN records AS items ON items.uid = move.value ->> 0`,
     [day, day, day, first * 1000],
   );

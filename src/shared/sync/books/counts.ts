@@ -1,7 +1,7 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { quietly } from '../../erp/write/deletions';
-import { MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
+import { CHANGED_AT, MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
 import { BEGINNING } from './figures';
 import { num } from '../../records/values';
@@ -63,8 +63,9 @@ function withLaterMoves(former: string, by: number, since = 0, until = Infinity)
 export async function followClock(exec: ErpExecutor, since: Date, minutesLater: number): Promise<void> {
   // What was done earlier by the right clock is later than that, if this one began years behind.
   const until = new Date(Date.now() - (minutesLater * MINUTE) / 1000);
-  const due = await exec.query<{ uid: string; former: string }>(
-    `SELECT uid, former FROM records WHERE ${IS_DUE} AND former IS NOT NULL`,
+  const changed = await exec.query<{ uid: string; former: string }>(
+    `SELECT uid, former FROM records WHERE former IS NOT NULL AND ${CHANGED_AT} >= ?`,
+    [since.getTime() * 1000],
   );
   await exec.writeTx([
     ...quietly(
@@ -73,7 +74,7 @@ export async function followClock(exec: ErpExecutor, since: Date, minutesLater: 
         params: [`${minutesLater} minutes`, since.toISOString(), until.toISOString()],
       })),
     ),
-    ...due.map(({ uid, former }) => ({
+    ...changed.map(({ uid, former }) => ({
       sql: 'UPDATE records SET former = ? WHERE uid = ?',
       params: [withLaterMoves(former, minutesLater * MINUTE, since.getTime() * 1000, until.getTime() * 1000), uid],
     })),

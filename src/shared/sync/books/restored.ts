@@ -129,9 +129,6 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
         await keepFormer(exec, { ...record, body });
       }
   }
-  const keepFormer = `UPDATE main.records SET former = theirs.former FROM replaced.records AS theirs
-    WHERE theirs.uid = records.uid AND theirs.version = records.version AND theirs.former IS NOT NULL`;
-  await exec.writeTx([{ sql: keepFormer }]);
   // What a count in the backup didn't know of is settled with what has come, as in a sync.
   if (heard) await keepCounts(exec, heard);
   await tellDifferences(exec);
