@@ -116,7 +116,7 @@ test('whatever is damaged in the database, its owner gets back to the backup', {
   ),
 );
 
-test('a whole shop begins no more afresh, and gets no copy each time somebody asks', () =>
+test('whole books stay, and are copied no more each time somebody asks to begin afresh', () =>
   inCopy(async (folder) => {
     const { backups, settings } = (shop = await startComputer(folder));
     const before = await backups.listBackups();
