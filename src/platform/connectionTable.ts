@@ -1,11 +1,11 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
-import { randomInt } from 'node:crypto';
 import { createSocket } from 'node:dgram';
 import { readFile } from 'node:fs/promises';
 import { connect, isIPv4, type Socket, type TcpNetConnectOpts } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
+import { newAddress } from './listenHere';
 
 /** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
 export async function unconfirmedBytes(socket: Socket): Promise<number> {
@@ -68,9 +68,7 @@ export async function isHere(address: string): Promise<boolean> {
  * connects these two, past the program. Only Linux has so many addresses by itself.
  */
 export const unforeseen = async (host: string): Promise<{ localAddress?: string }> =>
-  process.platform === 'linux' && isIPv4(host) && (await isHere(host))
-    ? { localAddress: `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}` }
-    : {};
+  process.platform === 'linux' && isIPv4(host) && (await isHere(host)) ? { localAddress: newAddress() } : {};
 
 /** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */
 const withoutExtras = (address: string): string => address.replace(/^::ffff:(?=.*\.)|%.*/g, '');

@@ -1,11 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
+import { listenHere } from '#platform/listenHere';
 import { serveOnly, toPatientCallers } from '#cloud/patientCallers';
 import { isSameText } from '#platform/sameText';
 import type { Clock } from '../clock/clock';
@@ -232,10 +233,7 @@ export async function startWebServer({
   server.on('upgrade', upgrade);
   onServer?.(server);
 
-  // Always at a port that the system chooses. To one that they know, another user could have bound sockets before, and the system
-  // would connect these with the callers, past whoever listens.
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
-  const { port } = server.address() as AddressInfo;
+  const place = await listenHere(server);
   // The local storage of the program's windows belongs to this name. Only their own browser knows where it leads.
   const ownHost = 'tavo.localhost';
   const browserDoor = await openBrowserDoor(server);
@@ -247,7 +245,7 @@ export async function startWebServer({
     /** Whose pages the program's own windows show. */
     origin: `http://${ownHost}`,
     /** Where that leads. */
-    place: `127.0.0.1:${port}`,
+    place,
     /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
     invite: (path: string) => invite(ownHost, path),
     /** The same for a browser that somebody opens. */
