@@ -81,10 +81,10 @@ async function lockOrTell(path: string, file: string): Promise<(() => void) | un
   }
 }
 
-async function say({ address: host, port, token }: z.infer<typeof PLACE>): Promise<boolean> {
-  const from = await unforeseen(host);
+async function say({ address, port, token }: z.infer<typeof PLACE>): Promise<boolean> {
+  const place = await unforeseen(address);
   return new Promise((done) => {
-    const socket = connect({ host, port, ...from }, () => socket.write(token));
+    const socket = connect({ port, ...place }, () => socket.write(token));
     socket.setTimeout(1000, () => socket.destroy());
     socket.once('data', () => {
       done(true);
