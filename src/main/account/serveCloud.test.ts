@@ -45,3 +45,15 @@ test('the service runs alone, once on a port, and has its accounts again after a
   expect((await fetch(address)).status).not.toBe(403);
   expect(String(spawnSync(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} }).stdout)).toBe('over\n');
 }, 90_000);
+
+test.skipIf(process.platform === 'win32')(
+  'a folder in which no file for ssh can lie is named, as another user could wait at the port',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const { child, ended, shows } = serve(join(folder, 'long'.repeat(30)), '0');
+    expect(await shows(/(a shorter path|ssh -N)/)).toBe('a shorter path');
+    child.kill('SIGINT');
+    await ended;
+  },
+);

@@ -26,9 +26,11 @@ export async function startSharedCloud(): Promise<Cloud> {
     throw explainPort(error, 'TAVO_CLOUD_PORT', port);
   });
   console.log(`The service keeps its accounts and books in ${folder}.`);
-  const place = socketFile && existsSync(socketFile) ? socketFile : `127.0.0.1:${port}`;
+  const place = socketFile ?? `127.0.0.1:${port}`;
   console.log(
-    `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
+    socketFile && !existsSync(socketFile)
+      ? 'Other computers can join it once that folder has a shorter path, on a disk of this computer. Move it, and name the new place in TAVO_CLOUD_DIR.'
+      : `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
   );
   return cloud;
 }
