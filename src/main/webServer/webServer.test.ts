@@ -121,21 +121,28 @@ describe('over HTTP', () => {
     const inWindow = await ask(pathname + search, {}, undefined, opened);
     expect([inWindow.status, inWindow.headers['set-cookie']]).toEqual([302, undefined]);
     const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
-    const load = async (headers: Record<string, string>): Promise<string> => {
+    const load = async (headers: Record<string, string>, path = '/'): Promise<string> => {
       const { hostname, port, host } = new URL(address);
       const asked = {
         host: hostname,
         port,
+        path,
         agent: false as const,
         headers: { host, 'sec-fetch-dest': 'document', ...headers },
       };
       const [answer] = (await once(request(asked).end(), 'response')) as [IncomingMessage];
-      return answer.headers.location ? 'let in' : text(answer);
+      return answer.headers.location ?? text(answer);
     };
     const byClick = { 'sec-fetch-user': '?1' };
-    expect(await load(byClick)).toContain('signed in to TAVO in another browser');
+    const answered = vi.fn();
+    void load(byClick).then(answered);
+    // The answer to a sign-in in this very browser may still be on its way.
+    await vi.waitUntil(async () => (await clock.advance(1000), answered.mock.calls.length > 0));
+    const [[onceMore = ''] = []] = answered.mock.calls as string[][];
+    expect(await load(byClick, onceMore)).toContain('signed in to TAVO in another browser');
+    expect(await load({ cookie, ...byClick }, onceMore)).toMatch(/^\/\?loading=/);
     expect(await load({ cookie })).toContain('Go on here');
-    expect(await load({ cookie, ...byClick })).toBe('let in');
+    expect(await load({ cookie, ...byClick })).toMatch(/^\/\?loading=/);
     await opened.close();
   });
 

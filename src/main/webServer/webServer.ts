@@ -25,6 +25,10 @@ const LONGEST_ADDRESS = 2000;
 /** What was added to the address of a page on its way. */
 const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 
+/** In the place of a ticket, for a browser that looked like another one than that in which somebody is signed in. */
+const ONCE_MORE = 'once-more';
+const MARK_ARRIVES_MS = 1000;
+
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 interface WebServerOptions {
@@ -95,8 +99,10 @@ export async function startWebServer({
   const invite = (host: string, path: string): string =>
     `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
-  const loadingOf = (url: string): string =>
-    `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
+  const lead = (response: ServerResponse, url: string, loading: string): void => {
+    const location = `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loading}`;
+    response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
+  };
 
   /** No page can read it, unlike the key. */
   const markOfWindows = newKey();
@@ -157,8 +163,12 @@ export async function startWebServer({
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
         const isOthers = headers.host === browserHost && bridge.shift.isSomebodyIn;
         if (loading === PAGE_KEY.byClick || (isOthers && !isClicked)) return showGoOn(response, url, colours());
-        if (isOthers && !isMarked) return showRefusal(response, ELSEWHERE, colours());
-        return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
+        if (isOthers && !isMarked) {
+          if (loading === ONCE_MORE) return showRefusal(response, ELSEWHERE, colours());
+          // They may have signed in here just now, and the answer with the mark is still on its way.
+          return void clock.after(MARK_ARRIVES_MS, () => lead(response, url, ONCE_MORE));
+        }
+        return lead(response, url, loadings.issue(bridge.loadedFor));
       }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
       response.setHeader('server-timing', [
