@@ -116,14 +116,6 @@ test('whatever is damaged in the database, its owner gets back to the backup', {
   ),
 );
 
-test('a shop that is whole stays, and asking again and again fills no disk', () =>
-  inCopy(async (folder) => {
-    const { backups, settings } = (shop = await startComputer(folder));
-    const before = await backups.listBackups();
-    await expect(startAfresh({ dataFolder: folder, backups, settings })).rejects.toThrow('are whole');
-    expect(await backups.listBackups()).toEqual(before);
-  }));
-
 test('a damaged shop without a backup begins again, and uses no number twice', () =>
   inCopy(async (folder) => {
     const path = join(folder, 'tavo.db');

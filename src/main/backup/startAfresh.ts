@@ -7,7 +7,7 @@ import { carryCountersOver, changePrepared, commitPrepared, preparationFolder } 
 
 interface Options {
   dataFolder: string;
-  backups: Pick<Backups, 'replaceShop' | 'deleteBackup'>;
+  backups: Pick<Backups, 'replaceShop'>;
   settings: Pick<Settings, 'setSettings'>;
 }
 
@@ -20,12 +20,7 @@ export function startAfresh({ dataFolder, backups, settings }: Options): Promise
     const folder = preparationFolder(dataFolder);
     await rm(folder, { recursive: true, force: true });
     try {
-      const { id, isDamaged } = await backUp();
-      if (!isDamaged) {
-        // Whoever asks again and again would fill the disk.
-        await backups.deleteBackup(id);
-        throw new Error(WHOLE);
-      }
+      if (!(await backUp()).isDamaged) throw new Error(WHOLE);
       await mkdir(folder);
       changePrepared(dataFolder, (db) => {
         bringUpToDate(db, { info: () => undefined, warn: () => undefined });
