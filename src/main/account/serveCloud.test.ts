@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -57,3 +57,12 @@ test.skipIf(process.platform === 'win32')(
     await ended;
   },
 );
+
+test.skipIf(process.platform !== 'linux')('nothing starts in a folder that others can write in', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  chmodSync(folder, 0o777);
+  const { ended, shows } = serve(folder, '0');
+  expect(await shows(/(Keep them out|API_BASE_URL)/)).toBe('Keep them out');
+  expect(await ended).toBe(1);
+});
