@@ -5,6 +5,7 @@ export default ({ production }) => ({
     'tests/take{Pictures,Sheet}.ts',
     'src/main/index.ts!',
     'src/main/backup/worker.ts!',
+    'src/main/webServer/starterDoor.ts!',
     'src/main/account/{resetPassword,serveCloud}.ts!',
     'src/main/browserBuild/serveBrowserBuild.ts!',
     'src/**/test*.child.ts',

@@ -46,7 +46,11 @@ const host: UserConfig = {
     outDir: 'dist/host',
     sourcemap: true,
     rolldownOptions: {
-      input: { main: inProject('src/main/index.ts'), backupWorker: inProject('src/main/backup/worker.ts') },
+      input: {
+        main: inProject('src/main/index.ts'),
+        starterDoor: inProject('src/main/webServer/starterDoor.ts'),
+        backupWorker: inProject('src/main/backup/worker.ts'),
+      },
       // All packages, so that it looks for none. On Windows a path can begin like their names.
       external: /^@?[a-z][^:]/,
       // Some of the code looks for files from where it lies, so all of it lies in one folder.

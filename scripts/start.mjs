@@ -1,7 +1,7 @@
-import { openDoor } from './door.mjs';
 import { becomeNode, ensureInstalled } from './install.mjs';
 
 ensureInstalled();
 const { ensureBuilt } = await import('./build.mjs');
 await ensureBuilt();
+const { openDoor } = await import(new URL('../dist/host/starterDoor.js', import.meta.url));
 becomeNode(['--enable-source-maps', 'dist/host/main.js', ...process.argv.slice(2)], { door: await openDoor() });

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core';
-import { openDoor, type Door } from '../scripts/door.mjs';
+import { openDoor, type Door } from '#main/webServer/starterDoor';
 import { findBrowser, launchBrowser, newWindow } from './browser';
 
 /** What `npm run build` made. */

@@ -51,6 +51,8 @@ export type Trouble =
   /** The work is done, but the till never hears of it. */
   | { kind: 'lose' };
 
+type Listen = (server: Server) => Promise<unknown>;
+
 interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
@@ -60,6 +62,8 @@ interface CloudOptions {
    * service then listens on both. Nobody else can take the port there and be sent their passwords.
    */
   port?: number;
+  /** Has the service listen elsewhere on this computer, where nobody knows it beforehand. */
+  listenApart?: Listen;
   /**
    * A file by which `ssh` brings the tills of other computers, for whoever may open it. Another user could have bound sockets to
    * a known port before the service started, and meet the calls of `ssh` there.
@@ -85,6 +89,7 @@ export async function startCloud({
   path,
   tellOwner,
   port,
+  listenApart,
   socketFile,
   isWelcome = async () => true,
   now = Date.now,
@@ -133,13 +138,13 @@ export async function startCloud({
     serveOnly(server, isIn);
     return server;
   };
-  const listener = await listenHere(makeServer, port, socketFile).catch((error: unknown) => {
+  const listener = await openListener(makeServer, { port, listenApart, socketFile }).catch((error: unknown) => {
     store.close();
     throw error;
   });
 
   return {
-    origin: `http://127.0.0.1:${listener.port}`,
+    origin: `http://${listener.address}:${listener.port}`,
     store,
     newTillKey(books) {
       const shop = shopOfBooks(store, books);
@@ -153,11 +158,15 @@ export async function startCloud({
   };
 }
 
-async function listenHere(
+const listenAt =
+  (address: string, port = 0): Listen =>
+  (server) =>
+    new Promise<void>((done, fail) => server.once('error', fail).listen(port, address, done));
+
+async function openListener(
   makeServer: (isIn?: CloudOptions['isWelcome']) => Server,
-  port?: number,
-  socketFile?: string,
-): Promise<{ port: number; close(): Promise<void> }> {
+  { port, listenApart = listenAt('127.0.0.1', port), socketFile }: Partial<CloudOptions>,
+): Promise<{ address: string; port: number; close(): Promise<void> }> {
   const servers: Server[] = [];
   const close = async (): Promise<void> => {
     for (const server of servers) {
@@ -165,15 +174,15 @@ async function listenHere(
       await new Promise((done) => server.close(done));
     }
   };
-  const listen = async (address: string, wanted: number): Promise<number> => {
+  const open = async (listen: Listen): Promise<AddressInfo> => {
     const server = makeServer();
-    await new Promise<void>((done, fail) => server.once('error', fail).listen(wanted, address, done));
+    await listen(server);
     servers.push(server);
-    return (server.address() as AddressInfo).port;
+    return server.address() as AddressInfo;
   };
-  const taken = await listen('127.0.0.1', port ?? 0);
+  const taken = await open(listenApart);
   try {
-    if (port !== undefined) await listen('::1', taken);
+    if (port !== undefined) await open(listenAt('::1', taken.port));
   } catch (error) {
     if (!WITHOUT_IPV6.includes(codeOf(error))) {
       await close();
@@ -190,7 +199,7 @@ async function listenHere(
     );
     if (await isThere) servers.push(server);
   }
-  return { port: taken, close };
+  return { ...taken, close };
 }
 
 function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {

@@ -87,7 +87,7 @@ export type CloudStore = Database.Database;
 
 /** `schema` has the tables of the service's parts. */
 export function openCloudStore(path: string, schema = ''): CloudStore {
-  if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true });
+  if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const store = new Database(path);
   store.pragma('journal_mode = WAL');
   // Once a till has an answer, it doesn't send the record again. So every commit must be on the disk before.

@@ -183,8 +183,12 @@ export async function startHost(
   onQuit(() => webServer.close());
 
   const links = new Pace(5, 10_000);
+  // Else a script that somebody has left at the sign-in screen goes on all night.
+  const linksBeforeSignIn = new Pace(5, Infinity);
   const openLink = async (url: string): Promise<void> => {
     if (!links.allows()) throw new Error('TAVO has opened several pages just now. Wait a moment, then try again.');
+    if (!bridge.shift.isSomebodyIn && !linksBeforeSignIn.allows(bridge.shift.name))
+      throw new Error('TAVO has opened several pages since the last sign-out. Sign in first, or start TAVO again.');
     await openExternal(url, webServer.leadTo);
   };
   const { desktop, whyNone } = openDesktop({
@@ -357,15 +361,19 @@ export async function startHost(
   // On a Mac too: the program has no icon in the dock, by which to open a window again.
   desktop?.onAllClosed(() => void quit());
   const show = async (): Promise<void> => {
+    let why = whyNone;
     if (desktop) {
       try {
         return await shopWindows.comeForward();
       } catch (error) {
         log.error({ err: error }, 'The window did not open');
+        why = "TAVO's window didn't open. Start TAVO again; if that doesn't help, restart the computer.";
       }
     }
+    // Another user can keep the window from opening, and take the address as soon as the program ends.
+    const where = 'Only where nobody else has a user account on this computer, open TAVO in a browser here';
     // Not to the log: anyone who reads the address is let in.
-    console.log(`${whyNone} Open TAVO in a browser on this computer: ${webServer.inviteBrowser()}`.trim());
+    console.log(`${why} ${where}: ${webServer.inviteBrowser()}`.trim());
   };
   await show();
   comeForward = () => void show();

@@ -13,7 +13,7 @@ export function connectHere({ host, port }: ClientRequestArgs, done: Done): unde
   const places = host === 'localhost' ? ['127.0.0.1', '::1'] : [host ?? ''];
   const reachNext = async (): Promise<void> => {
     const place = places.shift() ?? '';
-    const socket = connect({ port: Number(port), host: place, ...(await unforeseen(place)) });
+    const socket = connect({ port: Number(port), ...(await unforeseen(place)) });
     const fail = (error: Error): void => (places.length > 0 ? void reachNext() : done(error, socket));
     socket.once('error', fail).once('connect', () => {
       socket.off('error', fail);

@@ -1,11 +1,30 @@
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { isSameUser, unconfirmedBytes } from './connectionTable';
+import { isHere, isSameUser, unconfirmedBytes, unforeseen } from './connectionTable';
 
 vi.mock('node:fs/promises', { spy: true });
+vi.mock('node:dgram', { spy: true });
+
+test.skipIf(process.platform !== 'linux')(
+  'knows its own computer by each name, and also when somebody has left it no port to try',
+  async () => {
+    for (const host of ['localhost', '127.0.0.1'])
+      expect(await unforeseen(host)).toEqual({ host: '127.0.0.1', localAddress: expect.stringMatching(/^127\./) });
+    expect(await unforeseen('192.0.2.99')).toEqual({ host: '192.0.2.99' });
+    const noPort = Object.assign(new Error('none left'), { code: 'EADDRINUSE' });
+    const socket = createSocket('udp4');
+    vi.spyOn(socket, 'bind').mockImplementationOnce(() => {
+      socket.emit('error', noPort);
+      return socket;
+    });
+    vi.mocked(createSocket).mockReturnValueOnce(socket);
+    expect(await isHere('192.0.2.99')).toBe(true);
+  },
+);
 
 test.skipIf(process.platform !== 'linux')(
   'however many come at once, the table is read only for the first and for all others, and one that can not be read knows nobody',

@@ -1,11 +1,12 @@
 // What the system's own table of connections tells of one. Only Linux shows it to programs.
-import { randomInt } from 'node:crypto';
 import { createSocket } from 'node:dgram';
+import { lookup } from 'node:dns/promises';
 import { readFile } from 'node:fs/promises';
 import { connect, isIPv4, type Socket, type TcpNetConnectOpts } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
+import { newAddress } from './listenHere';
 
 /** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
 export async function unconfirmedBytes(socket: Socket): Promise<number> {
@@ -49,6 +50,9 @@ export function answersAt(place: TcpNetConnectOpts & { host: string }, limit: nu
   }).catch(() => false);
 }
 
+/** How the system says that no program can listen at an address. It may also fail for want of a free port. */
+const ELSEWHERE = ['EADDRNOTAVAIL', 'EINVAL', 'ENOTFOUND'];
+
 /** Whether an address is this computer's own: only at such a one the system lets a program listen. Nothing is sent. */
 export async function isHere(address: string): Promise<boolean> {
   const plain = withoutExtras(address);
@@ -56,21 +60,23 @@ export async function isHere(address: string): Promise<boolean> {
   const [kind, at] = isIPv4(plain) ? (['udp4', plain] as const) : (['udp6', address] as const);
   const socket = createSocket(kind);
   const isOurs = await new Promise<boolean>((done) =>
-    socket.once('error', () => done(false)).bind(0, at, () => done(true)),
+    socket.once('error', (error) => done(!ELSEWHERE.includes(codeOf(error)))).bind(0, at, () => done(true)),
   );
   socket.close();
   return isOurs;
 }
 
 /**
- * From where to call this address: if it is this computer's own, from one that nobody knows beforehand. Another user could have
+ * Where to reach a name or an address, and from where: if it is this computer's own, from one that nobody knows beforehand. Another user could have
  * bound sockets to a program's port before that started, and call the place from which its next caller will come: the system
  * connects these two, past the program. Only Linux has so many addresses by itself.
  */
-export const unforeseen = async (host: string): Promise<{ localAddress?: string }> =>
-  process.platform === 'linux' && isIPv4(host) && (await isHere(host))
-    ? { localAddress: `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}` }
-    : {};
+export async function unforeseen(host: string): Promise<{ host: string; localAddress?: string }> {
+  const found = process.platform === 'linux' ? await lookup(host, { all: true, family: 4 }).catch(() => []) : [];
+  for (const { address } of found)
+    if (isIPv4(address) && (await isHere(address))) return { host: address, localAddress: newAddress() };
+  return { host };
+}
 
 /** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */
 const withoutExtras = (address: string): string => address.replace(/^::ffff:(?=.*\.)|%.*/g, '');

@@ -133,7 +133,8 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
 const hasAccessList = (path: string): Promise<boolean> =>
   promisify(execFile)('ls', ['-ld', path]).then(
     ({ stdout }) => stdout[10] === '+',
-    () => false,
+    // Another user may have left no room for one more program.
+    () => true,
   );
 
 /** Most systems give each user a group of their own, with the same number. Others can be added to it, or have it as their first. */

@@ -112,13 +112,17 @@ export async function runLp(deviceName: string, options: readonly string[], job:
     throw new Error(
       `This computer has paused the printer "${deviceName}". Resume it in the computer's printer settings, then print again.`,
     );
-  // A class hands its jobs to any of its members.
-  const members = printers.filter(({ name }) => printer.members.includes(name));
-  const areOwn = await Promise.all([printer, ...members].map(({ device }) => leadsToOwn(device)));
+  const areOwn = await Promise.all(withMembers(deviceName, printers).map(({ device }) => leadsToOwn(device)));
   if (areOwn.includes(false))
     throw new Error(`The printer "${deviceName}" isn't there. Switch it on, then print again.`);
   const asked = ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'];
   return runProgram('lp', asked, { input: job }).catch(explainSilence);
+}
+
+/** A printer, and if it is a class, those that this hands its jobs to. */
+function withMembers(deviceName: string, printers: CupsPrinter[]): CupsPrinter[] {
+  const members = printers.find(({ name }) => name === deviceName)?.members;
+  return members ? printers.filter(({ name }) => name === deviceName || members.includes(name)) : [];
 }
 
 const PORTS: Record<string, number> = {
@@ -159,11 +163,13 @@ async function leadsToOwn(device: string): Promise<boolean> {
  * there, even while the program runs.
  */
 export async function programBehind(deviceName: string): Promise<string | undefined> {
-  const { printers } = await askCups();
-  const printer = printers.find(({ name, state }) => name === deviceName && state !== PAUSED);
-  const place = printer && (await placeOf(printer.device));
-  const own = place?.own.find(({ family }) => family === 4);
-  return own && place?.protocol.toLowerCase() === 'socket:' ? `${own.address}:${place.port}` : undefined;
+  const printers = (await askCups()).printers.filter(({ state }) => state !== PAUSED);
+  for (const { device } of withMembers(deviceName, printers)) {
+    const place = await placeOf(device);
+    const own = place?.own.find(({ family }) => family === 4);
+    if (own && place?.protocol.toLowerCase() === 'socket:') return `${own.address}:${place.port}`;
+  }
+  return undefined;
 }
 
 /** A script that uses a printer of Windows. */

@@ -63,11 +63,12 @@ test('released, the folder is free again; other folders are never held', async (
 test('the token of the first start can not be guessed letter by letter', async () => {
   const told = vi.fn();
   const first = await becomeOnlyInstance(folder, told);
-  const { port, token } = (await readJsonFile(join(folder, 'instance.json'))) as { port: number; token: string };
+  const stored = await readJsonFile(join(folder, 'instance.json'));
+  const { address, port, token } = stored as { address: string; port: number; token: string };
   const [letter = ''] = token;
   const closed = await Promise.all(
     [letter, letter === 'a' ? 'b' : 'a'].map(async (guess) => {
-      const socket = connect(port, '127.0.0.1', () => socket.write(guess));
+      const socket = connect(port, address, () => socket.write(guess));
       const isClosed = await Promise.race([once(socket, 'close').then(() => true), sleep(300).then(() => false)]);
       socket.destroy();
       return isClosed;

@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { z } from 'zod';
-import { isSameUser } from './connectionTable';
+import { isSameUser, unforeseen } from './connectionTable';
 import { isSameText } from './sameText';
 import { DamagedFile, readJsonFile, writeJsonFile } from './files';
+import { listenHere } from './listenHere';
 
 export interface OnlyInstance {
   /** For a process that is about to end: from now on another start waits for the folder, and takes it over. */
@@ -21,8 +22,8 @@ const PATIENCE_MS = 10_000;
 /** Makes this process the one that uses `folder`. Undefined if another does, which runs its `onSecondStart`. */
 export async function becomeOnlyInstance(folder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined> {
   await mkdir(folder, { recursive: true });
-  const address = join(folder, 'instance.json');
-  const unlock = await lockOrTell(join(folder, 'instance.lock'), address);
+  const file = join(folder, 'instance.json');
+  const unlock = await lockOrTell(join(folder, 'instance.lock'), file);
   if (!unlock) return undefined;
 
   const token = randomBytes(24).toString('base64url');
@@ -41,9 +42,10 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
       onSecondStart();
     });
   });
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
+  await listenHere(server);
   server.unref();
-  await writeJsonFile(address, { port: (server.address() as AddressInfo).port, token }, { mode: 0o600 });
+  const { address, port } = server.address() as AddressInfo;
+  await writeJsonFile(file, { address, port, token }, { mode: 0o600 });
   return {
     stopAnswering: () => void server.close(),
     release: async () => {
@@ -68,20 +70,21 @@ function lock(path: string): (() => void) | undefined {
 }
 
 /** The process with the lock may still be starting or ending, so this is tried until it works or time is up. */
-async function lockOrTell(path: string, address: string): Promise<(() => void) | undefined> {
+async function lockOrTell(path: string, file: string): Promise<(() => void) | undefined> {
   for (const deadline = performance.now() + PATIENCE_MS; ;) {
     const unlock = lock(path);
     if (unlock) return unlock;
-    const { data: stored } = ADDRESS.safeParse(await readJsonFile(address).catch(() => undefined));
-    const isTold = stored !== undefined && (await say(stored.port, stored.token));
+    const { data: stored } = PLACE.safeParse(await readJsonFile(file).catch(() => undefined));
+    const isTold = stored !== undefined && (await say(stored));
     if (isTold || performance.now() > deadline) return undefined;
     await sleep(150);
   }
 }
 
-function say(port: number, token: string): Promise<boolean> {
+async function say({ address, port, token }: z.infer<typeof PLACE>): Promise<boolean> {
+  const place = await unforeseen(address);
   return new Promise((done) => {
-    const socket = connect(port, '127.0.0.1', () => socket.write(token));
+    const socket = connect({ port, ...place }, () => socket.write(token));
     socket.setTimeout(1000, () => socket.destroy());
     socket.once('data', () => {
       done(true);
@@ -92,4 +95,4 @@ function say(port: number, token: string): Promise<boolean> {
   });
 }
 
-const ADDRESS = z.object({ port: z.number(), token: z.string() });
+const PLACE = z.object({ address: z.string(), port: z.number(), token: z.string() });

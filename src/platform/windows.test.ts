@@ -1,4 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
   mkdirSync,
@@ -37,6 +38,8 @@ describe.skipIf(!canShow)('windows', () => {
     server = createServer((request, response) => {
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
+      if (request.url === '/kept')
+        return response.setHeader('cache-control', 'max-age=9999').end(`<title>${randomUUID()}</title>`);
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
@@ -214,6 +217,16 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(() => expect(browserProcesses('profile')).toBe(''), 10_000);
     symlinkSync('old-name-123', join(folder, 'profile', 'SingletonLock'));
     expect(await (await windows.open(`${origin}/second`)).title()).toBe('/second');
+  });
+
+  test('show nothing that the browser keeps of an earlier run, as another program may have sent it', async () => {
+    const titles: string[] = [];
+    for (const run of [1, 1, 2]) {
+      if (run === 2) await windows.close();
+      titles.push(await (await windows.open(`${origin}/kept`)).title());
+    }
+    expect(titles[1]).toBe(titles[0]);
+    expect(titles[2]).not.toBe(titles[0]);
   });
 
   test('never outlive the program, even a killed one', async () => {

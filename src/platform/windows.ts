@@ -85,6 +85,8 @@ export function openWindows({
   const environment = environmentIn(profile);
   const argumentsFor = (place: string, { width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
+    // On a Mac it would be elsewhere.
+    `--disk-cache-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
     ...(server ? [`--host-resolver-rules=MAP ${new URL(origin).host}:80 ${server}`] : []),
@@ -172,8 +174,9 @@ export function openWindows({
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
-    // No page of ours has one. Another program's would answer in place of the server, whenever it had got in.
-    await rm(join(profile, 'Default', 'Service Worker'), { recursive: true, force: true });
+    // What another program had once sent in place of the server would show up for years.
+    for (const kept of ['Service Worker', 'Cache'])
+      await rm(join(profile, 'Default', kept), { recursive: true, force: true });
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;

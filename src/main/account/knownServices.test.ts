@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
+import { listenHere } from '#platform/listenHere';
 import { StrangeService, fetchBy, isOnOtherComputer, openKnownServices } from './knownServices';
 
 /** What the computers of the service and of the till are called, in the order in which they are asked. */
@@ -44,6 +45,19 @@ test('sends nothing secret to whoever takes the port of a service that has prove
   await expect(signIn(agent)).rejects.toThrow();
   expect(heard).not.toHaveBeenCalled();
 });
+
+test.skipIf(process.platform !== 'linux')(
+  "calls the host's own service from where nobody can wait for it",
+  async () => {
+    const callers: (string | undefined)[] = [];
+    const own = createServer(({ socket }, response) => response.end(`${callers.push(socket.remoteAddress)}`));
+    onTestFinished(() => void own.close());
+    const origin = `http://${await listenHere(own)}`;
+    const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, origin);
+    for (let call = 0; call < 2; call++) await fetchBy(await check(origin))?.(origin);
+    expect(new Set([...callers, '127.0.0.1']).size).toBe(3);
+  },
+);
 
 test('knows a service on another computer by what that is called, also through a tunnel', async () => {
   const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });

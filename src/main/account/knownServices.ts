@@ -55,7 +55,8 @@ export function openKnownServices(
   let loaded: Promise<Map<string, string>> | undefined;
 
   return async (address) => {
-    if (address === own || !address.startsWith('http:')) return undefined;
+    if (!address.startsWith('http:')) return undefined;
+    if (address === own) return new CallsHere();
     // Without the protected storage people can still sign in, for this run.
     const known = await (loaded ??= load().catch(() => new Map<string, string>()));
     const agent = new OneConnection({ keepAlive: true });

@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -45,3 +45,24 @@ test('the service runs alone, once on a port, and has its accounts again after a
   expect((await fetch(address)).status).not.toBe(403);
   expect(String(spawnSync(process.execPath, ['-e', ask], { uid: 65_534, cwd: '/', env: {} }).stdout)).toBe('over\n');
 }, 90_000);
+
+test.skipIf(process.platform === 'win32')(
+  'a folder in which no file for ssh can lie is named, as another user could wait at the port',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const { child, ended, shows } = serve(join(folder, 'long'.repeat(30)), '0');
+    expect(await shows(/(a shorter path|ssh -N)/)).toBe('a shorter path');
+    child.kill('SIGINT');
+    await ended;
+  },
+);
+
+test.skipIf(process.platform !== 'linux')('nothing starts in a folder that others can write in', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  chmodSync(folder, 0o777);
+  const { ended, shows } = serve(folder, '0');
+  expect(await shows(/(Keep them out|API_BASE_URL)/)).toBe('Keep them out');
+  expect(await ended).toBe(1);
+});

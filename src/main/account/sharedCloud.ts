@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
 import { isSameUser } from '#platform/connectionTable';
+import { isOpenToOthers } from '#platform/files';
 import { accountsPath, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { explain } from '../failures';
 
@@ -14,6 +15,11 @@ export async function startSharedCloud(): Promise<Cloud> {
   const folder = sharedFolderOf();
   const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
   await prepareDataFolder(folder);
+  // They could put books or a socket of their own in the place of the service's.
+  if (await isOpenToOthers(folder))
+    throw new Error(
+      `Other people who use this computer can change what is in ${folder}. Keep them out of it, or name a folder below your own user folder in TAVO_CLOUD_DIR.`,
+    );
   const socketFile = process.platform === 'win32' ? undefined : join(folder, `service-${port}.sock`);
   const cloud = await startCloud({
     path: accountsPath(folder),
@@ -26,9 +32,11 @@ export async function startSharedCloud(): Promise<Cloud> {
     throw explainPort(error, 'TAVO_CLOUD_PORT', port);
   });
   console.log(`The service keeps its accounts and books in ${folder}.`);
-  const place = socketFile && existsSync(socketFile) ? socketFile : `127.0.0.1:${port}`;
+  const place = socketFile ?? `127.0.0.1:${port}`;
   console.log(
-    `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
+    socketFile && !existsSync(socketFile)
+      ? 'Other computers can join it once that folder has a shorter path, on a disk of this computer. Move it, and name the new place in TAVO_CLOUD_DIR.'
+      : `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
   );
   return cloud;
 }

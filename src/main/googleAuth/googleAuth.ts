@@ -1,9 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { serveOnly } from '#cloud/patientCallers';
 import { isSameUser } from '#platform/connectionTable';
+import { listenHere } from '#platform/listenHere';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { errorHtml, successHtml } from './answerPages';
@@ -85,7 +85,6 @@ export function openGoogleAuth({
       cancels.set(page, () => fail('Google sign-in was cancelled.'));
 
       let redirectUri = '';
-      server.on('error', (error) => end(() => reject(error)));
       server.on('request', (request, response) => {
         const asked = request.url ?? '/';
         const url = URL.canParse(asked, redirectUri) ? new URL(asked, redirectUri) : undefined;
@@ -111,15 +110,16 @@ export function openGoogleAuth({
           end(() => resolve({ code, redirectUri }));
         }
       });
-      server.listen(0, '127.0.0.1', () => {
-        const { port } = server.address() as AddressInfo;
-        say(`listening on port ${port}`);
-        redirectUri = `http://127.0.0.1:${port}${REDIRECT_PATH}`;
+      // Google leads back to no other address. Whoever takes the call there can't use the code in it.
+      const listening = listenHere(server, '127.0.0.1').then((place) => {
+        say(`listening at ${place}`);
+        redirectUri = `http://${place}${REDIRECT_PATH}`;
         openInBrowser(signInAddress(redirectUri, challenge, state)).then(
           () => say('browser opened'),
           (error: unknown) => log.warn({ err: error }, '[googleAuth] the browser did not open'),
         );
       });
+      listening.catch((error: unknown) => end(() => reject(error)));
     });
 
   const exchange = async ({ code, redirectUri }: Callback, verifier: string): Promise<string> => {

@@ -220,9 +220,14 @@ describe("the system's own queue", () => {
     'leaves a program of this computer to TAVO, past whoever meets the queue',
     async () => {
       const { port, next } = await listenForJobs();
-      await pretendPrinters([{ name: 'Till', device: `socket://localhost:${port}` }]);
-      await printRawBytesToOsPrinter('Till', receipt);
-      expect((await next()).equals(receipt)).toBe(true);
+      await pretendPrinters([
+        { name: 'Till', device: `socket://localhost:${port}` },
+        { name: 'Tills', members: ['Other', 'Till'] },
+      ]);
+      for (const name of ['Till', 'Tills']) {
+        await printRawBytesToOsPrinter(name, receipt);
+        expect((await next()).equals(receipt)).toBe(true);
+      }
     },
   );
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Server } from 'node:http';
-import { createServer, Socket, type AddressInfo } from 'node:net';
+import { createServer, Socket } from 'node:net';
+import { listenHere } from '#platform/listenHere';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** An address of this computer, such as "127.0.0.1:4000", and the key for pages that come from there. */
@@ -20,11 +21,7 @@ export async function openBrowserDoor(server: Server): Promise<Door & { close():
   if (process.env.START_AGAIN_CODE && process.connected) return { ...(await askStarter(server)), close() {} };
 
   const listener = createServer((socket) => void server.emit('connection', socket));
-  const { address, port } = await new Promise<AddressInfo>((done, fail) => {
-    listener.once('error', fail);
-    listener.listen(0, '127.0.0.1', () => done(listener.address() as AddressInfo));
-  });
-  return { host: `${address}:${port}`, key: newKey(), close: () => void listener.close() };
+  return { host: await listenHere(listener), key: newKey(), close: () => void listener.close() };
 }
 
 /** Port, key and connections come over the channel between the two processes, which nobody else can read. */

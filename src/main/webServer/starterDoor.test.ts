@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { expect, it } from 'vitest';
-import { openDoor } from '../../../scripts/door.mjs';
+import { openDoor } from './starterDoor';
 
 /** Takes its visitors in, says its address, and needs a moment to end, like the host. */
 const HOST = `

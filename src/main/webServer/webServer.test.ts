@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
-import { connect, type AddressInfo } from 'node:net';
+import { connect, type AddressInfo, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -27,7 +27,10 @@ const options = (servicePort: number) => ({
 });
 
 const OWN_HOST = 'tavo.localhost';
-const portOf = ({ place }: { place: string }): number => Number(place.split(':')[1]);
+const connectTo = ({ place }: { place: string }): Socket => {
+  const [address, port] = place.split(':');
+  return connect(Number(port), address);
+};
 
 interface Answer {
   status: number;
@@ -82,7 +85,7 @@ afterAll(async () => {
 });
 
 describe('over HTTP', () => {
-  const otherName = () => webServer.place.replace('127.0.0.1', 'shop.example.com');
+  const otherName = () => webServer.place.replace(/^[\d.]+/, 'shop.example.com');
 
   test.each([
     ['the program itself', () => withKey(), 200, 201],
@@ -118,26 +121,33 @@ describe('over HTTP', () => {
     const inWindow = await ask(pathname + search, {}, undefined, opened);
     expect([inWindow.status, inWindow.headers['set-cookie']]).toEqual([302, undefined]);
     const [cookie = ''] = (await fetch(address)).headers.getSetCookie()[0]?.split(';') ?? [];
-    const load = async (headers: Record<string, string>): Promise<string> => {
-      const { port, host } = new URL(address);
+    const load = async (headers: Record<string, string>, path = '/'): Promise<string> => {
+      const { hostname, port, host } = new URL(address);
       const asked = {
-        host: '127.0.0.1',
+        host: hostname,
         port,
+        path,
         agent: false as const,
         headers: { host, 'sec-fetch-dest': 'document', ...headers },
       };
       const [answer] = (await once(request(asked).end(), 'response')) as [IncomingMessage];
-      return answer.headers.location ? 'let in' : text(answer);
+      return answer.headers.location ?? text(answer);
     };
     const byClick = { 'sec-fetch-user': '?1' };
-    expect(await load(byClick)).toContain('signed in to TAVO in another browser');
+    const answered = vi.fn();
+    void load(byClick).then(answered);
+    // The answer to a sign-in in this very browser may still be on its way.
+    await vi.waitUntil(async () => (await clock.advance(1000), answered.mock.calls.length > 0));
+    const [[onceMore = ''] = []] = answered.mock.calls as string[][];
+    expect(await load(byClick, onceMore)).toContain('signed in to TAVO in another browser');
+    expect(await load({ cookie, ...byClick }, onceMore)).toMatch(/^\/\?loading=/);
     expect(await load({ cookie })).toContain('Go on here');
-    expect(await load({ cookie, ...byClick })).toBe('let in');
+    expect(await load({ cookie, ...byClick })).toMatch(/^\/\?loading=/);
     await opened.close();
   });
 
   test('who sends one request after the other without waiting is cut off, and nobody else', async () => {
-    const hasty = connect(portOf(webServer), '127.0.0.1');
+    const hasty = connectTo(webServer);
     hasty.write(`GET / HTTP/1.1\r\nHost: ${webServer.place}\r\n\r\n`.repeat(100));
     hasty.on('error', () => undefined).resume();
     await once(hasty, 'close');
@@ -256,7 +266,7 @@ describe('calls to services', () => {
 
 test('no open connection holds up the end, whoever has it', async () => {
   const other = await startWebServer({ ...options(1), onServer: () => undefined });
-  const idle = connect(portOf(other), '127.0.0.1');
+  const idle = connectTo(other);
   idle.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n');
   await new Promise((done) => setTimeout(done, 100));
   const closed = once(idle, 'close');
@@ -275,20 +285,20 @@ test('the name stays from run to run, at a port that nobody can wait at, and a k
   expect([await opens(before), await opens(now)]).toEqual([false, true]);
 });
 
-test('a browser that somebody opens comes in at a port and by a key that are new at each start', async () => {
-  const enter = async (): Promise<{ port: string; key: string }> => {
+test('a browser that somebody opens comes in at an address and by a key that are new at each start', async () => {
+  const enter = async (): Promise<{ host: string; key: string }> => {
     const address = webServer.inviteBrowser();
     const page = await (await fetch(address)).text();
-    return { port: new URL(address).port, key: keyIn(page) ?? '' };
+    return { host: new URL(address).host, key: keyIn(page) ?? '' };
   };
-  const opensAt = async (port: string, shown: string): Promise<boolean> =>
-    (await fetch(`http://127.0.0.1:${port}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
+  const opensAt = async (host: string, shown: string): Promise<boolean> =>
+    (await fetch(`http://${host}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
   const first = await enter();
-  expect(await opensAt(first.port, first.key)).toBe(true);
-  expect(await opensAt(`${portOf(webServer)}`, first.key)).toBe(false);
+  expect(await opensAt(first.host, first.key)).toBe(true);
+  expect(await opensAt(webServer.place, first.key)).toBe(false);
   await webServer.close();
   webServer = await startWebServer(options(1));
   const second = await enter();
-  expect(second.port).not.toBe(first.port);
-  expect([await opensAt(second.port, first.key), await opensAt(second.port, second.key)]).toEqual([false, true]);
+  expect(second.host).not.toBe(first.host);
+  expect([await opensAt(second.host, first.key), await opensAt(second.host, second.key)]).toEqual([false, true]);
 });

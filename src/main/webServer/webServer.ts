@@ -1,11 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { isSameUser } from '#platform/connectionTable';
+import { listenHere } from '#platform/listenHere';
 import { serveOnly, toPatientCallers } from '#cloud/patientCallers';
 import { isSameText } from '#platform/sameText';
 import type { Clock } from '../clock/clock';
@@ -23,6 +24,10 @@ const LONGEST_ADDRESS = 2000;
 
 /** What was added to the address of a page on its way. */
 const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
+
+/** In the place of a ticket, for a browser that looked like another one than that in which somebody is signed in. */
+const ONCE_MORE = 'once-more';
+const MARK_ARRIVES_MS = 1000;
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -94,8 +99,10 @@ export async function startWebServer({
   const invite = (host: string, path: string): string =>
     `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
-  const loadingOf = (url: string): string =>
-    `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loadings.issue(bridge.loadedFor)}`;
+  const lead = (response: ServerResponse, url: string, loading: string): void => {
+    const location = `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loading}`;
+    response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
+  };
 
   /** No page can read it, unlike the key. */
   const markOfWindows = newKey();
@@ -156,8 +163,12 @@ export async function startWebServer({
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
         const isOthers = headers.host === browserHost && bridge.shift.isSomebodyIn;
         if (loading === PAGE_KEY.byClick || (isOthers && !isClicked)) return showGoOn(response, url, colours());
-        if (isOthers && !isMarked) return showRefusal(response, ELSEWHERE, colours());
-        return void response.writeHead(302, { location: loadingOf(url), 'cache-control': 'no-store' }).end();
+        if (isOthers && !isMarked) {
+          if (loading === ONCE_MORE) return showRefusal(response, ELSEWHERE, colours());
+          // They may have signed in here just now, and the answer with the mark is still on its way.
+          return void clock.after(MARK_ARRIVES_MS, () => lead(response, url, ONCE_MORE));
+        }
+        return lead(response, url, loadings.issue(bridge.loadedFor));
       }
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
       response.setHeader('server-timing', [
@@ -232,10 +243,7 @@ export async function startWebServer({
   server.on('upgrade', upgrade);
   onServer?.(server);
 
-  // Always at a port that the system chooses. To one that they know, another user could have bound sockets before, and the system
-  // would connect these with the callers, past whoever listens.
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
-  const { port } = server.address() as AddressInfo;
+  const place = await listenHere(server);
   // The local storage of the program's windows belongs to this name. Only their own browser knows where it leads.
   const ownHost = 'tavo.localhost';
   const browserDoor = await openBrowserDoor(server);
@@ -247,7 +255,7 @@ export async function startWebServer({
     /** Whose pages the program's own windows show. */
     origin: `http://${ownHost}`,
     /** Where that leads. */
-    place: `127.0.0.1:${port}`,
+    place,
     /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
     invite: (path: string) => invite(ownHost, path),
     /** The same for a browser that somebody opens. */

@@ -1,14 +1,13 @@
 // The address of the program for browsers that people open themselves.
-import { randomBytes, randomInt } from 'node:crypto';
-import { once } from 'node:events';
-import { createServer } from 'node:net';
+import type { ChildProcess } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { createServer, type Socket } from 'node:net';
+import { listenHere } from '#platform/listenHere';
 
-/**
- * An address of this computer alone that hardly ever comes back. Another user could have the system give a certain port again, by
- * holding all others. Only Linux and Windows answer to more than one.
- */
-const newAddress = () =>
-  process.platform === 'darwin' ? '127.0.0.1' : `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}`;
+export type Door = Awaited<ReturnType<typeof openDoor>>;
+
+/** Another user of the computer can knock faster than the program looks who it is. */
+const MOST_WAITING = 200;
 
 /**
  * Keeps a port, and the key that pages use there, for as long as this process runs. A tab outlives a restart of the
@@ -17,14 +16,12 @@ const newAddress = () =>
  * there that waits for the next key.
  */
 export async function openDoor() {
-  let program;
+  let program: ChildProcess | undefined;
   /** Visitors who wait for the program to take them in. Nobody else would ever answer them if it ends before. */
-  const waiting = new Set();
-  // Another user of the computer can knock faster than the program looks who it is.
-  const MOST_WAITING = 200;
+  const waiting = new Set<Socket>();
   const server = createServer({ pauseOnConnect: true }, (socket) => {
     socket.on('error', () => undefined);
-    if (!program?.connected || waiting.size >= MOST_WAITING) return socket.destroy();
+    if (!program?.connected || waiting.size >= MOST_WAITING) return void socket.destroy();
     waiting.add(socket);
     // Once it is handed over, this end is closed. Without `keepOpen` it would stay open where the program just ended.
     program.send('visitor', socket, { keepOpen: true }, () => {
@@ -32,14 +29,11 @@ export async function openDoor() {
       socket.destroy();
     });
   });
-  server.listen(0, newAddress());
-  await once(server, 'listening');
+  const place = { host: await listenHere(server), key: randomBytes(32).toString('base64url') };
   server.unref();
-  const { address, port } = server.address();
-  const place = { host: `${address}:${port}`, key: randomBytes(32).toString('base64url') };
   return {
     /** Hands whoever comes to this program, which was started with an IPC channel, as soon as it asks for them. */
-    leadTo(started) {
+    leadTo(started: ChildProcess): void {
       started.on('message', (message) => {
         if (message !== 'ready for visitors') return;
         program = started;
