@@ -77,6 +77,8 @@ ${styleOf(size, content)}
   };
 }
 
+/** The "…" hangs over the end of a centred line, and finds room in the label's margin. */
+const WITH_ELLIPSIS = html`max-width: calc(100% + 1em); margin-inline: -0.5em; padding-inline: 0.5em;`;
 const ONE_LINE = html`white-space: nowrap; text-overflow: ellipsis;`;
 
 function styleOf(size: LabelSize, content: Html): Html {
@@ -90,7 +92,7 @@ function styleOf(size: LabelSize, content: Html): Html {
   * { box-sizing: border-box; }
   .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
   .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; margin-bottom: ${gap}mm; ${WITH_ELLIPSIS} font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
   ${isLow && html`.name:has(~ .square, ~ .note) { display: block; ${ONE_LINE} }`}
   .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
   .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
