@@ -6,7 +6,7 @@ import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
-import { documentOf, post } from './testDocuments';
+import { count, documentOf, pause, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
 let service: TestService;
@@ -79,8 +79,6 @@ it(
           const bill = { ref: `B-${nth}`, total: packets * 100, partyId: null, allowNegativeStock: true };
           // What the others have missed before they met, they find again.
           if (wereAlone && does === 'steals') continue;
-          // A count names its millisecond.
-          const pause = () => new Promise((done) => setTimeout(done, 2));
           await pause();
           // Each till that was used alone has the item from the day on which it first needs it, and begins to share it later.
           if ((await till.books()).items.length === 0) await addSoap(till).then(pause);
@@ -145,9 +143,9 @@ it.each(['the till that counted', 'the other till'])(
     await remove(400);
     await post(back, 'sale-invoices', { ref: 'B-200', total: 400 }, await documentOf(back, 200));
     const [soap] = (await front.books()).items;
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: 30 - (soap?.stock ?? 0), isCount: true });
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     // Three come back, and one more goes.
     await remove(300);
     await post(back, 'sale-invoices', { ref: 'B-100', total: 200 }, await documentOf(back, 100));
@@ -169,10 +167,10 @@ it.each([
     const [front, back] = await openTwoTills(service);
     back.minutesAhead = hours * 60;
     await post(back, 'sale-invoices', { ref: 'B-1', total: 400 });
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     const [soap] = (await front.books()).items;
     await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -4, isCount: true });
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     await post(back, 'sale-invoices', { ref: 'B-2', total: 100 });
     if (then === 'is put right') await back.setClock(0);
     if (first === 'counted') await front.sync();
@@ -191,10 +189,10 @@ it.each([
     for (const till of [front, back]) till.db.exec("UPDATE products SET created_at = '2025-03-10T09:00:00.000Z'");
     const sell = () => post(front, 'sale-invoices', { ref: 'B-1', total: 300 });
     if (when === 'before') await sell();
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     const [soap] = (await back.books()).items;
     await back.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -10, isCount: true });
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     if (when === 'after') await sell();
     back.minutesAhead = behind === 'years' ? -3_000_000 : -300;
     await back.setClock(0, new Date(Date.now() + back.minutesAhead * 60_000));
@@ -224,7 +222,7 @@ it.each(['corrected', 'deleted'])('has in a count each line of a long bill that 
   const stored = await documentOf(back, 300);
   if (how === 'deleted') await back.write({ kind: 'removeLedgerTxn', source: stored.__src });
   else await post(back, 'sale-invoices', { ...bill, total: 200, balance: 200, items: [line, line] }, stored);
-  await new Promise((done) => setTimeout(done, 2));
+  await pause();
   await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -7, isCount: true });
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
@@ -235,7 +233,7 @@ it('has in a count what another till had sold before it, wherever the power is c
     const [front, back] = await openTwoTills(service);
     for (const ref of ['B-1', 'B-2']) await post(back, 'sale-invoices', { ref, total: 300 });
     const [soap] = (await front.books()).items;
-    await new Promise((done) => setTimeout(done, 2));
+    await pause();
     await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -6, isCount: true });
     await back.sync();
     const before = front.writes;
@@ -275,7 +273,7 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   await untilQuiet(second);
   await post(first, 'sale-invoices', { ref: 'B-1', total: 100 });
   await post(second, 'sale-invoices', { ref: 'B-2', total: 100 });
-  await new Promise((done) => setTimeout(done, 2));
+  await pause();
   const itemId = (await counted.books()).items[0]?.id ?? 0;
   await counted.write({ kind: 'adjustStock', itemId, delta: -20, isCount: true });
   await counted.sync();
@@ -292,16 +290,6 @@ async function fillPage(till: TestTill): Promise<void> {
   await till.sync();
   for (let nth = 0; nth < 210; nth++) await till.write({ kind: 'createParty', form: { name: `Customer ${nth}` } });
   await till.sync();
-}
-
-const pause = () => new Promise((done) => setTimeout(done, 2));
-
-/** Somebody counts as many packets as are on the shelf. */
-async function count(till: TestTill, shelf: number): Promise<void> {
-  await pause();
-  const [soap] = (await till.books()).items;
-  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
-  await pause();
 }
 
 const ON_CREDIT = { ref: 'B-1', paymentMethod: 'credit', balance: 500 } as const;

@@ -3,13 +3,12 @@ import { NoAnswer } from '#shared/apiError';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { documentOf, post } from './testDocuments';
+import { count, documentOf, pause, post } from './testDocuments';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
 let service: TestService;
 beforeAll(async () => void (service = await startTestService()));
 afterAll(() => service.close());
-const pause = () => new Promise((done) => setTimeout(done, 5));
 
 /** What the screens send of a stock that was typed `at`, while the books showed the item as `was`. */
 const SCREENS: Record<string, (was: ItemRow, typed: number, at: number) => ErpWriteOp> = {
@@ -59,13 +58,6 @@ it.each(['has synced before', 'is empty'])(
     for (const till of [computer, back]) expect((await till.books()).items[0]?.stock).toBe(43);
   },
 );
-
-async function count(till: TestTill, shelf: number): Promise<void> {
-  await pause();
-  const [soap] = (await till.books()).items;
-  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
-  await pause();
-}
 
 it('has in a second count what another till had sold before the first, if its line breaks between its sales and what it corrects of that count', async () => {
   const [front, back] = await openTwoTills(service);
@@ -132,7 +124,7 @@ it.each(['corrected', 'deleted'])(
     if (how === 'deleted') await front.write({ kind: 'removeLedgerTxn', source: bill.__src });
     else await post(front, 'sale-invoices', { ref: 'B-1', total: 300 }, bill);
     await untilQuiet(front, back);
-    await new Promise((done) => setTimeout(done, 5));
+    await pause();
     // The network sets the clock, while the program runs.
     await front.setClock(0);
     const [soap] = (await front.books()).items;

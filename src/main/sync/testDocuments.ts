@@ -25,3 +25,14 @@ export async function documentOf(till: TestTill, total: number): Promise<LedgerT
   if (!found) throw new Error(`The till has no document of ${total}.`);
   return found;
 }
+
+/** A count names its millisecond. */
+export const pause = () => new Promise((done) => setTimeout(done, 2));
+
+/** Somebody counts as many packets as are on the shelf. */
+export async function count(till: TestTill, shelf: number): Promise<void> {
+  await pause();
+  const [soap] = (await till.books()).items;
+  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
+  await pause();
+}

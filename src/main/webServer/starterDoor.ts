@@ -1,8 +1,8 @@
 // The address of the program for browsers that people open themselves.
 import type { ChildProcess } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
 import { createServer, type Socket } from 'node:net';
 import { listenHere } from '#platform/listenHere';
+import { newKey } from './browserDoor';
 
 export type Door = Awaited<ReturnType<typeof openDoor>>;
 
@@ -29,7 +29,7 @@ export async function openDoor() {
       socket.destroy();
     });
   });
-  const place = { host: await listenHere(server), key: randomBytes(32).toString('base64url') };
+  const place = { host: await listenHere(server), key: newKey() };
   server.unref();
   return {
     /** Hands whoever comes to this program, which was started with an IPC channel, as soon as it asks for them. */

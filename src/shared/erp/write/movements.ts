@@ -59,6 +59,9 @@ export const CHANGED_AT = "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2
 /** SQL for when the lines of `movements` moved the stock. Those of a corrected bill have done it since then. */
 export const MOVED_AT = `coalesce(${CHANGED_AT}, ${timeOf('made_at')})`;
 
+/** SQL for the same of a `move` that a record keeps in `former`. */
+export const FORMER_MOVED_AT = 'coalesce(move.value ->> 3, move.value ->> 2)';
+
 /** The stock of an item, as somebody typed it at that moment. */
 export interface Count {
   id: number;
@@ -79,7 +82,7 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
     `${at} >= ?${table === 'adjustments' ? ' AND is_count IS NOT 1' : ''}`;
   const moves = await exec.query<{ item: number; added: number; at: number }>(
     `SELECT item, added, ${MOVED_AT} AS at FROM ${movements(isSince)} LEFT JOIN records ON record_table = made_by AND key = made_in
-      UNION ALL SELECT items.key, move.value ->> 1, coalesce(move.value ->> 3, move.value ->> 2)
+      UNION ALL SELECT items.key, move.value ->> 1, ${FORMER_MOVED_AT}
         FROM (SELECT former FROM records WHERE former IS NOT NULL AND ${CHANGED_AT} >= ?) AS changed CROSS JOIN json_each(changed.former) AS move
         CROSS JOIN records AS items ON items.uid = move.value ->> 0`,
     [day, day, day, first * 1000],

@@ -1,7 +1,7 @@
 // What somebody has counted on the shelf holds over all that was done before, also if another till tells of it only later.
 import type { ErpExecutor } from '../../db/executor';
 import { quietly } from '../../erp/write/deletions';
-import { CHANGED_AT, MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
+import { CHANGED_AT, FORMER_MOVED_AT, MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
 import { BEGINNING } from './figures';
 import { num } from '../../records/values';
@@ -128,7 +128,7 @@ const movesIn = (news: 'theirs' | 'own'): string => `(
   SELECT heard, former, added, coalesce(former ->> '$[#-1][2]', ${timeOf('made_at')}) AS since,
       ${MOVED_AT} AS at FROM ${news === 'own' ? movementsOf('counted.item') : `(SELECT * FROM ${movementsIn(news)} WHERE +item = counted.item)`}
     CROSS JOIN ${news} ON record_table = made_by AND key = made_in
-  UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2, coalesce(move.value ->> 3, move.value ->> 2)
+  UNION ALL SELECT heard, former, move.value ->> 1, move.value ->> 2, ${FORMER_MOVED_AT}
     FROM ${news} CROSS JOIN json_each(former) AS move
     WHERE ${presentName('move.value ->> 0')} = (SELECT uid FROM records WHERE record_table = 'products' AND key = counted.item))`;
 
