@@ -8,7 +8,7 @@ import { CLOUD_PATH } from '#bridge/services';
 import { startTestService } from '#main/sync/testTills';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
-import { OWNER, TYPED_CODE, passWelcome, startProgram } from './program';
+import { TYPED_CODE, passWelcome, startProgram } from './program';
 import { startShop } from './shop';
 
 const canBeNobody = process.platform === 'linux' && process.getuid?.() === 0;
@@ -125,12 +125,8 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const opens = async (origin: string, key: string): Promise<boolean> =>
     (await (await fetch(origin + CLOUD_PATH, { headers: { [PAGE_KEY.header]: key } })).text()) !== '';
   const service = await next.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
-  const asksService = async (token: string): Promise<number> =>
-    (await fetch(`${service}/api/billers`, { headers: { authorization: `Bearer ${token}` } })).status;
-  for (const secret of new Set((sent + readLater + held).match(/[\w-]{43}/g))) {
+  for (const secret of new Set((sent + readLater + held).match(/[\w-]{43}/g)))
     expect(await opens(origin, secret)).toBe(false);
-    expect(await asksService(secret)).toBe(401);
-  }
   const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   expect(await opens(new URL(next.url()).origin, ownKey)).toBe(true);
   // A salesman may have copied it from his browser's console, and wait elsewhere until the owner signs in.
@@ -143,12 +139,8 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const own = await fetch(asBrowser[0], { headers: byClick });
   expect(own.headers.get('server-timing')).toContain(PAGE_KEY.loadedFor);
   expect(await (await startNobody(ASK, ...asBrowser)).end()).toBe('ready\ncut off');
-  // The till's own service runs in its process, so who asks it a lot slows down its sales.
-  const asker = await startNobody(ASK, `${service}/api/identity`, 'accept', '*/*');
-  expect(await asker.end()).toBe('ready\ncut off');
-  const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
-  const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
-  expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);
+  // Nobody can ask the till's own service anything, nor answer in its place.
+  await expect(fetch(`${service}/api/identity`)).rejects.toThrow();
 });
 
 it.skipIf(!canBeNobody)(
@@ -184,8 +176,6 @@ it.skipIf(!canBeNobody)(
     }
     const reset = page.evaluate(() => api!.erp.reset());
     await expect(reset).rejects.toThrow('You are signed out');
-    const sent = await thief.end();
-    expect(sent).toContain('/api/identity');
-    for (const secret of ['long enough', 'any password', 'authorization', 'shop1']) expect(sent).not.toContain(secret);
+    expect(await thief.end()).toBe('ready\n');
   },
 );

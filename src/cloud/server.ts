@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { Agent, createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
+import { duplexPair, type Duplex } from 'node:stream';
 import { codeOf } from '#basics/errors';
 import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
@@ -51,7 +52,18 @@ export type Trouble =
   /** The work is done, but the till never hears of it. */
   | { kind: 'lose' };
 
-type Listen = (server: Server) => Promise<unknown>;
+/** Brings the calls of this process to a server without the network, where another user could meet them. */
+class CallsWithin extends Agent {
+  constructor(private readonly server: Server) {
+    super();
+  }
+
+  override createConnection(): Duplex {
+    const [ours, theirs] = duplexPair();
+    this.server.emit('connection', theirs);
+    return ours;
+  }
+}
 
 interface CloudOptions {
   /** A file, or ":memory:". */
@@ -62,8 +74,8 @@ interface CloudOptions {
    * service then listens on both. Nobody else can take the port there and be sent their passwords.
    */
   port?: number;
-  /** Has the service listen elsewhere on this computer, where nobody knows it beforehand. */
-  listenApart?: Listen;
+  /** Has the service answer only this process, which calls it by its `agent`. */
+  isWithin?: boolean;
   /**
    * A file by which `ssh` brings the tills of other computers, for whoever may open it. Another user could have bound sockets to
    * a known port before the service started, and meet the calls of `ssh` there.
@@ -76,6 +88,8 @@ interface CloudOptions {
 
 export interface Cloud {
   origin: string;
+  /** For calls from this process. */
+  agent: Agent;
   store: CloudStore;
   /** A key for the till in whose process the service runs. None for books that it doesn't have. */
   newTillKey(books: string): string | undefined;
@@ -89,7 +103,7 @@ export async function startCloud({
   path,
   tellOwner,
   port,
-  listenApart,
+  isWithin = false,
   socketFile,
   isWelcome = async () => true,
   now = Date.now,
@@ -133,18 +147,21 @@ export async function startCloud({
     }
   };
 
+  const newServer = (): Server => createServer(toPatientCallers((request, response) => void serve(request, response)));
   const makeServer = (isIn = isWelcome): Server => {
-    const server = createServer(toPatientCallers((request, response) => void serve(request, response)));
+    const server = newServer();
     serveOnly(server, isIn);
     return server;
   };
-  const listener = await openListener(makeServer, { port, listenApart, socketFile }).catch((error: unknown) => {
+  const opening = isWithin ? { port: 0, close: async () => undefined } : openListener(makeServer, { port, socketFile });
+  const listener = await Promise.resolve(opening).catch((error: unknown) => {
     store.close();
     throw error;
   });
 
   return {
-    origin: `http://${listener.address}:${listener.port}`,
+    origin: `http://127.0.0.1:${listener.port}`,
+    agent: new CallsWithin(newServer()),
     store,
     newTillKey(books) {
       const shop = shopOfBooks(store, books);
@@ -158,15 +175,10 @@ export async function startCloud({
   };
 }
 
-const listenAt =
-  (address: string, port = 0): Listen =>
-  (server) =>
-    new Promise<void>((done, fail) => server.once('error', fail).listen(port, address, done));
-
 async function openListener(
   makeServer: (isIn?: CloudOptions['isWelcome']) => Server,
-  { port, listenApart = listenAt('127.0.0.1', port), socketFile }: Partial<CloudOptions>,
-): Promise<{ address: string; port: number; close(): Promise<void> }> {
+  { port, socketFile }: Pick<CloudOptions, 'port' | 'socketFile'>,
+): Promise<{ port: number; close(): Promise<void> }> {
   const servers: Server[] = [];
   const close = async (): Promise<void> => {
     for (const server of servers) {
@@ -174,15 +186,15 @@ async function openListener(
       await new Promise((done) => server.close(done));
     }
   };
-  const open = async (listen: Listen): Promise<AddressInfo> => {
+  const open = async (address: string, at = 0): Promise<number> => {
     const server = makeServer();
-    await listen(server);
+    await new Promise<void>((done, fail) => server.once('error', fail).listen(at, address, done));
     servers.push(server);
-    return server.address() as AddressInfo;
+    return (server.address() as AddressInfo).port;
   };
-  const taken = await open(listenApart);
+  const taken = await open('127.0.0.1', port);
   try {
-    if (port !== undefined) await open(listenAt('::1', taken.port));
+    if (port !== undefined) await open('::1', taken);
   } catch (error) {
     if (!WITHOUT_IPV6.includes(codeOf(error))) {
       await close();
@@ -199,7 +211,7 @@ async function openListener(
     );
     if (await isThere) servers.push(server);
   }
-  return { ...taken, close };
+  return { port: taken, close };
 }
 
 function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {

@@ -6,6 +6,7 @@ import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
 import { FREE_TRIES } from '#cloud/guessing';
 import { findBrowser } from '#platform/browser';
+import { fetchBy } from '#platform/callHere';
 import { dialogs } from '#platform/dialogs';
 import { allWritten } from '#platform/files';
 import type { Life } from '#platform/lifecycle';
@@ -26,7 +27,7 @@ import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
-import { fetchBy, isOnOtherComputer, openKnownServices } from './account/knownServices';
+import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
 import { noteShop, readShop } from './shopHere';
@@ -121,11 +122,13 @@ export async function startHost(
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
   const hasOtherTills = environment.apiBaseUrl !== '';
-  const checkService = openKnownServices(secrets, cloud?.origin);
+  const checkService = openKnownServices(secrets, cloud);
 
   const bridge = openBridge(log);
-  const callService: typeof apiFetch = async (to, path, options, signal) =>
-    apiFetch(to, path, options, signal, fetchBy(await checkService(to.baseUrl)));
+  const callService: typeof apiFetch = async (to, path, options, signal) => {
+    const agent = await checkService(to.baseUrl);
+    return apiFetch(to, path, options, signal, agent && fetchBy(agent));
+  };
   const askService = (token: string, path: string, options: RequestOptions = {}): Promise<unknown> =>
     callService({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
@@ -194,7 +197,7 @@ export async function startHost(
   const { desktop, whyNone } = openDesktop({
     dataFolder,
     origin: webServer.origin,
-    place: webServer.place,
+    server: webServer.server,
     mayInspect: environment.isDevelopment,
     onLink: (url) =>
       void openLink(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
@@ -460,7 +463,7 @@ const openBridge = (log: Log): BridgeServer =>
 function openDesktop({
   dataFolder,
   ...options
-}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'place' | 'mayInspect' | 'onLink'>): {
+}: { dataFolder: string } & Pick<Parameters<typeof openWindows>[0], 'origin' | 'server' | 'mayInspect' | 'onLink'>): {
   desktop?: AppWindows;
   whyNone: string;
 } {

@@ -75,8 +75,10 @@ export function quietArguments(): string[] {
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--use-mock-keychain',
-    // Chromium refuses to start for root with its sandbox on, and shows a warning with it off.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    // Without this, each window shows a warning about some of its other arguments.
+    '--test-type',
+    // Chromium refuses to start for root with its sandbox on.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 

@@ -1,26 +1,47 @@
-import { Agent, type ClientRequestArgs } from 'node:http';
-import { connect } from 'node:net';
+import { once } from 'node:events';
+import { Agent, request, type ClientRequestArgs, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
+import { connect, type Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { unforeseen } from './connectionTable';
+import { buffer } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isSameUser, unforeseen } from './connectionTable';
 
 type Done = (error: Error | null, stream: Duplex) => void;
 
+/** How long a program may take to accept a call. Nothing was sent to it by then. */
+const PATIENCE_MS = 5000;
+
+/** Another user's program answers, which may have taken the port. It gets nothing, as if nobody listened there. */
+export class NotOurs extends Error {
+  readonly code = 'ECONNREFUSED';
+}
+
+async function reach(host: string, port: number): Promise<Socket> {
+  const socket = connect({ port, ...(await unforeseen(host)) });
+  await once(socket, 'connect');
+  socket.on('error', () => undefined);
+  const isOurs = await Promise.race([isSameUser(socket), sleep(PATIENCE_MS, false)]);
+  // HTTP would wait for ever on a connection that has ended before.
+  if (isOurs && !socket.destroyed) return socket;
+  socket.destroy();
+  throw isOurs ? new Error('It hung up.') : new NotOurs("Another user's program answers there.");
+}
+
 /**
- * Connects a call over HTTP to a program of this computer. At "localhost" that may listen on either address, and not every
- * system's own list has both.
+ * Connects a call over HTTP to a program of this computer and of the same user. At "localhost" that may listen on either
+ * address, and not every system's own list has both.
  */
 export function connectHere({ host, port }: ClientRequestArgs, done: Done): undefined {
-  const places = host === 'localhost' ? ['127.0.0.1', '::1'] : [host ?? ''];
-  const reachNext = async (): Promise<void> => {
-    const place = places.shift() ?? '';
-    const socket = connect({ port: Number(port), ...(await unforeseen(place)) });
-    const fail = (error: Error): void => (places.length > 0 ? void reachNext() : done(error, socket));
-    socket.once('error', fail).once('connect', () => {
-      socket.off('error', fail);
-      done(null, socket);
-    });
-  };
-  void reachNext();
+  const [first = '', second] = host === 'localhost' ? ['127.0.0.1', '::1'] : [host ?? ''];
+  reach(first, Number(port))
+    .catch((error: unknown) => {
+      if (second === undefined) throw error;
+      return reach(second, Number(port));
+    })
+    .then(
+      (socket) => done(null, socket),
+      (error: Error) => done(error, undefined as never),
+    );
 }
 
 /** For several calls to such a program. */
@@ -29,3 +50,16 @@ export class CallsHere extends Agent {
     connectHere(options, done);
   }
 }
+
+/** `fetch`, by such an agent. */
+export const fetchBy =
+  (agent: Agent): typeof fetch =>
+  async (address, { method, headers, body, signal } = {}) => {
+    const how = { method, agent, signal: signal ?? undefined, headers: headers as OutgoingHttpHeaders };
+    const call = request(address as string, how).end(body as string | undefined);
+    const [answer] = (await once(call, 'response').catch((cause: unknown) => {
+      throw new TypeError('fetch failed', { cause });
+    })) as [IncomingMessage];
+    const answered = await buffer(answer);
+    return new Response(answered.length > 0 ? answered : null, { status: answer.statusCode });
+  };

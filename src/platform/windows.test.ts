@@ -1,5 +1,4 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import {
   mkdirSync,
@@ -12,12 +11,15 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { createServer, type Server } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from './browser';
+import { newCertificate } from './certificate';
 import { makeNewFilesPrivate, writeJsonFile } from './files';
+import { listenHere } from './listenHere';
 import { findProgram } from './programs';
 import { openTestDisplay } from './testDisplay';
 import { openWindows, type AppWindows } from './windows';
@@ -38,8 +40,6 @@ describe.skipIf(!canShow)('windows', () => {
     server = createServer((request, response) => {
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
-      if (request.url === '/kept')
-        return response.setHeader('cache-control', 'max-age=9999').end(`<title>${randomUUID()}</title>`);
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
@@ -219,14 +219,20 @@ describe.skipIf(!canShow)('windows', () => {
     expect(await (await windows.open(`${origin}/second`)).title()).toBe('/second');
   });
 
-  test('show nothing that the browser keeps of an earlier run, as another program may have sent it', async () => {
+  test('show no page of a server that has taken the place of the one they know', async () => {
+    const [own, others] = [newCertificate(), newCertificate()];
     const titles: string[] = [];
-    for (const run of [1, 1, 2]) {
-      if (run === 2) await windows.close();
-      titles.push(await (await windows.open(`${origin}/kept`)).title());
+    for (const certificate of [own, others]) {
+      const answering = createSecureServer(certificate, (_request, response) => response.end('<title>in</title>'));
+      const place = await listenHere(answering);
+      const known = { origin: 'https://shop.localhost', server: { place, pin: own.pin } };
+      const profileFolder = join(folder, `known-${titles.length}`);
+      const opened = openWindows({ ...known, emptyPage: '/empty', profileFolder, executablePath });
+      titles.push(await (await opened.open(`${known.origin}/`)).title());
+      await opened.close();
+      answering.close();
     }
-    expect(titles[1]).toBe(titles[0]);
-    expect(titles[2]).not.toBe(titles[0]);
+    expect(titles).toEqual(['in', expect.not.stringContaining('in')]);
   });
 
   test('never outlive the program, even a killed one', async () => {

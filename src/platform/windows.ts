@@ -28,8 +28,8 @@ export interface Crash {
 interface Options {
   /** Whose pages the windows show, such as "http://127.0.0.1:4000", or a name that only this browser knows. */
   origin: string;
-  /** Where such a name leads. */
-  place?: string;
+  /** Where such a name leads, and the pin of the certificate there. */
+  server?: { place: string; pin: string };
   /** The path of an empty page there, which everybody may see. */
   emptyPage: string;
   /** The browser's profile folder. Two running programs can't share one. */
@@ -73,7 +73,7 @@ const HANGS_MS = 2000;
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
   origin,
-  place: server,
+  server,
   emptyPage,
   profileFolder,
   executablePath,
@@ -89,7 +89,12 @@ export function openWindows({
     `--disk-cache-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
-    ...(server ? [`--host-resolver-rules=MAP ${new URL(origin).host}:80 ${server}`] : []),
+    ...(server
+      ? [
+          `--host-resolver-rules=MAP ${new URL(origin).host}:443 ${server.place}`,
+          `--ignore-certificate-errors-spki-list=${server.pin}`,
+        ]
+      : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
@@ -174,9 +179,6 @@ export function openWindows({
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
-    // What another program had once sent in place of the server would show up for years.
-    for (const kept of ['Service Worker', 'Cache'])
-      await rm(join(profile, 'Default', kept), { recursive: true, force: true });
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;

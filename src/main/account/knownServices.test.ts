@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
-import { listenHere } from '#platform/listenHere';
-import { StrangeService, fetchBy, isOnOtherComputer, openKnownServices } from './knownServices';
+import { fetchBy } from '#platform/callHere';
+import { StrangeService, isOnOtherComputer, openKnownServices } from './knownServices';
 
 /** What the computers of the service and of the till are called, in the order in which they are asked. */
 const names = vi.hoisted((): string[] => []);
@@ -30,7 +30,7 @@ test('sends nothing secret to whoever takes the port of a service that has prove
   const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });
   const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
   const signIn = async (agent: Agent | undefined) =>
-    (await fetchBy(agent)?.(`${origin}/api/login`, { method: 'POST', body: '{"password":"open sesame"}' }))?.status;
+    (await fetchBy(agent!)(`${origin}/api/login`, { method: 'POST', body: '{"password":"open sesame"}' })).status;
   expect(await signIn(await check(origin))).toBe(401);
   const agent = await check(origin);
   meanwhile.push(async () => {
@@ -46,18 +46,15 @@ test('sends nothing secret to whoever takes the port of a service that has prove
   expect(heard).not.toHaveBeenCalled();
 });
 
-test.skipIf(process.platform !== 'linux')(
-  "calls the host's own service from where nobody can wait for it",
-  async () => {
-    const callers: (string | undefined)[] = [];
-    const own = createServer(({ socket }, response) => response.end(`${callers.push(socket.remoteAddress)}`));
-    onTestFinished(() => void own.close());
-    const origin = `http://${await listenHere(own)}`;
-    const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, origin);
-    for (let call = 0; call < 2; call++) await fetchBy(await check(origin))?.(origin);
-    expect(new Set([...callers, '127.0.0.1']).size).toBe(3);
-  },
-);
+test("the host's own service answers only its own process, and no network leads there", async () => {
+  const own = await startCloud({ path: ':memory:', tellOwner: () => undefined, isWithin: true });
+  const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, own);
+  const address = `${own.origin}/api/login`;
+  const signIn = { method: 'POST', body: '{"password":"open sesame"}' };
+  expect((await fetchBy((await check(own.origin))!)(address, signIn)).status).toBe(401);
+  await expect(fetch(address, signIn)).rejects.toThrow();
+  await own.close();
+});
 
 test('knows a service on another computer by what that is called, also through a tunnel', async () => {
   const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });

@@ -1,12 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { get, request, type Agent, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
+import { get, type Agent, type IncomingMessage } from 'node:http';
 import { hostname } from 'node:os';
-import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
-import { CallsHere, connectHere } from '#platform/callHere';
-import { isSameUser } from '#platform/connectionTable';
+import type { Cloud } from '#cloud/server';
+import { CallsHere, NotOurs, connectHere } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
 import { NoAnswer, UNREACHED } from '#shared/apiError';
 
@@ -43,12 +42,12 @@ class OneConnection extends CallsHere {
  * Answers a check to run right before a password or token goes to a service. It fails if that isn't the one which the
  * till has known at this address since its first call: while a service is closed, another user may take its port. What is
  * secret has to go by the agent that it answers, over the connection on which the service has proved itself. An address with
- * `https://` proves itself, and `own` is the host's own service, which nobody can replace. A program without a key is trusted
+ * `https://` proves itself, and `own` is the host's own service, to which no network leads. A program without a key is trusted
  * until one with a key answers.
  */
 export function openKnownServices(
   secrets: Pick<Secrets, 'get' | 'set'>,
-  own: string | undefined,
+  own: Pick<Cloud, 'origin' | 'agent'> | undefined,
 ): (address: string) => Promise<Agent | undefined> {
   const load = async (): Promise<Map<string, string>> =>
     new Map(Object.entries(KEYS.parse(JSON.parse((await secrets.get(RECORD)) ?? '{}'))));
@@ -56,7 +55,7 @@ export function openKnownServices(
 
   return async (address) => {
     if (!address.startsWith('http:')) return undefined;
-    if (address === own) return new CallsHere();
+    if (address === own?.origin) return own.agent;
     // Without the protected storage people can still sign in, for this run.
     const known = await (loaded ??= load().catch(() => new Map<string, string>()));
     const agent = new OneConnection({ keepAlive: true });
@@ -72,17 +71,6 @@ export function openKnownServices(
   };
 }
 
-/** `fetch`, by an agent that has proved where it leads. */
-export const fetchBy = (agent: Agent | undefined): typeof fetch | undefined =>
-  agent &&
-  (async (address, { method, headers, body, signal } = {}) => {
-    const how = { method, agent, signal: signal ?? undefined, headers: headers as OutgoingHttpHeaders };
-    const call = request(address as string, how).end(body as string | undefined);
-    const [answer] = (await once(call, 'response')) as [IncomingMessage];
-    const answered = await buffer(answer);
-    return new Response(answered.length > 0 ? answered : null, { status: answer.statusCode });
-  });
-
 /** Whether a service keeps its books on another computer. One that doesn't say may as well be on this one. */
 export async function isOnOtherComputer(address: string): Promise<boolean> {
   if (!address.startsWith('http:')) return address !== '';
@@ -95,21 +83,13 @@ async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typ
   const question = randomBytes(32).toString('base64url');
   const call = get(address + identityPath(question), {
     ...(agent ? { agent } : { createConnection: connectHere }),
-    // The system tells whose program it is only until that hangs up.
-    headers: { connection: 'keep-alive' },
     signal: AbortSignal.timeout(PATIENCE_MS),
   });
   const answered = once(call, 'response') as Promise<[IncomingMessage]>;
   call.on('error', () => undefined);
   const [answer] = await answered.catch((cause: unknown) => {
-    throw new NoAnswer(UNREACHED, { cause });
+    throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(UNREACHED, { cause });
   });
-  if (!(await isSameUser(answer.socket))) {
-    call.destroy();
-    throw new StrangeService();
-  }
-  // To look who it is can take seconds. If the service has ended meanwhile, another user's may have its port by now.
-  if (answer.socket.readyState !== 'open') throw new NoAnswer(UNREACHED);
   const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }

@@ -1,7 +1,5 @@
 import { Pace } from '#basics/pace';
 import { startCloud, type Cloud } from '#cloud/server';
-import { isSameUser } from '#platform/connectionTable';
-import { listenHere } from '#platform/listenHere';
 import type { Notification } from '#platform/notifications';
 import { accountsPath } from '../dataFolder';
 import type { Log } from '../log';
@@ -22,7 +20,7 @@ export async function startOwnCloud(
   const path = accountsPath(dataFolder);
   try {
     // Only the till calls it. Others could slow down its sales, and fill the screen with codes for new accounts.
-    return await startCloud({ path, tellOwner, isWelcome: isSameUser, listenApart: listenHere });
+    return await startCloud({ path, tellOwner, isWithin: true });
   } catch (error) {
     log.error({ err: error }, 'The accounts of this computer could not be opened');
     tellOwner(

@@ -4,6 +4,7 @@ import { SerialQueue } from '#basics/serialQueue';
 import type { AreaHandlers } from '#bridge/channels';
 import { LOAD_ANEW } from '#bridge/protocol';
 import type { BridgeServer, Caller } from '#bridge/server';
+import { CallsHere, fetchBy } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
@@ -36,7 +37,6 @@ import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import type { MissingReceipts } from '../printing/missingReceipts';
-import { postHere } from './postHere';
 import { storeWithLog } from './itemDeletionLog';
 
 /** Nothing else runs while the books are read. So after a long answer all else has its time, mostly while the page takes it in. */
@@ -138,7 +138,7 @@ export const registerErpIpc = (
     },
     async reportSale(_page, ref) {
       const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
-      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), postHere));
+      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
     },
   });
 

@@ -2,7 +2,8 @@
 // TAVO's own service. All come from their tables, so a new call is red here until somebody has said who may make it.
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { request, type IncomingMessage } from 'node:http';
+import type { IncomingMessage } from 'node:http';
+import { request } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -271,17 +272,18 @@ async function comeIn(person: Person): Promise<string> {
 /** Asks as the program's own windows do, whose browser alone knows the server by its name. */
 async function ask(path: string, method = 'GET', headers: Record<string, string> = {}, body?: string) {
   const { host } = new URL(webServer.origin);
-  const call = request(`http://${webServer.place}${path}`, { method, headers: { host, ...headers }, agent: false });
+  const address = `https://${webServer.server.place}${path}`;
+  const call = request(address, { method, headers: { host, ...headers }, agent: false, rejectUnauthorized: false });
   const [answer] = (await once(call.end(body), 'response')) as [IncomingMessage];
   return { status: answer.statusCode, said: await text(answer) };
 }
 
 async function connect(shown: string): Promise<WebSocket> {
   const { origin, host } = new URL(webServer.origin);
-  const address = new URL(`/bridge?window=1&session=${Math.random()}`, `ws://${webServer.place}`);
+  const address = new URL(`/bridge?window=1&session=${Math.random()}`, `wss://${webServer.server.place}`);
   address.searchParams.set(PAGE_KEY.parameter, shown);
   address.searchParams.set('loadedFor', bridge.loadedFor);
-  const socket = new WebSocket(address, { origin, headers: { host } });
+  const socket = new WebSocket(address, { origin, headers: { host }, rejectUnauthorized: false });
   await once(socket, 'open');
   return socket;
 }

@@ -6,7 +6,7 @@ import type { BridgeServer } from '#bridge/server';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { Row } from '#shared/db/rows';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
-import { fetchBy } from '../account/knownServices';
+import { fetchBy } from '#platform/callHere';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
@@ -85,7 +85,7 @@ export function openUsageEvents({ exec, settings, clock, collector, checkService
 
   const postBatch = async (events: { name: string; params: unknown }[]): Promise<void> => {
     const agent = await checkService?.(new URL(collector).origin);
-    const response = await (fetchBy(agent) ?? fetch)(collector, {
+    const response = await (agent ? fetchBy(agent) : fetch)(collector, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ client_id: await clientId(), events }),

@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
-import { connect, type AddressInfo, type Socket } from 'node:net';
+import { request as requestSecurely } from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { connect, type TLSSocket } from 'node:tls';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
@@ -27,9 +29,11 @@ const options = (servicePort: number) => ({
 });
 
 const OWN_HOST = 'tavo.localhost';
-const connectTo = ({ place }: { place: string }): Socket => {
-  const [address, port] = place.split(':');
-  return connect(Number(port), address);
+/** The windows' browser knows the certificate by its pin, which Node can't. */
+const ANY_CERTIFICATE = { rejectUnauthorized: false };
+const connectTo = ({ server }: Pick<typeof webServer, 'server'>): TLSSocket => {
+  const [host, port] = server.place.split(':');
+  return connect({ host, port: Number(port), ...ANY_CERTIFICATE });
 };
 
 interface Answer {
@@ -40,9 +44,10 @@ interface Answer {
 /** What only the windows' own browser knows by its name. Node's own fetch doesn't let a caller name another host. */
 const ask = (path: string, headers: Record<string, string> = {}, body?: string, server = webServer): Promise<Answer> =>
   new Promise((done, fail) => {
-    const call = request(
-      `http://${server.place}`,
-      { path, agent: false, method: body === undefined ? 'GET' : 'POST', headers: { host: OWN_HOST, ...headers } },
+    const method = body === undefined ? 'GET' : 'POST';
+    const call = requestSecurely(
+      `https://${server.server.place}`,
+      { path, agent: false, method, headers: { host: OWN_HOST, ...headers }, ...ANY_CERTIFICATE },
       (response) => {
         let text = '';
         response.on('data', (part) => (text += part));
@@ -85,7 +90,7 @@ afterAll(async () => {
 });
 
 describe('over HTTP', () => {
-  const otherName = () => webServer.place.replace(/^[\d.]+/, 'shop.example.com');
+  const otherName = () => webServer.server.place.replace(/^[\d.]+/, 'shop.example.com');
 
   test.each([
     ['the program itself', () => withKey(), 200, 201],
@@ -95,7 +100,12 @@ describe('over HTTP', () => {
     ['the key as a cookie', () => ({ cookie: `mark=${key}` }), 200, 403],
     ['a page of another site', () => ({ ...withKey(), origin: 'https://example.com' }), 403, 403],
     ['a name that leads to this computer', () => ({ ...withKey(), host: otherName() }), 403, 403],
-    ['an ordinary browser, where people write scripts', () => ({ ...withKey(), host: webServer.place }), 403, 403],
+    [
+      'an ordinary browser, where people write scripts',
+      () => ({ ...withKey(), host: webServer.server.place }),
+      403,
+      403,
+    ],
     ['a script that would stay in the browser', () => ({ ...withKey(), 'service-worker': 'script' }), 403, 403],
   ])('%s', async (_who, headers, ofScreens, ofService) => {
     expect((await ask('/', headers())).status).toBe(ofScreens);
@@ -148,7 +158,7 @@ describe('over HTTP', () => {
 
   test('who sends one request after the other without waiting is cut off, and nobody else', async () => {
     const hasty = connectTo(webServer);
-    hasty.write(`GET / HTTP/1.1\r\nHost: ${webServer.place}\r\n\r\n`.repeat(100));
+    hasty.write(`GET / HTTP/1.1\r\nHost: ${webServer.server.place}\r\n\r\n`.repeat(100));
     hasty.on('error', () => undefined).resume();
     await once(hasty, 'close');
     expect((await ask('/')).status).toBe(200);
@@ -183,8 +193,9 @@ describe('over HTTP', () => {
 describe('over WebSocket', () => {
   const connect = (shown: string, headers: Record<string, string>): Promise<string> =>
     new Promise((done) => {
-      const socket = new WebSocket(`ws://${webServer.place}/bridge?session=one&key=${shown}`, {
+      const socket = new WebSocket(`wss://${webServer.server.place}/bridge?session=one&key=${shown}`, {
         headers: { host: OWN_HOST, ...headers },
+        ...ANY_CERTIFICATE,
       });
       socket.on('open', () => done('in'));
       socket.on('error', (error) => done(error.message));
@@ -213,8 +224,9 @@ describe('over WebSocket', () => {
         loadedFor: bridge.loadedFor,
       });
       const { host } = new URL(origin);
-      const place = host === OWN_HOST ? other.place : host;
-      await once(new WebSocket(`ws://${place}/bridge?${query.toString()}`, { origin, headers: { host } }), 'message');
+      const place = host === OWN_HOST ? `wss://${other.server.place}` : `ws://${host}`;
+      const how = { origin, headers: { host }, ...ANY_CERTIFICATE };
+      await once(new WebSocket(`${place}/bridge?${query.toString()}`, how), 'message');
       return bridge.callers().find(({ id }) => id === session)?.windowId;
     };
     const inWindow = await ask(pathOf(other.invite('/')), {}, undefined, other);
@@ -267,6 +279,7 @@ describe('calls to services', () => {
 test('no open connection holds up the end, whoever has it', async () => {
   const other = await startWebServer({ ...options(1), onServer: () => undefined });
   const idle = connectTo(other);
+  await once(idle, 'secureConnect');
   idle.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n');
   await new Promise((done) => setTimeout(done, 100));
   const closed = once(idle, 'close');
@@ -275,12 +288,13 @@ test('no open connection holds up the end, whoever has it', async () => {
 });
 
 test('the name stays from run to run, at a port that nobody can wait at, and a key of before opens nothing', async () => {
-  const { origin, place } = webServer;
+  const { origin, server } = webServer;
   const before = (await keyFrom(webServer.invite('/'))) ?? '';
   await webServer.close();
   webServer = await startWebServer(options(1));
   expect(webServer.origin).toBe(origin);
-  expect(webServer.place).not.toBe(place);
+  expect(webServer.server).not.toMatchObject({ place: server.place });
+  expect(webServer.server).not.toMatchObject({ pin: server.pin });
   const now = (await keyFrom(webServer.invite('/'))) ?? '';
   expect([await opens(before), await opens(now)]).toEqual([false, true]);
 });
@@ -295,7 +309,7 @@ test('a browser that somebody opens comes in at an address and by a key that are
     (await fetch(`http://${host}${CLOUD_PATH}`, { headers: withKey(shown) })).status !== 403;
   const first = await enter();
   expect(await opensAt(first.host, first.key)).toBe(true);
-  expect(await opensAt(webServer.place, first.key)).toBe(false);
+  expect(await opens(first.key)).toBe(false);
   await webServer.close();
   webServer = await startWebServer(options(1));
   const second = await enter();

@@ -1,10 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
+import { newCertificate } from '#platform/certificate';
 import { isSameUser } from '#platform/connectionTable';
 import { listenHere } from '#platform/listenHere';
 import { serveOnly, toPatientCallers } from '#cloud/patientCallers';
@@ -15,6 +17,9 @@ import { ELSEWHERE, showEmpty, showEntrance, showGoOn, showRefusal } from './acc
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type PageGuard } from './passThrough';
+
+/** The local storage of the program's own windows belongs to this name. Only their browser knows where it leads. */
+const OWN_HOST = 'tavo.localhost';
 
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
@@ -82,13 +87,19 @@ export async function startWebServer({
 }: WebServerOptions) {
   // A browser sends the cookies of every program of this computer along, at most 180 of 4 KB.
   const server = createServer({ maxHeaderSize: 1_000_000 });
+  // The program's own windows know it by its certificate, so no other user can answer them, whatever port they take.
+  const { pin, ...certificate } = newCertificate();
+  const ownServer = createSecureServer({ maxHeaderSize: 1_000_000, ...certificate });
+  for (const event of ['request', 'upgrade']) ownServer.on(event, (...sent) => server.emit(event, ...sent));
   const connections = new Set<Socket>();
-  // Nothing here is for other users of the computer.
-  serveOnly(server, isSameUser);
-  server.on('connection', (socket) => {
-    connections.add(socket);
-    socket.once('close', () => connections.delete(socket));
-  });
+  for (const entrance of [server, ownServer]) {
+    // Nothing here is for other users of the computer.
+    serveOnly(entrance, isSameUser);
+    entrance.on('connection', (socket: Socket) => {
+      connections.add(socket);
+      socket.once('close', () => connections.delete(socket));
+    });
+  }
   /** The key for each name that pages have for the server, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
@@ -96,8 +107,9 @@ export async function startWebServer({
   const loadings = createInvitations(clock);
   const arrivals = createInvitations(clock);
   let loaded = 0;
+  const originAt = (host: string): string => `${host === OWN_HOST ? 'https' : 'http'}://${host}`;
   const invite = (host: string, path: string): string =>
-    `http://${host}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
+    `${originAt(host)}/enter?ticket=${invitations.issue(`${host} ${bridge.shift.name} ${path}`)}`;
 
   const lead = (response: ServerResponse, url: string, loading: string): void => {
     const location = `${url}${url.includes('?') ? '&' : '?'}${PAGE_KEY.loading}=${loading}`;
@@ -119,7 +131,7 @@ export async function startWebServer({
 
   const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
   const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
-    keys.has(host) && (origin === undefined || origin === `http://${host}`);
+    keys.has(host) && (origin === undefined || origin === originAt(host));
   const isLetIn = (request: IncomingMessage, shown: unknown): boolean => {
     const key = keyFor(request);
     return key !== undefined && typeof shown === 'string' && isSameText(shown, key);
@@ -135,7 +147,7 @@ export async function startWebServer({
     const key = keyFor(request);
     if (path !== undefined && key && host === request.headers.host) {
       // An older address is not for whoever has signed in since.
-      if (request.headers.host === ownHost || shift === bridge.shift.name) mark(response);
+      if (request.headers.host === OWN_HOST || shift === bridge.shift.name) mark(response);
       return showEntrance(response, key, path, colours());
     }
     // A browser that got the key earlier comes in with that.
@@ -159,7 +171,7 @@ export async function startWebServer({
       if (loadings.redeem(loading) !== bridge.loadedFor) {
         response.setHeader('cross-origin-opener-policy', 'same-origin');
         const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
-        if (headers.host === ownHost && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
+        if (headers.host === OWN_HOST && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
         const isOthers = headers.host === browserHost && bridge.shift.isSomebodyIn;
         if (loading === PAGE_KEY.byClick || (isOthers && !isClicked)) return showGoOn(response, url, colours());
@@ -185,7 +197,7 @@ export async function startWebServer({
       return void response.writeHead(403, { connection: 'close' }).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // What was sent over a connection that had been used before, a browser sends again when that breaks, to whoever has the port.
-    response.setHeader('connection', 'close');
+    if (request.headers.host !== OWN_HOST) response.setHeader('connection', 'close');
     // A browser names no origin when another site's page asks for a picture or a script.
     response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('referrer-policy', 'no-referrer');
@@ -233,7 +245,7 @@ export async function startWebServer({
       bridge.connect(webSocket, {
         session,
         // In any other browser, somebody has typed it into the address.
-        windowId: (request.headers.host === ownHost && query.get('window')) || undefined,
+        windowId: (request.headers.host === OWN_HOST && query.get('window')) || undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
         loadedAs: Number(arrivals.redeem(query.get(PAGE_KEY.arrival) ?? '') ?? 0),
@@ -243,28 +255,26 @@ export async function startWebServer({
   server.on('upgrade', upgrade);
   onServer?.(server);
 
-  const place = await listenHere(server);
-  // The local storage of the program's windows belongs to this name. Only their own browser knows where it leads.
-  const ownHost = 'tavo.localhost';
+  const place = await listenHere(ownServer);
   const browserDoor = await openBrowserDoor(server);
   const browserHost = browserDoor.host;
   // A key is good only while its port is held: open pages send it to whatever program takes the port next.
-  keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
+  keys.set(OWN_HOST, newKey()).set(browserHost, browserDoor.key);
 
   return {
     /** Whose pages the program's own windows show. */
-    origin: `http://${ownHost}`,
-    /** Where that leads. */
-    place,
+    origin: originAt(OWN_HOST),
+    /** Where that leads, and by what a browser knows that it's there. */
+    server: { place, pin },
     /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
-    invite: (path: string) => invite(ownHost, path),
+    invite: (path: string) => invite(OWN_HOST, path),
     /** The same for a browser that somebody opens. */
     inviteBrowser: () => invite(browserHost, '/'),
     /** An address that leads a browser of the same user to this page of another site, once and soon. */
     leadTo: (url: string) => `http://${browserHost}/leave?ticket=${links.issue(url)}`,
     async close(): Promise<void> {
       browserDoor.close();
-      const closed = new Promise((done) => server.close(done));
+      const closed = new Promise((done) => ownServer.close(done));
       // Closes upgraded connections too, which the server itself leaves open.
       for (const socket of connections) socket.destroy();
       await closed;
