@@ -16,14 +16,18 @@ export class NotOurs extends Error {
   readonly code = 'ECONNREFUSED';
 }
 
-async function reach(host: string, port: number): Promise<Socket> {
+/** Another user can meet most calls to a port, but not each. */
+const MOST_TRIES = 20;
+
+async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   const socket = connect({ port, ...(await unforeseen(host)) });
   await once(socket, 'connect');
   socket.on('error', () => undefined);
-  const isOurs = await Promise.race([isSameUser(socket), sleep(PATIENCE_MS, false)]);
+  const isOurs = await Promise.race([isSameUser(socket), sleep(PATIENCE_MS)]);
   // HTTP would wait for ever on a connection that has ended before.
   if (isOurs && !socket.destroyed) return socket;
   socket.destroy();
+  if (isOurs === false && tries < MOST_TRIES) return reach(host, port, tries + 1);
   throw isOurs ? new Error('It hung up.') : new NotOurs("Another user's program answers there.");
 }
 

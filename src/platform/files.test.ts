@@ -13,7 +13,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -130,6 +130,12 @@ test.skipIf(!canStartStranger || !findProgram('setfacl'))(
         execFileSync('setfacl', [...list, '-d', ...list, share]);
       }
     }
+    // Where the system puts the sticks of one user.
+    const sticks = join(folder, userInfo().username);
+    mkdirSync(join(sticks, 'STICK'), { recursive: true });
+    chmodSync(sticks, 0o750);
+    execFileSync('setfacl', ['-m', `u:${STRANGER}:r-x`, sticks]);
+    expect(await isOpenToOthers(join(sticks, 'STICK'), 'read')).toBe(false);
   },
 );
 

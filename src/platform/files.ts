@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
 import { constants, type Dirent } from 'node:fs';
 import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
-import { dirname, join, resolve, sep } from 'node:path';
+import { userInfo } from 'node:os';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { codeOf } from '#basics/errors';
@@ -118,7 +119,10 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if (uid !== 0 && uid !== process.getuid?.()) return true;
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const isAlone = gid === uid && (await hasNoMembers(gid));
-    const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasAccessList(place)));
+    // Where the system puts the sticks and disks that somebody plugs in, a list lets that user in, and nobody else.
+    const isOfSticks = uid === 0 && basename(place) === userInfo().username;
+    const hasList = async (): Promise<boolean> => !isOfSticks && hasAccessList(place);
+    const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasList()));
     const rights = isGroups ? mode | ((mode & 0o070) >> 3) : mode;
     if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
     // Where each user may only remove what is theirs, nobody can replace the next folder.

@@ -63,7 +63,10 @@ test('a changed file with thousands of them, or one of 1970, holds up nothing an
   const next = (await reminders.listReminders()).slice(-3).map(({ triggerAt }) => triggerAt.slice(0, 13));
   expect(next).toEqual(['2026-01-31T09', '2026-02-04T09', '2026-03-02T09']);
 
-  await reminders.addReminder({ title: 'Old', body: '', at: 0, repeat: 'daily' });
+  const old = () => reminders.addReminder({ title: 'Old', body: '', at: 0, repeat: 'daily' });
+  await expect(old()).rejects.toThrow('Cancel one first.');
+  await reminders.cancelReminder('daily');
+  await old();
   await clock.advance(0);
   expect(shown.filter((title) => title.startsWith('Old'))).toHaveLength(1);
 });

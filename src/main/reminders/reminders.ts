@@ -70,7 +70,10 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
         repeat,
         createdAt: new Date(clock.now()).toISOString(),
       };
-      await file.change((reminders) => [...reminders, reminder]);
+      await file.change((reminders) => {
+        if (reminders.length >= MOST) throw new Error(`There are ${MOST} reminders already. Cancel one first.`);
+        return [...reminders, reminder];
+      });
       armTimer(reminder);
       return reminder;
     },

@@ -521,7 +521,12 @@ describe('signing out', () => {
       { status: { pendingCount: 3 }, wipe: { kind: 'wiped' } },
       '3 change(s) could not be synced yet',
     ],
-    ['the sync failed', { status: { lastError: 'It broke.' }, wipe: { kind: 'wiped' } }, 'It broke'],
+    // Whoever comes next reads it.
+    [
+      'the sync failed',
+      { status: { lastError: 'Give Zeb another name.' }, wipe: { kind: 'wiped' } },
+      'Sync did not finish',
+    ],
     ['the sync is still running', { status: { running: true }, wipe: { kind: 'wiped' } }, 'Sync did not finish'],
   ])('keeps the books when %s', async (_, state, reason) => {
     await signOut(state);

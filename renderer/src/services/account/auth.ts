@@ -8,7 +8,7 @@ import { getSettings, resetSettings, saveSettings, setSettings } from '#data/set
 import { loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
-import { notify, overhearToasts } from '#kit/toasts/notify';
+import { notify, type ToastMessage } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
 import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
@@ -58,7 +58,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let endWork: (() => void) | undefined;
   let started = false;
   let signingOut = false;
-  /** What a sign-out has told. It is told once more when the page has been loaded anew. */
+  /** What a sign-out has told, for whoever comes next too. It is told once more when the page has been loaded anew. */
   const toasts: Farewell['toasts'] = [];
   /** These outlast a change of owner that failed and is tried again. */
   let landingKey: OnboardingSettings['landingKey'] | undefined;
@@ -104,11 +104,13 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   /** Known before the last sync, which may take a while. */
   const mayLeave = async (): Promise<void> => globalThis.api?.sync.assertMayLeave();
   const leave = async (): Promise<void> => {
-    const stopHearing = overhearToasts(({ title, body, intent }) => toasts.push({ title, body, intent }));
     try {
-      await wipeIfSynced();
+      const whyKept = await wipeIfSynced();
+      if (whyKept) {
+        toasts.push(whyKept);
+        notify(whyKept);
+      }
     } finally {
-      stopHearing();
       await forgetSession();
       adopt(null);
     }
@@ -219,9 +221,12 @@ async function exchangeSettings(owner: string, { user }: Session): Promise<void>
   if (shop) await bringSettingsBack(shop);
 }
 
-/** Empties the books when the cloud has all of them. Settings, keys, pictures and their owner's name stay. */
-async function wipeIfSynced(): Promise<void> {
-  if (!(await syncAndWipe())) return;
-  savePendingBusinessProfile({});
-  keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
+/** Empties the books when the cloud has all of them, or answers why not. Settings, keys, pictures and their owner's name stay. */
+async function wipeIfSynced(): Promise<ToastMessage | undefined> {
+  const { isWiped, whyKept } = await syncAndWipe();
+  if (isWiped) {
+    savePendingBusinessProfile({});
+    keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
+  }
+  return whyKept;
 }

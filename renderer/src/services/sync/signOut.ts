@@ -1,20 +1,20 @@
 import { messageOf } from '#basics/errors';
-import { notify, type ToastMessage } from '#kit/toasts/notify';
+import type { ToastMessage } from '#kit/toasts/notify';
 import type { WipeOutcome } from '#shared/sync/status';
 import { HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { NOT_FINISHED, notSyncedYet, syncBeforeLogout, syncEngine } from './syncNow';
 
 /**
  * Runs the last sync of a sign-in, and empties the books if the cloud can bring all of them back. Answers whether it
- * did; if not, the user was told why. Where the shop's own computer takes the place of the cloud, the books always stay.
+ * did; if not, also why, to be told on the sign-in screen. Where the shop's own computer takes the place of the cloud, the
+ * books always stay.
  */
-export async function syncAndWipe(): Promise<boolean> {
+export async function syncAndWipe(): Promise<{ isWiped: boolean; whyKept?: ToastMessage }> {
   const { safeToWipe, reason } = await syncBeforeLogout();
   // The next start may name another service, which has none of these books. Another shop's sign-in puts them away.
-  if (HAS_OWN_ACCOUNTS && globalThis.api) return false;
-  const kept = safeToWipe ? await wipe() : notFullySynced(reason ?? NOT_FINISHED);
-  if (kept) notify(kept);
-  return kept === null;
+  if (HAS_OWN_ACCOUNTS && globalThis.api) return { isWiped: false };
+  const whyKept = safeToWipe ? await wipe() : notFullySynced(reason ?? NOT_FINISHED);
+  return whyKept ? { isWiped: false, whyKept } : { isWiped: true };
 }
 
 /** Empties the books if the cloud has all of them. Answers whether it did. */

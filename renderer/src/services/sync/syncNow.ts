@@ -91,9 +91,10 @@ export function startFirstSyncWhenOnline(): () => void {
 /** The last sync before a sign-out. It is `safeToWipe` only when every change on this device has reached the cloud. */
 export async function syncBeforeLogout() {
   const { ok, pending, error } = await syncNow();
-  if (!ok) return { safeToWipe: false, reason: error ?? NOT_FINISHED };
-  if (pending !== 0) return { safeToWipe: false, reason: notSyncedYet(pending) };
-  return { safeToWipe: true, reason: null };
+  if (ok && pending === 0) return { safeToWipe: true, reason: null };
+  // The next person reads it. What the service said of a record can name people and prices.
+  const reason = pending > 0 ? notSyncedYet(pending) : (pending < 0 && error) || NOT_FINISHED;
+  return { safeToWipe: false, reason };
 }
 
 export const notSyncedYet = (count: number): string => `${count} change(s) could not be synced yet`;

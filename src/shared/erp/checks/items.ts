@@ -13,6 +13,7 @@ import type {
 } from '../../records/items';
 import { mustExist, type NamedRows } from './namedRows';
 import {
+  LONGEST_NAME,
   amount,
   choice,
   filledName,
@@ -35,7 +36,7 @@ import {
 const bomLine = record('material or cost', {
   lineType: choice('kind of material or cost', ['material', 'cost']),
   rawMaterialId: optionalId('material'),
-  label: optionalText('name of the cost'),
+  label: optionalText('name of the cost', LONGEST_NAME),
   qty: amount('material’s quantity').nullish(),
   isInSecondUnit: flag('unit of the material').optional(),
   pricePerUnit: amount('material’s price').nullish(),
@@ -43,14 +44,14 @@ const bomLine = record('material or cost', {
 } satisfies Fields<Partial<Omit<BomLine, 'id' | 'unitId'>>>);
 
 const batch = {
-  batchNo: text('batch number'),
+  batchNo: text('batch number', LONGEST_NAME),
   qty: signed('batch’s quantity').optional(),
 } satisfies Fields<Partial<Omit<BatchLine, 'id'>>>;
 const batches = list('list of batches', record('batch', batch));
 /** An edit tells by their ids which of an item's batches it means. */
 const editedBatches = list('list of batches', record('batch', { ...batch, id: optionalId('batch') }));
 
-const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<
+const serial = record('serial number', { serialNo: text('serial number', LONGEST_NAME) } satisfies Fields<
   Omit<SerialLine, 'id' | 'isSold'>
 >);
 const serials = list('list of serial numbers', serial);
@@ -80,7 +81,7 @@ const everyItem = {
   pctCode: textOrEmptied('PCT code'),
   modelNumber: textOrEmptied('model number'),
   size: textOrEmptied('size'),
-  altBarcodes: list('list of barcodes', text('barcode')).optional(),
+  altBarcodes: list('list of barcodes', text('barcode', LONGEST_NAME)).optional(),
   boxBarcode: textOrEmptied('box barcode'),
   barcodeSymbology: textOrEmptied('kind of barcode'),
   packQty: amount('quantity in a box').nullish(),

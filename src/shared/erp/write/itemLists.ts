@@ -15,12 +15,21 @@ const LIST_TABLES = [
 type Lists = Pick<ItemChanges, (typeof LIST_TABLES)[number][0]>;
 type ItemId = number | Computed;
 
-export const listStatements = (id: ItemId, { altBarcodes, bom, batches, serials }: Lists): SqlStatement[] => [
-  ...altBarcodeStatements(id, altBarcodes),
-  ...bomInsertStatements(id, bom),
-  ...batchInsertStatements(id, batches),
-  ...serialInsertStatements(id, serials),
-];
+/** Each sale of an item has its lists read anew, and sent to every window. */
+const MOST_LISTED = 5000;
+
+export function listStatements(id: ItemId, { altBarcodes, bom, batches, serials }: Lists): SqlStatement[] {
+  if ([altBarcodes, bom, batches, serials].some((list) => list && list.length > MOST_LISTED))
+    throw new Error(
+      'An item can have 5,000 barcodes, 5,000 batches, 5,000 serial numbers and 5,000 materials at most.',
+    );
+  return [
+    ...altBarcodeStatements(id, altBarcodes),
+    ...bomInsertStatements(id, bom),
+    ...batchInsertStatements(id, batches),
+    ...serialInsertStatements(id, serials),
+  ];
+}
 
 /** Empties all lists of an item, or only those that an edit changes. */
 export function clearItemLists(id: number, changes?: Lists): SqlStatement[] {
