@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { PARTIES, useFromBooks } from '#data/books';
-import { DateField, Dropdown, NoticeBar, ReasonButton, dateProblem, notify, reasonOf, useAction } from '#kit';
+import { DateField, Dropdown, NoticeBar, ReasonButton, dateProblem, notify, notifyFailure, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
@@ -106,6 +106,6 @@ async function exportFor(software: Software, from: string, to: string): Promise<
     });
     if (saved) notify({ title: `Exported for ${software}`, body: `Saved as .${extension}`, intent: 'success' });
   } catch (error) {
-    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+    notifyFailure(error, 'Export failed');
   }
 }
