@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { findBrowser } from '#platform/browser';
 import { openTestDisplay } from '#platform/testDisplay';
 import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
+import { signOut, tryToSignIn } from './shop';
 import { noteShownTexts } from './shownTexts';
 
 const BILAL = {
@@ -55,11 +56,6 @@ async function readToken(): Promise<string> {
   expect(token).toMatch(/^\S{20,}$/);
   return token!;
 }
-async function signOut(): Promise<void> {
-  await button('Profile').click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
-}
 
 /**
  * Ends the program, and searches what the page stores and every file of the data folder for these passwords, codes and
@@ -106,7 +102,7 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   await showProgram();
   await passWelcome(page);
 
-  await signOut();
+  await signOut(page);
   await box('Username or Email').fill(OWNER.email);
   await box('Password').fill('wrong one');
   await button('Sign in').click();
@@ -134,9 +130,7 @@ it.each([
 it('says so when the service has no answer', async () => {
   program = await startProgram({ env: { API_BASE_URL: 'http://127.0.0.1:9' } });
   page = await program.openPage();
-  await box('Username or Email').fill(OWNER.email);
-  await box('Password').fill(OWNER.password);
-  await page.keyboard.press('Enter');
+  await tryToSignIn(page, OWNER.email, OWNER.password);
   await page
     .getByRole('alert')
     .getByText("The TAVO service can't be reached. Check the internet connection and try again.")
@@ -197,7 +191,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
   await page.getByText('A sale is still open in another window.').first().waitFor();
   expect(await row.inputValue()).toBe('Sugar');
   await till.getByRole('button', { name: 'Cancel', exact: true }).click();
-  await signOut();
+  await signOut(page);
   await till.getByText('You signed out in another window.').waitFor();
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
@@ -238,10 +232,8 @@ it('puts the shop away when another user takes the computer over, leaves them no
   const restored = page.evaluate((path) => globalThis.api!.backup.restore({ filePath: path }), filePath);
   await expect(restored).rejects.toThrow('belongs to TAVO itself');
 
-  await signOut();
-  await box('Username or Email').fill(OWNER.email);
-  await box('Password').fill(OWNER.password);
-  await button('Sign in').click();
+  await signOut(page);
+  await tryToSignIn(page, OWNER.email, OWNER.password);
   await page.getByRole('dialog').getByText("This device holds bilal's data").waitFor();
   await button('Put it away and sign in').click();
   await passWelcome(page);

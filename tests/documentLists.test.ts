@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDraft } from '#shared/records/documents';
 import { addButton, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
-import { SEARCH_BOX, scan } from './till';
+import { SEARCH_BOX, scan, sellSoap } from './till';
 
 let shop: Shop;
 let office: Page;
@@ -23,21 +23,15 @@ const toast = (text: string) => office.getByText(text, { exact: true }).first().
 const summary = async () => (await office.locator('[data-tour="summary"]').innerText()).split('\n');
 const invoices = () => shop.stored('SELECT reference_no FROM sales ORDER BY id').flat();
 
-async function sell(till: Page, ref: string): Promise<void> {
-  await scan(till, 'Soap');
-  await till.getByRole('button', { name: 'Save', exact: true }).click();
-  await till.getByText(`${ref} · Rs 250`, { exact: true }).waitFor();
-}
-
 it('deletes exactly the ticked invoices while the till sells', async () => {
   await openListPage(office, 'Sale', 'Sale Invoices');
   await office.getByText('No transactions yet').waitFor();
   const till = await shop.openTill();
-  for (const ref of ['INV-1', 'INV-2', 'INV-3', 'INV-4']) await sell(till, ref);
+  for (const ref of ['INV-1', 'INV-2', 'INV-3', 'INV-4']) await sellSoap(till, ref);
   for (const ref of ['INV-2', 'INV-3']) await rowOf(office, ref).getByRole('checkbox').check();
   await office.getByRole('button', { name: 'Delete selected' }).click();
-  await sell(till, 'INV-5');
-  await Promise.all([sell(till, 'INV-6'), dialog().getByRole('button', { name: 'Delete', exact: true }).click()]);
+  await sellSoap(till, 'INV-5');
+  await Promise.all([sellSoap(till, 'INV-6'), dialog().getByRole('button', { name: 'Delete', exact: true }).click()]);
   await toast('2 Sale Invoices deleted');
   expect(invoices()).toEqual(['INV-1', 'INV-4', 'INV-5', 'INV-6']);
   expect(numberIn('SELECT quantity FROM warehouses_products')).toBe(6);

@@ -10,6 +10,7 @@ import { addButton, openListPage, rowsInGrid } from './listPages';
 import { startNetworkPrinter, type NetworkPrinter } from './networkPrinter';
 import { OWNER, goOn, passWelcome, registerShop, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
+import { signIn } from './shop';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
 /*
@@ -327,12 +328,9 @@ async function addLine(page: Page, code: string, fields: Record<string, string>,
   if (fields.Qty) await row.getByLabel('Qty').press('Enter');
 }
 
-async function signIn(to: Program): Promise<Page> {
+async function openAsOwner(to: Program): Promise<Page> {
   const page = await openPage(to);
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  await signIn(page, OWNER.email, OWNER.password);
   return page;
 }
 
@@ -517,7 +515,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await program.remove();
 
     program = await startComputer();
-    office = await signIn(program);
+    office = await openAsOwner(program);
     await openListPage(office, 'Sync, Share & Backup', 'Restore Backup');
     await office.getByText('Drop a backup file here').click();
     await dialog().getByText('month.tavobackup').dblclick();
@@ -535,7 +533,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
   it('reaches a second till', async () => {
     await syncNow(office);
     second = await startComputer();
-    const other = await signIn(second);
+    const other = await openAsOwner(second);
     await syncNow(other);
     await expectMonth(other, true);
   });

@@ -5,7 +5,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '#main/sync/testTills';
 import { resolveRole } from '#shared/permissions/roles';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
-import { passWelcome, startProgram, type Program } from './program';
+import { startProgram, type Program } from './program';
+import { signIn, signOut, tryToSignIn } from './shop';
 
 const env: Record<string, string> = {};
 let service: TestService;
@@ -34,17 +35,6 @@ afterAll(async () => {
 });
 
 const signInForm = () => page.getByRole('textbox', { name: 'Username or Email' });
-async function signIn(username: string, password: string): Promise<void> {
-  await signInForm().fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill(password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
-}
-async function signOut(): Promise<void> {
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await signInForm().waitFor();
-}
 const sync = () =>
   page.evaluate(async () => {
     const { token } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { token: string };
@@ -52,13 +42,13 @@ const sync = () =>
   });
 
 it('shares the books for a salesman once the owner has signed in there, and tells them so before', async () => {
-  await signIn('sana', 'open sesame');
+  await signIn(page, 'sana', 'open sesame');
   await page.getByText(OWNER_FIRST).first().waitFor();
-  await signOut();
-  await signIn('shop1', 'long enough');
+  await signOut(page);
+  await signIn(page, 'shop1', 'long enough');
   await expect.poll(sync, { timeout: 30_000 }).toBeNull();
-  await signOut();
-  await signIn('sana', 'open sesame');
+  await signOut(page);
+  await signIn(page, 'sana', 'open sesame');
   expect(await sync()).toBeNull();
 }, 180_000);
 
@@ -70,9 +60,9 @@ it('asks for the password after a start only who did not want to be remembered',
   };
   await startAgain();
   await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
-  await signOut();
+  await signOut(page);
   await page.getByRole('checkbox', { name: 'Remember me' }).uncheck();
-  await signIn('shop1', 'long enough');
+  await signIn(page, 'shop1', 'long enough');
   await page.reload();
   await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
   await startAgain();
@@ -81,11 +71,11 @@ it('asks for the password after a start only who did not want to be remembered',
 }, 180_000);
 
 it('keeps out who starts it anew after a sign-out that found no room on the disk', async () => {
-  await signIn('shop1', 'long enough');
+  await signIn(page, 'shop1', 'long enough');
   // Nothing can be written in the place of this folder.
   const inTheWay = `${program.dataFolder}/secrets.json.partial`;
   mkdirSync(inTheWay);
-  await signOut();
+  await signOut(page);
   await program.stop();
   rmdirSync(inTheWay);
   await program.start();
@@ -94,7 +84,7 @@ it('keeps out who starts it anew after a sign-out that found no room on the disk
 }, 180_000);
 
 it('lets somebody else in where what is stored of the last one stops every window', async () => {
-  await signIn('sana', 'open sesame');
+  await signIn(page, 'sana', 'open sesame');
   await page.evaluate(async () => {
     const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { user: object };
     const user = { ...session.user, username: { no: 'text' } };
@@ -102,17 +92,15 @@ it('lets somebody else in where what is stored of the last one stops every windo
   });
   await page.reload();
   await page.getByRole('button', { name: 'Sign out', exact: true }).click();
-  await signIn('shop1', 'long enough');
+  await signIn(page, 'shop1', 'long enough');
   await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
 }, 180_000);
 
 it("lets no new shop in beside one with staff, also once a sign-out has emptied that one's books", async () => {
   await expect.poll(sync, { timeout: 30_000 }).toBeNull();
-  await signOut();
+  await signOut(page);
   await service.openShop();
-  await signInForm().fill('shop2');
-  await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
-  await page.keyboard.press('Enter');
+  await tryToSignIn(page, 'shop2', 'long enough');
   await page.getByRole('button', { name: 'Put it away and sign in' }).click();
   await page.getByText('This shop has staff').waitFor();
 }, 180_000);

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
-import { scan } from './till';
+import { sellSoap } from './till';
 
 declare global {
   /** How the host answers when the page asks for a slice of the history. */
@@ -18,7 +18,7 @@ beforeAll(async () => {
   office = shop.office;
   await shop.addItems(['Soap']);
   await shop.write({ kind: 'createParty', form: { name: 'Inv-entive Traders', openingBalance: 40 } });
-  await sell(await shop.openTill(), 'INV-1');
+  await sellSoap(await shop.openTill(), 'INV-1');
   await office.addInitScript(() => {
     let given: HostApi | undefined;
     globalThis.slices = 'wait';
@@ -40,12 +40,6 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.program.remove());
 
-async function sell(till: Page, ref: string): Promise<void> {
-  await scan(till, 'Soap');
-  await till.getByRole('button', { name: 'Save', exact: true }).click();
-  await till.getByText(`${ref} · Rs 250`, { exact: true }).waitFor();
-}
-
 const letSlices = (fate: typeof slices) => office.evaluate((next) => void (slices = next), fate);
 const progress = () => office.getByRole('progressbar', { name: 'Loading your history' });
 const homePage = () => office.locator('[data-tour="home-widgets"]');
@@ -56,7 +50,7 @@ it('keeps pages and the search from a history that is not whole, while the tills
   expect(await homePage().count()).toBe(0);
   await office.getByRole('combobox', { name: 'Search anything' }).fill('INV-');
   await found().getByText('Still loading your history').waitFor();
-  await sell(await shop.openTill(), 'INV-2');
+  await sellSoap(await shop.openTill(), 'INV-2');
   expect(await found().getByRole('option').allInnerTexts()).toEqual(['Inv-entive Traders\nCustomer']);
 
   await letSlices('come');

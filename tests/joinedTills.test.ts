@@ -2,8 +2,8 @@
 import { expect, it } from 'vitest';
 import { TestTill, startTestService } from '#main/sync/testTills';
 import { openListPage } from './listPages';
-import { OWNER, passWelcome, startProgram } from './program';
-import { signInOwner } from './shop';
+import { OWNER, startProgram } from './program';
+import { signIn, signInOwner, signOut } from './shop';
 import { cartOf, scan } from './till';
 
 it('a till that was used alone brings its books along, and says what differed', { timeout: 240_000 }, async (test) => {
@@ -47,17 +47,12 @@ it('a till that was used alone brings its books along, and says what differed', 
   await sell('205');
 
   // Whoever signs out before the address is set must find the books too.
-  await alone.getByRole('button', { name: 'Profile', exact: true }).click();
-  await alone.getByRole('menuitem', { name: 'Sign out' }).click();
-  await alone.getByRole('heading', { name: 'Welcome back' }).waitFor();
+  await signOut(alone);
   await program.closeAll();
   env.API_BASE_URL = cloud.origin;
   await program.start();
   const page = await program.openPage();
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
-  await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  await signIn(page, 'shop1', 'long enough');
   await sell('205');
 
   await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');

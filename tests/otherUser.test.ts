@@ -9,7 +9,7 @@ import { startTestService } from '#main/sync/testTills';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
 import { TYPED_CODE, passWelcome, startProgram } from './program';
-import { startShop } from './shop';
+import { signIn, startShop, tryToSignIn } from './shop';
 
 const canBeNobody = process.platform === 'linux' && process.getuid?.() === 0;
 
@@ -151,13 +151,7 @@ it.skipIf(!canBeNobody)(
     const program = await startProgram({ env: { API_BASE_URL: cloud.origin } });
     onTestFinished(program.remove);
     const page = await program.openPage();
-    const signIn = async (password: string): Promise<void> => {
-      await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
-      await page.getByRole('textbox', { name: 'Password' }).fill(password);
-      await page.keyboard.press('Enter');
-    };
-    await signIn('long enough');
-    await passWelcome(page);
+    await signIn(page, 'shop1', 'long enough');
 
     await cloud.close();
     const user = { id: 1, username: 'shop1', email: 'shop1@shop.pk' };
@@ -171,7 +165,7 @@ it.skipIf(!canBeNobody)(
     await page.getByRole('button', { name: 'Sign out anyway' }).click();
     await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
     for (const password of ['long enough', 'any password']) {
-      await signIn(password);
+      await tryToSignIn(page, 'shop1', password);
       await page.getByRole('alert').getByText("What answers isn't your shop's service").waitFor();
     }
     const reset = page.evaluate(() => api!.erp.reset());

@@ -11,6 +11,7 @@ import { CLOUD_PATH } from '#bridge/services';
 import { chooseForRow, openListPage } from './listPages';
 import { noteLinksIn } from './openedLinks';
 import { OWNER, passWelcome, registerShop, startProgram, verifyShop, type Program } from './program';
+import { signIn, signOut } from './shop';
 import { scan } from './till';
 
 const BILAL = {
@@ -86,17 +87,9 @@ async function closeWith(name: string): Promise<void> {
   await dialog().getByRole('button', { name, exact: true }).last().click();
   await dialog().waitFor({ state: 'detached' });
 }
-async function signOut(): Promise<void> {
-  await button('Profile').click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
-}
 async function reopenAfterSignIn(): Promise<void> {
-  await signOut();
-  await box('Username or Email').fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await button('Sign in').click();
-  await passWelcome(page);
+  await signOut(page);
+  await signIn(page, OWNER.email, OWNER.password);
   await grow('Business Profile Manager');
 }
 
@@ -258,7 +251,7 @@ it("files a ticket and gets its answer, which another account can't read", async
   await button('Back to tickets').click();
   await card('Tickets').getByText('Issue · #1 · 2 replies').waitFor();
 
-  await signOut();
+  await signOut(page);
   await registerAnother();
   await button('Support Tickets').click();
   await page.getByText('No tickets yet.').waitFor();

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openListPage } from './listPages';
 import { OWNER, passWelcome, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
-import { signInOwner } from './shop';
+import { signIn, signInOwner } from './shop';
 import { scan } from './till';
 
 // Two computers of one shop, which share a service. All tests of this file use them, in this order.
@@ -38,10 +38,7 @@ beforeAll(async () => {
   await writer.close();
   await syncNow(office);
   other = await second.openPage();
-  await other.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-  await other.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await other.keyboard.press('Enter');
-  await passWelcome(other);
+  await signIn(other, OWNER.email, OWNER.password);
   await syncNow(other);
 });
 afterAll(async () => {

@@ -8,7 +8,7 @@ import type { LedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { addButton, openListPage } from './listPages';
 import { OWNER } from './program';
-import { makeAccount, signIn, signInAs, signOut, startShop, type Shop } from './shop';
+import { makeAccount, signIn, signInAs, signOut, startShop, tryToSignIn, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
 let shop: Shop;
@@ -250,9 +250,7 @@ it('lets the owner in at once on a page that she opens, whatever passwords a scr
       return send(...call);
     };
   });
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill('amna');
-  await page.getByRole('textbox', { name: 'Password' }).fill('a wrong one');
-  await page.keyboard.press('Enter');
+  await tryToSignIn(page, 'amna', 'a wrong one');
   await expect.poll(() => page.evaluate(() => Number(localStorage.getItem('tries')))).toBeGreaterThan(50);
   const next = await page.context().newPage();
   await next.goto(new URL(page.url()).origin);

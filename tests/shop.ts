@@ -90,10 +90,7 @@ export async function signInOwner(
   if (hasHost) await page.getByText('Go on here').click();
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  await signIn(page, OWNER.email, OWNER.password);
   return page;
 }
 
@@ -144,10 +141,15 @@ export async function signOut(page: Page): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
 }
 
-export async function signIn(page: Page, username: string, password = 'password1'): Promise<void> {
+/** Fills in the form of the sign-in and sends it. */
+export async function tryToSignIn(page: Page, username: string, password: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
   await page.getByRole('textbox', { name: 'Password' }).fill(password);
   await page.keyboard.press('Enter');
+}
+
+export async function signIn(page: Page, username: string, password = 'password1'): Promise<void> {
+  await tryToSignIn(page, username, password);
   await passWelcome(page);
 }
 

@@ -10,7 +10,8 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { SyncSession } from '#shared/sync/status';
-import { passWelcome, startProgram } from './program';
+import { startProgram } from './program';
+import { signIn, signOut } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
 const NOT_SYNCED = 'Signed out, but your data was not fully synced';
@@ -24,18 +25,10 @@ async function openShop({ onTestFinished, expect }: TestContext) {
   onTestFinished(() => program.remove().then(cloud.close));
   const page = await program.openPage();
 
-  const signIn = async (): Promise<void> => {
-    await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
-    await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
-    await page.keyboard.press('Enter');
-    await passWelcome(page);
+  const signInAndSync = async (): Promise<void> => {
+    await signIn(page, 'shop1', 'long enough');
     const isOver = () => page.evaluate(async () => !(await api!.sync.status()).running);
     await expect.poll(isOver, { timeout: 30_000 }).toBe(true);
-  };
-  const signOut = async (): Promise<void> => {
-    await page.getByRole('button', { name: 'Profile', exact: true }).click();
-    await page.getByRole('menuitem', { name: 'Sign out' }).click();
-    await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
   };
   const write = (op: ErpWriteOp) => page.evaluate((sent) => api!.erp.write(sent), op);
   const books = async () => {
@@ -43,7 +36,7 @@ async function openShop({ onTestFinished, expect }: TestContext) {
     return hydrateAll(createExecutor(() => db)).finally(() => db.close());
   };
 
-  await signIn();
+  await signInAndSync();
   await write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
   const unitId = (await books()).units[0]?.id ?? 0;
   await write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', unitId, salePrice: 250, stock: 10 } });
@@ -57,14 +50,14 @@ async function openShop({ onTestFinished, expect }: TestContext) {
   });
 
   const told = (text: string) => page.getByText(text, { exact: true }).waitFor();
-  return { cloud, program, page, signIn, signOut, write, books, told, shown: async () => shownOf(await books()) };
+  return { cloud, program, page, signInAndSync, write, books, told, shown: async () => shownOf(await books()) };
 }
 
 it.concurrent('keeps the books while the service is slow', { timeout: 120_000 }, async (test) => {
-  const { cloud, signOut, shown, told } = await openShop(test);
+  const { cloud, page, shown, told } = await openShop(test);
   const before = await shown();
   cloud.trouble(RECORDS_PATH, { kind: 'delay', ms: 31_000 });
-  await signOut();
+  await signOut(page);
   await told(`Sync did not finish. ${KEPT}`);
   test.expect(await shown()).toEqual(before);
 });
@@ -74,16 +67,16 @@ it.concurrent(
   { timeout: 120_000 },
   async (test) => {
     const { expect } = test;
-    const { cloud, program, page, signIn, signOut, write, books, shown, told } = await openShop(test);
+    const { cloud, program, page, signInAndSync, write, books, shown, told } = await openShop(test);
     const settings = () => page.evaluate(async () => (await api!.settings.get()).docNumberFormats);
     const numbering = { 'sale-invoices': { prefix: 'INV', startNumber: 1, digits: 4 } };
     await page.evaluate((docNumberFormats) => api!.settings.set({ docNumberFormats }), numbering);
     const before = await shown();
     expect([before.items[0]?.stock, before.cash, before.parties[0]?.balance]).toEqual([8, 300, 200]);
 
-    await signOut();
+    await signOut(page);
     expect([(await shown()).ledger, (await shown()).items]).toEqual([[], []]);
-    await signIn();
+    await signInAndSync();
     expect([await shown(), await settings()]).toEqual([before, numbering]);
     const till = await program.openPage('/?view=tavo');
     await till.getByText('Starting up…').waitFor({ state: 'detached' });
@@ -100,21 +93,21 @@ it.concurrent(
     const partyId = (await books()).parties[0]?.id ?? 0;
     await write({ kind: 'updateParty', id: partyId, changes: { name: 'Asif Ali' } });
     cloud.trouble(RECORDS_PATH, { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
-    await signOut();
+    await signOut(page);
     await told(NOT_SYNCED);
     await told(`Back at noon. ${KEPT}`);
     expect((await shown()).parties[0]?.name).toBe('Asif Ali');
     cloud.trouble(RECORDS_PATH);
 
-    await signIn();
+    await signInAndSync();
     for (const soap of (await books()).items)
       await write({
         kind: 'updateItem',
         ...itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
       });
-    await signOut();
+    await signOut(page);
     expect((await shown()).items).toEqual([]);
-    await signIn();
+    await signInAndSync();
     expect((await shown()).items[0]?.batches).toHaveLength(1);
 
     // Whoever empties them at the console is signed out too.

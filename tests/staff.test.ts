@@ -10,7 +10,8 @@ import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import type { SyncSession } from '#shared/sync/status';
 import { openListPage } from './listPages';
-import { WELCOME_DISMISSED, passWelcome, startProgram, type Program } from './program';
+import { WELCOME_DISMISSED, startProgram, type Program } from './program';
+import { signIn, signOut, tryToSignIn } from './shop';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
 const PASSWORD = 'open-sesame-4711';
@@ -32,29 +33,15 @@ beforeAll(async () => {
   };
   [office, counter] = await Promise.all([open(programs[0]!), open(programs[1]!)]);
   await signIn(office, 'shop1', 'long enough');
-  await passWelcome(office);
   await openSyncShare(office);
   // The second till gets its key while the owner is signed in there.
   await signIn(counter, 'shop1', 'long enough');
-  await passWelcome(counter);
   await signOut(counter);
 });
 afterAll(async () => {
   await Promise.all(programs.map((program) => program.remove()));
   await service?.cloud.close();
 });
-
-async function signIn(page: Page, username: string, password: string): Promise<void> {
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill(password);
-  await page.keyboard.press('Enter');
-}
-
-async function signOut(page: Page): Promise<void> {
-  await button('Profile', page).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
-}
 
 const openSyncShare = (page: Page) => openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
 const button = (name: string, page = office) => page.getByRole('button', { name, exact: true });
@@ -146,7 +133,6 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await expect.poll(isInProtectedStorage).toBe(false);
 
   await signIn(counter, 'bilal.ahmed', PASSWORD);
-  await passWelcome(counter);
   const sections = counter.locator('[data-tour="nav"]');
   const isOffered = async (name: string) => (await sections.getByRole('button', { name, exact: true }).count()) > 0;
   expect(await Promise.all(['Parties', 'Sale', 'Items'].map(isOffered))).toEqual([true, false, false]);
@@ -178,7 +164,7 @@ it('lets a new user in on the second till with the rights of a new role, until t
 
   await button('Sync Now', counter).click();
   await told(STAFF_SIGN_IN_ENDED, counter);
-  await signIn(counter, 'bilal.ahmed', PASSWORD);
+  await tryToSignIn(counter, 'bilal.ahmed', PASSWORD);
   await told('Login failed. Please check your username and password.', counter);
 }, 120_000);
 
@@ -223,7 +209,6 @@ it('applies what the owner changes about a cashier at the next sync, after the s
   });
   await change(SELLS, PASSWORD);
   await signIn(counter, 'sana', PASSWORD);
-  await passWelcome(counter);
   await sync(counter);
   const till = await programs[1]!.openPage('/?view=tavo');
   const sell = async (): Promise<void> => {

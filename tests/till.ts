@@ -24,6 +24,13 @@ export async function scan(page: Page, code: string): Promise<void> {
   );
 }
 
+/** Sells one of the soaps that `addItems` has added, as the invoice `ref`. */
+export async function sellSoap(till: Page, ref: string): Promise<void> {
+  await scan(till, 'Soap');
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  await till.getByText(`${ref} · Rs 250`, { exact: true }).waitFor();
+}
+
 /** The rows of the sale with something in them, as "quantity item price". */
 export const cartOf = (page: Page): Promise<string[]> =>
   page.locator('tbody tr').evaluateAll((rows) =>

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { refuseStorage } from './browser';
 import { addButton, chooseForRow, openListPage, rowsInGrid } from './listPages';
 import { OWNER, passWelcome, registerShop } from './program';
+import { signIn, signOut } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop, type WebShop } from './webShop';
 
@@ -260,12 +261,8 @@ it('keeps an open sale while another page is looked at, over a sign-out, and whe
   expect(await openCart()).toEqual(['1 Green tea 250']);
 
   await button('Reports').click();
-  await button('Profile').click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await box('Username or Email').fill(OWNER.email);
-  await box('Password').fill(OWNER.password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  await signOut(page);
+  await signIn(page, OWNER.email, OWNER.password);
   const isOpen = page.getByText('A sale is still open', { exact: true });
   await isOpen.waitFor();
   expect(await openCart()).toEqual(['1 Green tea 250']);

@@ -5,22 +5,9 @@ import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import { addButton, openListPage } from './listPages';
 import { OWNER, WELCOME_DISMISSED, passWelcome, startProgram, verifyShop } from './program';
-import { makeAccount, signInOwner } from './shop';
+import { makeAccount, signIn, signInOwner, signOut, tryToSignIn } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop } from './webShop';
-
-async function signIn(page: Page): Promise<void> {
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
-}
-
-async function signOut(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
-}
 
 /** Fills the small form that adds a new record to a list. */
 async function fillNew(page: Page, fields: Record<string, string>): Promise<void> {
@@ -67,7 +54,7 @@ it(
     const program = await startProgram({ env: { API_BASE_URL: web.cloud.origin } });
     onTestFinished(() => program.remove());
     const desktop = await program.openPage();
-    await signIn(desktop);
+    await signIn(desktop, OWNER.email, OWNER.password);
 
     await addTea(browser);
     await syncNow(browser);
@@ -136,9 +123,7 @@ it('gives a shop its settings back after another one had the browser', { timeout
   await passWelcome(page);
   await signOut(page);
 
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await page.keyboard.press('Enter');
+  await tryToSignIn(page, OWNER.email, OWNER.password);
   await letIn();
   await passWelcome(page);
   await openTaxes();
@@ -158,10 +143,7 @@ it('follows what the owner changes about a member of the staff', { timeout: 120_
   const SYNCS = { sync: { view: true } };
   await save({ password: 'open sesame', permissions: { ...SYNCS, parties: { view: true } } });
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill('sana');
-  await page.getByRole('textbox', { name: 'Password' }).fill('open sesame');
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  await signIn(page, 'sana', 'open sesame');
   const section = (name: string) => page.locator('[data-tour="nav"]').getByRole('button', { name, exact: true });
   await section('Parties').waitFor();
 

@@ -2,6 +2,7 @@
 
 // Telling the user
 export { notify, notifyWhenDone, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
+export { NoticeBar } from './toasts/NoticeBar';
 export { ToastHost } from './toasts/toasts';
 export { useToastPlace, useToastsAbove, useToastsClearOf } from './toasts/toastPlace';
 

@@ -34,12 +34,7 @@ import { startComputer, type Computer } from './testComputer';
 import { unpackShop } from './unpack';
 import { openUploads } from './uploads';
 
-// Runs the jobs in the test's own thread, which saves the time to start workers. The test of the database uses real
-// ones.
-vi.mock('./workerThread', async () => {
-  const { runJob } = await import('./jobs');
-  return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
-});
+vi.mock('./workerThread', () => import('./testWorkerThread'));
 vi.mock('node:fs/promises', { spy: true });
 vi.mock('node:fs', async (load) => {
   const real = await load<typeof import('node:fs')>();

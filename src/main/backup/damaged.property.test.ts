@@ -13,10 +13,7 @@ import { startAfresh } from './startAfresh';
 import { packArchive } from './testArchive';
 import { startComputer, type Computer } from './testComputer';
 
-vi.mock('./workerThread', async () => {
-  const { runJob } = await import('./jobs');
-  return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
-});
+vi.mock('./workerThread', () => import('./testWorkerThread'));
 
 const RUNS = Number(process.env.RESTORE_RUNS ?? 12);
 const SALES = 'SELECT id, reference_no, grand_total FROM sales ORDER BY id';

@@ -24,10 +24,7 @@ import { takeNotice } from './restore';
 import { packArchive } from './testArchive';
 import { startComputer, type Computer } from './testComputer';
 
-vi.mock('./workerThread', async () => {
-  const { runJob } = await import('./jobs');
-  return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
-});
+vi.mock('./workerThread', () => import('./testWorkerThread'));
 
 let root: string;
 let folder: string;

@@ -11,6 +11,16 @@ export function changesOf<Entered extends object>(
   return changes;
 }
 
+/**
+ * The list with the entry in place of the one with the same id, or at the end if it is new. Of one that was `opened` to be
+ * edited, what another window has changed since then stays.
+ */
+export function withEntry<Entry extends { id: string }>(list: readonly Entry[], entry: Entry, opened?: Entry): Entry[] {
+  const stored = list.find(({ id }) => id === entry.id);
+  const changed = stored && opened ? { ...stored, ...changesOf(opened, entry) } : entry;
+  return stored ? list.map((one) => (one.id === entry.id ? changed : one)) : [...list, entry];
+}
+
 /** A stored line also has an id and fields that no form asks for, so only what was entered is compared. */
 function saysTheSame(opened: unknown, entered: unknown): boolean {
   if (entered === undefined) return true;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { Page, PageActionHeader, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
+import { Page, PageActionHeader, TavoDataGrid, notify, notifyFailure, type GridColumn, type GridRow } from '#kit';
 import { pickFile } from '#services/files';
 import { GridPrintButton } from '#services/printing';
 import { exportGrid, parseWorkbookBase64 } from '#services/spreadsheets';
@@ -61,6 +61,6 @@ async function readFile(): Promise<void> {
     const { rows } = await parseWorkbookBase64(file.base64Data, file.path ?? '');
     notify({ title: `Rows read: ${rows.length}`, body: Object.values(rows[0] ?? {}).join(' | ') });
   } catch (error) {
-    notify({ title: reasonOf(error), intent: 'error' });
+    notifyFailure(error);
   }
 }

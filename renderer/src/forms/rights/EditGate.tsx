@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
+import { NoticeBar } from '#kit';
 
 const useStyles = makeStyles({
   note: { boxSizing: 'border-box', marginBottom: tokens.spacingVerticalL },
@@ -21,9 +22,9 @@ export function EditGate({ module, children }: { module: keyof typeof WHAT; chil
   if (usePermissions().can(module, 'edit')) return children;
   return (
     <>
-      <MessageBar layout="multiline" className={styles.note}>
-        <MessageBarBody>Your role may view the {WHAT[module]} but not change them. Ask the owner.</MessageBarBody>
-      </MessageBar>
+      <NoticeBar className={styles.note}>
+        Your role may view the {WHAT[module]} but not change them. Ask the owner.
+      </NoticeBar>
       <fieldset disabled className={styles.locked}>
         {children}
       </fieldset>

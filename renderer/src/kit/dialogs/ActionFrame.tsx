@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useRef, type ReactNode } from 'react';
-import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { NoticeBar } from '../toasts/NoticeBar';
 import { DialogFrame } from './DialogFrame';
 import { FINISHES } from './dialogFocus';
 import { useAction, type Action } from './runAction';
@@ -106,8 +107,8 @@ export function Failure({ reason }: { reason: string | undefined }) {
   }, [reason]);
   if (!reason) return null;
   return (
-    <MessageBar ref={bar} layout="multiline" intent="error" className={styles.failure}>
-      <MessageBarBody>{reason}</MessageBarBody>
-    </MessageBar>
+    <NoticeBar ref={bar} intent="error" className={styles.failure}>
+      {reason}
+    </NoticeBar>
   );
 }

@@ -1,12 +1,11 @@
 import { focusOn } from '../fields/figureBoxes';
+import { NoticeBar } from '../toasts/NoticeBar';
 import { useEffect, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
   DialogBody,
   DialogContent,
   DialogTitle,
-  MessageBar,
-  MessageBarBody,
   makeStyles,
   mergeClasses,
   tokens,
@@ -221,11 +220,7 @@ function FormPane({
         </div>
       </DialogTitle>
       <DialogContent ref={content} className={styles.content} onKeyDown={advance}>
-        {note && (
-          <MessageBar layout="multiline" intent={noteIntent}>
-            <MessageBarBody>{note}</MessageBarBody>
-          </MessageBar>
-        )}
+        {note && <NoticeBar intent={noteIntent}>{note}</NoticeBar>}
         {readOnly ? (
           <fieldset disabled className={styles.locked}>
             {children}

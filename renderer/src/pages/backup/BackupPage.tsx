@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Button, MessageBar, MessageBarActions, MessageBarBody } from '@fluentui/react-components';
+import { Button } from '@fluentui/react-components';
+import { NoticeBar } from '#kit';
 import { MainWithSide } from '#kit/page/MainWithSide';
 import type { Backups } from './useBackups';
 
@@ -15,12 +16,9 @@ export function BackupPage({ side, backups, children }: BackupPageProps) {
   return (
     <MainWithSide side={side} data-tour="sync-content">
       {backups?.failure && (
-        <MessageBar layout="multiline" intent="error">
-          <MessageBarBody>{backups.failure}</MessageBarBody>
-          <MessageBarActions>
-            <Button onClick={() => void backups.reload()}>Try again</Button>
-          </MessageBarActions>
-        </MessageBar>
+        <NoticeBar intent="error" actions={<Button onClick={() => void backups.reload()}>Try again</Button>}>
+          {backups.failure}
+        </NoticeBar>
       )}
       {children}
     </MainWithSide>

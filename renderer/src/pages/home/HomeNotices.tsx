@@ -1,9 +1,8 @@
-import type { ReactNode } from 'react';
-import { Link, MessageBar, MessageBarBody, MessageBarTitle } from '@fluentui/react-components';
+import { Link } from '@fluentui/react-components';
 import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
-import { inWords, useLoaded } from '#kit';
+import { NoticeBar, inWords, useLoaded } from '#kit';
 import { useServiceAway, wayToService } from '#services/account';
 import { useSyncStatus } from '#services/sync';
 import type { MissingCopy } from '#shared/backup/copies';
@@ -22,40 +21,31 @@ export function HomeNotices({ onNavigate }: { onNavigate: Navigate }) {
     <>
       {isAway && (
         // Said before somebody signs out and can't come back.
-        <Warning title="The TAVO service can't be reached.">
+        <NoticeBar intent="warning" title="The TAVO service can't be reached.">
           Go on selling, but stay signed in: nobody can sign in until it is back. {wayToService()}
-        </Warning>
+        </NoticeBar>
       )}
       {!isAway && syncError.endsWith(SIGN_IN_ENDED) && (
-        <Warning title={SIGN_IN_ENDED}>
+        <NoticeBar intent="warning" title={SIGN_IN_ENDED}>
           What you sell stays on this till, and nothing comes from the others. Sign out and sign in again.
-        </Warning>
+        </NoticeBar>
       )}
       {syncError.endsWith(OWNER_FIRST) && (
-        <Warning title="The shop's owner has to sign in here once.">{OWNER_FIRST}</Warning>
+        <NoticeBar intent="warning" title="The shop's owner has to sign in here once.">
+          {OWNER_FIRST}
+        </NoticeBar>
       )}
       {missingCopy && (
-        <Warning title={sinceWhen(missingCopy)}>
+        <NoticeBar intent="warning" title={sinceWhen(missingCopy)}>
           {missingCopy.way}{' '}
           {isDesktopBuild() && canView('sync') && (
             <Link inline as="button" onClick={() => onNavigate('backup-computer', 'Backup To Computer')}>
               Backup To Computer
             </Link>
           )}
-        </Warning>
+        </NoticeBar>
       )}
     </>
-  );
-}
-
-function Warning({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <MessageBar layout="multiline" intent="warning">
-      <MessageBarBody>
-        <MessageBarTitle>{title}</MessageBarTitle>
-        {children}
-      </MessageBarBody>
-    </MessageBar>
   );
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
-import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
-import { focusOn, reasonOf } from '#kit';
+import { Button, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { NoticeBar, focusOn, reasonOf } from '#kit';
 
 const useStyles = makeStyles({
   form: {
@@ -85,9 +85,9 @@ export function Message({
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), []);
   return (
-    <MessageBar ref={bar} layout="multiline" intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
-      <MessageBarBody>{children}</MessageBarBody>
-    </MessageBar>
+    <NoticeBar ref={bar} intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
+      {children}
+    </NoticeBar>
   );
 }
 

@@ -1,17 +1,6 @@
-import {
-  Badge,
-  Button,
-  MessageBar,
-  MessageBarActions,
-  MessageBarBody,
-  MessageBarTitle,
-  Spinner,
-  Switch,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Badge, Button, Spinner, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
-import { formatDateTime, useAction } from '#kit';
+import { NoticeBar, formatDateTime, useAction } from '#kit';
 import { DIFFERENCES, useSyncStatus } from '#services/sync';
 import type { SyncSettings } from '#shared/settings/settings';
 import { Caption } from '#kit/page/cards';
@@ -65,11 +54,7 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
           </Button>
         )}
       </div>
-      {line && (
-        <MessageBar layout="multiline" intent={status.lastError ? 'warning' : 'info'}>
-          <MessageBarBody>{line}</MessageBarBody>
-        </MessageBar>
-      )}
+      {line && <NoticeBar intent={status.lastError ? 'warning' : 'info'}>{line}</NoticeBar>}
       {status && status.differences.length > 0 && <Differences lines={status.differences} />}
     </SectionCard>
   );
@@ -80,20 +65,20 @@ function Differences({ lines }: { lines: string[] }) {
   const styles = useStyles();
   const { busy, run } = useAction();
   return (
-    <MessageBar layout="multiline" intent="warning">
-      <MessageBarBody>
-        <MessageBarTitle>{DIFFERENCES}</MessageBarTitle>
-        <ul className={styles.differences}>
-          {lines.map((line, place) => (
-            <li key={place}>{line}</li>
-          ))}
-        </ul>
-      </MessageBarBody>
-      <MessageBarActions>
+    <NoticeBar
+      intent="warning"
+      title={DIFFERENCES}
+      actions={
         <Button size="small" disabledFocusable={busy} onClick={() => void run(forgetDifferences)}>
           Got it
         </Button>
-      </MessageBarActions>
-    </MessageBar>
+      }
+    >
+      <ul className={styles.differences}>
+        {lines.map((line, place) => (
+          <li key={place}>{line}</li>
+        ))}
+      </ul>
+    </NoticeBar>
   );
 }

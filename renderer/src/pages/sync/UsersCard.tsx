@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, EmptyState, PersonAvatar, ReasonButton, SearchBox, useTarget } from '#kit';
+import { ConfirmDialog, EmptyState, NoticeBar, PersonAvatar, ReasonButton, SearchBox, useTarget } from '#kit';
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
@@ -39,11 +38,7 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
         </ReasonButton>
       }
     >
-      {tellsOwnerOnly && (
-        <MessageBar layout="multiline">
-          <MessageBarBody>Only the account owner can add, edit, or remove shared users.</MessageBarBody>
-        </MessageBar>
-      )}
+      {tellsOwnerOnly && <NoticeBar>Only the account owner can add, edit, or remove shared users.</NoticeBar>}
       <SearchBox label="Search users" value={search} onType={setSearch} />
       <CardList>
         {shown.map((user) => (

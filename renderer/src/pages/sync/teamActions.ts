@@ -4,7 +4,7 @@ import { notify } from '#kit/toasts/notify';
 import { NOT_FINISHED, syncNow } from '#services/sync';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
-import { changesOf } from '#shared/records/changes';
+import { changesOf, withEntry } from '#shared/records/changes';
 import type { RosterUser, SyncSettings } from '#shared/settings/settings';
 import type { CustomRoleMirror } from '#shared/sync/status';
 import type { RoleValues } from './roleForm';
@@ -21,7 +21,8 @@ export async function saveUser(values: UserValues, opened?: RosterUser): Promise
   const user = { id: opened?.id ?? `u_${Date.now()}`, ...entered, isOwner: false };
   await upsertSharedUserMirror(user, password);
   const losesAccess = opened !== undefined && (password !== '' || user.role !== opened.role);
-  await finish({ users: withRecord(current().users, user) }, opened ? 'User updated' : 'User added', losesAccess);
+  // A new user may be there already, if a sync ended in between.
+  await finish({ users: withEntry(current().users, user) }, opened ? 'User updated' : 'User added', losesAccess);
 }
 
 function withChanges(values: UserValues, opened: RosterUser): UserValues {
@@ -46,7 +47,7 @@ export async function saveRole(values: RoleValues, opened?: Role): Promise<void>
   const kept = await globalThis.api?.customRoles.upsert(mirrorOf(role), was && mirrorOf(was));
   const { name, description, permissions } = kept ? { ...kept, permissions: gridIn(kept.permissions) } : role;
   await finish(
-    { roles: withRecord(current().roles, { ...role, name, description, permissions }) },
+    { roles: withEntry(current().roles, { ...role, name, description, permissions }) },
     opened?.id ? 'Role updated' : 'Role created',
     was !== undefined,
   );
@@ -69,7 +70,10 @@ export async function deleteRole({ id }: Role): Promise<void> {
   await globalThis.api?.customRoles.remove(id);
   const { users, roles } = current();
   await finish(
-    { users: moved.reduce<RosterUser[]>(withRecord, users), roles: roles.filter((role) => role.id !== id) },
+    {
+      users: moved.reduce((list, user) => withEntry(list, user), users),
+      roles: roles.filter((role) => role.id !== id),
+    },
     'Role deleted',
     moved.length > 0,
   );
@@ -112,11 +116,3 @@ async function sendNow(): Promise<string | null> {
   const last = ok && pending > 0 ? await syncNow() : { ok, error };
   return last.ok ? null : (last.error ?? NOT_FINISHED);
 }
-
-/**
- * Replaces a record in the list, or adds it at the end. A new user may be there already, if a sync ended in between.
- */
-const withRecord = <T extends { id: string }>(list: readonly T[], record: T): T[] =>
-  list.some(({ id }) => id === record.id)
-    ? list.map((one) => (one.id === record.id ? record : one))
-    : [...list, record];

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, applyHydration, getItemById, getTxnByRef } from '#data/books';
 import { answerReportsBy, openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
@@ -24,7 +24,6 @@ vi.mock('#kit/toasts/notify', () => ({ notify() {} }));
 const REPAIR = 604;
 
 let books: Awaited<ReturnType<typeof openTestBooks>>;
-const opened: TestEditor[] = [];
 beforeEach(async () => {
   await resetSettings().catch(() => undefined);
   books = await openTestBooks(({ db }) =>
@@ -34,13 +33,7 @@ beforeEach(async () => {
       INSERT INTO products (id, code, name, price, type) VALUES (${REPAIR}, 'fix', 'Repair', 300, 'service')`),
   );
 });
-afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 
-function open(...what: Parameters<typeof openEditor>): TestEditor {
-  const editor = openEditor(...what);
-  opened.push(editor);
-  return editor;
-}
 const connect = (integrationType: 'PRA' | 'SRB') =>
   setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
 
@@ -48,7 +41,7 @@ it.each<[DocKey, string[], number]>([
   ['sale-invoices', ['9 Piece Soap 90', '2 Box Soap 1080', '1 Piece Soap 90'], 66],
   ['purchase-bills', ['9 Piece Soap 80', '2 Box Soap 960', '1 Piece Soap 80'], 134],
 ])('prices %s by its side, and counts boxes and pieces apart', async (docKey, rows, stock) => {
-  const editor = open(docKey);
+  const editor = openEditor(docKey);
   editor.pick(CUSTOMER);
   editor.enter(SOAP, { qty: '9' });
   for (const code of ['boxsoap', 'soap', 'boxsoap']) editor.applyBarcode(code);
@@ -68,7 +61,7 @@ it.each<[DocKey, string]>([
     kind: 'updateItem',
     ...itemEditOf(getItemById(SOAP)!, { expiryDate: '2027-06-30', batches: [{ batchNo: 'B1', qty: 5 }] }),
   });
-  const editor = open(docKey);
+  const editor = openEditor(docKey);
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
   await editor.save(false);
@@ -77,7 +70,7 @@ it.each<[DocKey, string]>([
 });
 
 it('sells more than there is if that is meant, a second unit as it was entered, and a service without a unit', async () => {
-  const editor = open('sale-invoices');
+  const editor = openEditor('sale-invoices');
   editor.choosePaymentMethod('cash');
   editor.enter(EGGS, { qty: '3' });
   editor.setRowUnit(editor.keyOf(EGGS), { id: DOZEN });
@@ -103,7 +96,7 @@ it('sells a phone again that came back, by its serial number', async () => {
   });
   const isSold = () => getItemById(TEA)?.serials[0]?.isSold;
   const enter = async (docKey: DocKey, code: string, isMeant = true): Promise<void> => {
-    const editor = open(docKey);
+    const editor = openEditor(docKey);
     editor.pick(CUSTOMER);
     editor.applyBarcode(code);
     const saved = editor.save(false);
@@ -140,12 +133,12 @@ it('sells a phone again that came back, by its serial number', async () => {
 it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {
   const set = (mrp: number) => books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(getItemById(SOAP)!, { mrp }) });
   await set(120);
-  const editor = open('sale-invoices');
+  const editor = openEditor('sale-invoices');
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
   await editor.save(false);
   await set(150);
-  const later = open('sale-invoices', getTxnByRef('INV-1'));
+  const later = openEditor('sale-invoices', getTxnByRef('INV-1'));
   later.enter(TEA);
   later.applyBarcode('boxsoap');
   await later.save(false);
@@ -162,7 +155,7 @@ it('offers a purchase no services, but what is out of stock', async () => {
     [SOAP, TEA, EGGS],
   ]);
 
-  const editor = open('purchase-bills');
+  const editor = openEditor('purchase-bills');
   for (const text of ['repa', 'repair']) {
     editor.setSearch(text);
     editor.enterSearch();
@@ -176,7 +169,7 @@ it.each<[DocKey, string]>([
   ['sale-order', 'type its whole name'],
 ])('tells on %s how an item that is out of stock gets onto it', async (docKey, way) => {
   await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
-  const editor = open(docKey);
+  const editor = openEditor(docKey);
   editor.setSearch('te');
   editor.enterSearch();
   expect(editor.lastToast()).toMatch(new RegExp(`^Tea is out of stock: .*${way}`));
@@ -227,7 +220,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
     },
   ],
 ])('does not save %s, and says at a field: %s', async (docKey, problem, fill) => {
-  const editor = open(docKey);
+  const editor = openEditor(docKey);
   fill(editor);
   const toastBefore = editor.lastToast();
   await editor.save(false);
@@ -236,7 +229,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
 
 it('charges the rate of SRB and the percentages of rows on invoices alone', () => {
   connect('SRB');
-  const [invoice, saleReturn] = [open('sale-invoices'), open('sale-return')];
+  const [invoice, saleReturn] = [openEditor('sale-invoices'), openEditor('sale-return')];
   for (const editor of [invoice, saleReturn]) editor.enter(SOAP, { discountPct: '100' });
   expect([invoice.total(), saleReturn.total()]).toEqual([0, 100]);
   invoice.setRow(invoice.keyOf(SOAP), { discountPct: '' });
@@ -249,7 +242,7 @@ it('posts, reports and prints one invoice while the next tab is being written', 
   connect('PRA');
   const answers: ((answer: TaxSubmitResult) => void)[] = [];
   answerReportsBy(() => new Promise((answer) => answers.push(answer)));
-  const editor = open('sale-invoices');
+  const editor = openEditor('sale-invoices');
   const first = editor.getState().draft.id;
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
@@ -277,14 +270,14 @@ it('posts, reports and prints one invoice while the next tab is being written', 
 it('prints a corrected invoice without the number that the tax authority gave to other sums', async () => {
   connect('PRA');
   answerReportsBy(async () => ({ ok: true, invoiceNumber: 'PRA-1' }));
-  const sale = open('sale-invoices');
+  const sale = openEditor('sale-invoices');
   sale.pick(CUSTOMER);
   sale.enter(SOAP);
   await sale.save(false);
 
   const correct = async (qty: string) => {
     const warnings: string[] = [];
-    const editor = open('sale-invoices', getTxnByRef('INV-1'), {
+    const editor = openEditor('sale-invoices', getTxnByRef('INV-1'), {
       notify: ({ body = '', intent }) => void (intent === 'warning' && warnings.push(body)),
     });
     editor.setRow(editor.keyOf(SOAP), { qty });
@@ -301,7 +294,7 @@ it.each<[boolean, string[], string]>([
   [false, [], '1 item not added: Scanned while the sale invoice was being saved. Scan again where you want it.'],
 ])('with "Save & New" %s, adds what is scanned during a save to no other tab', async (andNew, rows, told) => {
   const toasts: string[] = [];
-  const editor = open('sale-invoices', undefined, {
+  const editor = openEditor('sale-invoices', undefined, {
     notify: ({ title, body }) => void toasts.push(`${title}: ${body}`),
   });
   const [first] = editor.getState().drafts;
@@ -317,7 +310,7 @@ it.each<[boolean, string[], string]>([
 
 it('asks before a correction takes more than there is, and not about what the sale took before', async () => {
   const sell = async (qty: string): Promise<string | undefined> => {
-    const editor = open('sale-invoices', getTxnByRef('INV-1'));
+    const editor = openEditor('sale-invoices', getTxnByRef('INV-1'));
     editor.pick(CUSTOMER);
     if (!getTxnByRef('INV-1')) editor.enter(SOAP);
     editor.setRow(editor.keyOf(SOAP), { qty });
@@ -335,7 +328,7 @@ it('asks before a correction takes more than there is, and not about what the sa
 });
 
 it('stores each of two documents that are alike and entered one after the other', async () => {
-  const editor = open('estimate');
+  const editor = openEditor('estimate');
   for (const _document of ['first', 'second']) {
     editor.pick(CUSTOMER);
     editor.enter(SOAP);
@@ -345,7 +338,7 @@ it('stores each of two documents that are alike and entered one after the other'
 });
 
 it('finishes a save that was cancelled, without closing what its owner has opened since', async () => {
-  const editor = open('estimate');
+  const editor = openEditor('estimate');
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
   const saving = editor.save(false);
@@ -358,11 +351,11 @@ it('finishes a save that was cancelled, without closing what its owner has opene
 });
 
 it('never takes an estimate as paid, also when it is corrected to less', async () => {
-  const first = open('estimate');
+  const first = openEditor('estimate');
   first.pick(CUSTOMER);
   first.enter(SOAP, { qty: '2' });
   await first.save(false);
-  const edit = open('estimate', DOC_CONFIG.estimate.records[0]);
+  const edit = openEditor('estimate', DOC_CONFIG.estimate.records[0]);
   edit.setRow(edit.keyOf(SOAP), { qty: '1' });
   expect(edit.getState().figures.balance).toBe(100);
   await edit.save(false);
@@ -376,7 +369,7 @@ it('never takes an estimate as paid, also when it is corrected to less', async (
 });
 
 it('prints a payment with its amount, under the number that its list shows', async () => {
-  const editor = open('payment-in');
+  const editor = openEditor('payment-in');
   editor.pick(CUSTOMER);
   editor.typeReceived('500');
   await editor.save(false);
@@ -394,7 +387,7 @@ it.each<[DocKey, boolean, number]>([
   'after a typed price on %s, with the right to change items %s, a box of soap costs %d',
   async (docKey, mayEdit, price) => {
     setSettings({ checks: { it_updateSale: true } });
-    const editor = open(docKey, undefined, { can: (module) => module !== 'items' || mayEdit });
+    const editor = openEditor(docKey, undefined, { can: (module) => module !== 'items' || mayEdit });
     editor.pick(CUSTOMER);
     editor.enter(SOAP);
     editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
@@ -417,7 +410,7 @@ it.each<[PermissionAction, boolean, number[]]>([
     const items = [{ itemId: SOAP, qty: 5, unitId: PIECE, price: 200 }];
     await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills', { items }) });
     const bills = DOC_CONFIG['purchase-bills'];
-    const editor = open('purchase-bills', isStored ? bills.records[0] : undefined, {
+    const editor = openEditor('purchase-bills', isStored ? bills.records[0] : undefined, {
       can: (module, action) => module !== 'purchase' || action === right,
     });
     editor.pick(CUSTOMER);
@@ -435,16 +428,16 @@ it('warns of a low stock on a new invoice alone', async () => {
     draft: draftOf('sale-invoices', { items: [{ itemId: TEA, qty: 98, unitId: 0, price: 1 }] }),
   });
   const editors = [
-    open('sale-invoices'),
-    open('estimate'),
-    open('sale-invoices', getTxnByRef(DOC_CONFIG['sale-invoices'].records[0]?.ref ?? '')),
+    openEditor('sale-invoices'),
+    openEditor('estimate'),
+    openEditor('sale-invoices', getTxnByRef(DOC_CONFIG['sale-invoices'].records[0]?.ref ?? '')),
   ];
   for (const editor of editors) editor.enter(TEA);
   expect(editors.map((editor) => editor.lowStock()?.remainingQty)).toEqual([1, undefined, undefined]);
 });
 
 it('counts an invoice that was left unsaved in the packs of today, whose prices it gets', async () => {
-  const left = open('sale-invoices');
+  const left = openEditor('sale-invoices');
   left.insertBoxItem(books.item(EGGS));
   left.insertBoxItem(books.item(SOAP));
   const kept = [{ id: 'left', author: { id: '1', name: 'Ali' }, content: left.getState().draft }];
@@ -458,7 +451,7 @@ it('counts an invoice that was left unsaved in the packs of today, whose prices 
 });
 
 it('says of an invoice that was left what it sells and to whom, whatever stands in it', async () => {
-  const left = open('sale-invoices');
+  const left = openEditor('sale-invoices');
   left.pick(CUSTOMER);
   left.enter(SOAP);
   const { draft } = left.getState();
@@ -476,7 +469,7 @@ it.each<DocKey>(['sale-invoices', 'purchase-bills', 'sale-return', 'payment-in',
   async (docKey) => {
     for (const isStored of [false, true]) {
       let kept: readonly DocumentDraft[] = [];
-      const editor = open(docKey, undefined, { keeper: { follow: (drafts) => void (kept = drafts), end() {} } });
+      const editor = openEditor(docKey, undefined, { keeper: { follow: (drafts) => void (kept = drafts), end() {} } });
       editor.pick(CUSTOMER);
       if (isPayment(docKey)) editor.typeReceived('500');
       else editor.enter(SOAP);

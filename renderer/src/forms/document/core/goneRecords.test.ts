@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { reprintOf } from '../../storedDocuments/reprint';
@@ -14,18 +14,11 @@ vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => failur
 vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
 
 let books: Awaited<ReturnType<typeof openTestBooks>>;
-const opened: TestEditor[] = [];
 beforeEach(async () => {
   failures.length = 0;
   books = await openTestBooks(({ db }) => db.exec("UPDATE companies SET phone = '+923001234567'"));
 });
-afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 
-function open(...what: Parameters<typeof openEditor>): TestEditor {
-  const editor = openEditor(...what);
-  opened.push(editor);
-  return editor;
-}
 const recordOf = (docKey: DocKey) => DOC_CONFIG[docKey].records.at(-1);
 
 async function save(editor: TestEditor): Promise<void> {
@@ -71,7 +64,7 @@ it.each(KINDS.flatMap((docKey) => [[docKey, 'here'] as const, [docKey, 'and sync
         kind: 'postLedgerTxn',
         draft: draftOf('purchase-bills', { partyId: CUSTOMER, balance: 1000, paymentMethod: 'credit' }),
       });
-    const first = open(docKey);
+    const first = openEditor(docKey);
     first.pick(CUSTOMER);
     if (isPayment) first.typeReceived('500');
     else {
@@ -85,12 +78,12 @@ it.each(KINDS.flatMap((docKey) => [[docKey, 'here'] as const, [docKey, 'and sync
     await books.writeElsewhere({ kind: 'deleteParty', id: CUSTOMER });
     const before = stored();
 
-    const untouched = open(docKey, recordOf(docKey));
+    const untouched = openEditor(docKey, recordOf(docKey));
     await save(untouched);
     expect(stored()).toEqual(before);
     if (isPayment) return;
 
-    const changed = open(docKey, recordOf(docKey));
+    const changed = openEditor(docKey, recordOf(docKey));
     await expect.poll(changed.rows).toEqual(['10 Piece Soap 100', '2 Box Tea 20', '3 Piece Eggs 5']);
     // Of the two that are gone, the first one goes.
     changed.removeRow(changed.getState().draft.rows[0]?.key ?? '');
@@ -110,13 +103,13 @@ it.each(KINDS.flatMap((docKey) => [[docKey, 'here'] as const, [docKey, 'and sync
 );
 
 it.each(['sale-invoices', 'estimate'] as const)('saves %s of a day that no calendar has', async (docKey) => {
-  const first = open(docKey);
+  const first = openEditor(docKey);
   first.pick(CUSTOMER);
   first.enter(SOAP);
   await save(first);
   books.shop.db.exec("UPDATE sales SET date = '2026-02-30'; UPDATE quotes SET date = '2026-02-30'");
   await books.writeElsewhere({ kind: 'deleteItem', id: TEA });
-  await save(open(docKey, recordOf(docKey)));
+  await save(openEditor(docKey, recordOf(docKey)));
   expect(books.shop.rows('SELECT date FROM sales UNION ALL SELECT date FROM quotes')).toEqual([{ date: '2026-03-02' }]);
 });
 
@@ -124,7 +117,7 @@ it('keeps the name of a party that is gone until it is taken off, but gives it n
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices') });
   books.shop.db.exec(FORGET_IDS);
   await books.writeElsewhere({ kind: 'deleteParty', id: CUSTOMER });
-  const editor = open('sale-invoices', recordOf('sale-invoices'));
+  const editor = openEditor('sale-invoices', recordOf('sale-invoices'));
   editor.choosePaymentMethod('credit');
   await editor.save(false);
   expect(editor.fault()).toContain('Pick "Asif" from the party list');
@@ -136,7 +129,7 @@ it('keeps the name of a party that is gone until it is taken off, but gives it n
   editor.typeParty('Asif');
   await save(editor);
   expect(books.shop.rows('SELECT customer FROM sales')).toEqual([{ customer: 'Asif' }]);
-  const again = open('sale-invoices', recordOf('sale-invoices'));
+  const again = openEditor('sale-invoices', recordOf('sale-invoices'));
   again.typeParty('');
   await save(again);
   expect(books.shop.rows('SELECT customer FROM sales')).toEqual([{ customer: '' }]);

@@ -1,5 +1,5 @@
 import { todayStr } from '#shared/rules/dates';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import {
   BANK_TXNS,
   DOC_CONFIG,
@@ -26,7 +26,6 @@ vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => failur
 vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
 
 let books: Awaited<ReturnType<typeof openTestBooks>>;
-const opened: TestEditor[] = [];
 beforeEach(async () => {
   failures.length = 0;
   await resetSettings().catch(() => undefined);
@@ -36,17 +35,11 @@ beforeEach(async () => {
       UPDATE products SET cost = 4 WHERE id = ${EGGS}`),
   );
 });
-afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 
-function open(...what: Parameters<typeof openEditor>): TestEditor {
-  const editor = openEditor(...what);
-  opened.push(editor);
-  return editor;
-}
-const reopen = (docKey: DocKey) => open(docKey, DOC_CONFIG[docKey].records[0]);
+const reopen = (docKey: DocKey) => openEditor(docKey, DOC_CONFIG[docKey].records[0]);
 
 async function store(docKey: DocKey, fill: (editor: TestEditor) => void): Promise<void> {
-  const editor = open(docKey);
+  const editor = openEditor(docKey);
   fill(editor);
   await editor.save(false);
   expect([editor.lastToast(), failures]).toEqual([expect.stringContaining(' saved'), []]);
@@ -301,7 +294,7 @@ it('shows a sold box as a box again, whose price is none for single pieces', asy
   });
   await changeEggs({ boxPrice: 115 });
   await expectUnchangedBySaving('sale-invoices');
-  const editors = [reopen('sale-invoices'), open('sale-invoices')];
+  const editors = [reopen('sale-invoices'), openEditor('sale-invoices')];
   for (const editor of editors) {
     editor.pick(CUSTOMER);
     editor.enter(EGGS);
@@ -353,17 +346,17 @@ it.each([
     await write(draftOf(bill, { ref: 'NEW', partyId, balance: 1000, paymentMethod: 'credit' }));
     const doc = () => getTxnByRef('NEW') ?? expect.unreachable();
     const settledOf = (editor: TestEditor) => editor.settled(editor.getState().draft.id, partyId);
-    expect(settledOf(open(bill, doc()))).toBeUndefined();
+    expect(settledOf(openEditor(bill, doc()))).toBeUndefined();
     await write(draftOf(payment, { partyId, total: 1400 }));
 
-    const editor = open(bill, doc());
+    const editor = openEditor(bill, doc());
     expect(settledOf(editor)).toEqual({ by: DOC_CONFIG[payment].records[0]?.ref, amount: 400 });
     editor.choosePaymentMethod('cash');
     editor.typeReceived('600');
     await editor.save(false);
     expect([editor.asked, doc().open, getPartyById(partyId)?.balance]).toEqual([[], undefined, 0]);
 
-    const again = open(bill, doc());
+    const again = openEditor(bill, doc());
     again.typeReceived('1100');
     await again.save(false);
     expect(again.asked).toEqual([
@@ -486,7 +479,7 @@ it('saves an invoice that was deleted meanwhile as a new one', async () => {
     });
   }
   const first = DOC_CONFIG['sale-invoices'].records.at(-1);
-  const editor = open('sale-invoices', first);
+  const editor = openEditor('sale-invoices', first);
   if (first) await removeLedgerTxnAction(first.__src);
   await editor.save(false);
   expect([DOC_CONFIG['sale-invoices'].records.map(({ ref }) => ref), books.shop.stock(SOAP)]).toEqual([

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings } from '#data/settings/settingsStore';
@@ -19,7 +19,6 @@ beforeEach(async () => {
       is_wholesale_enabled = 1, wholesale_price = 90, min_wholesale_qty = 10 WHERE id = ${SOAP}`),
   );
 });
-afterEach(() => editor?.stop());
 
 const soap = (qty: number, price: number, more: Partial<LedgerLine> = {}): LedgerLine => ({
   itemId: SOAP,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, SAMPLE_TXNS, accountBeside, getCashInHand, getPartyById } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { BANK, CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
@@ -10,19 +10,16 @@ import { openEditor, type TestEditor } from './testEditor';
 vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
 
 let books: Awaited<ReturnType<typeof openTestBooks>>;
-const opened: TestEditor[] = [];
 beforeEach(async () => void (books = await openTestBooks()));
-afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
 
 type BillKey = 'sale-invoices' | 'purchase-bills';
 const write = (draft: LedgerDraft) => books.writeElsewhere({ kind: 'postLedgerTxn', draft });
 
-function open(docKey: LedgerDocKey, ref?: string): TestEditor {
-  const stored = DOC_CONFIG[docKey].records.find((record) => record.ref === ref);
-  const editor = openEditor(docKey, stored);
-  opened.push(editor);
-  return editor;
-}
+const open = (docKey: LedgerDocKey, ref?: string): TestEditor =>
+  openEditor(
+    docKey,
+    DOC_CONFIG[docKey].records.find((record) => record.ref === ref),
+  );
 
 /** What the screen says of the money, and what is open on the bill and left on the account once it is stored. */
 async function shownAndStored(docKey: BillKey, partyId: number, editor: TestEditor) {
@@ -200,7 +197,6 @@ it('keeps the cash of a part payment when the rest comes by bank, also when the 
 it('opens a purchase with the way it was paid, so that a corrected amount comes from there', async () => {
   await write(draftOf('purchase-bills', { total: 5000, balance: 2000, paymentMethod: 'bank', bankAccountId: BANK }));
   const editor = openEditor('purchase-bills', DOC_CONFIG['purchase-bills'].records[0]);
-  opened.push(editor);
   editor.typeReceived('3500');
   await editor.save(false);
   expect([books.shop.cash(), books.shop.bank(), getPartyById(SUPPLIER)?.balance]).toEqual([0, 1500, -1500]);
@@ -324,7 +320,6 @@ it.each<['sale-invoices' | 'proforma', Partial<LedgerDraft>, string, number]>([
     );
     const reopen = (qty: string): TestEditor => {
       const editor = openEditor(docKey, DOC_CONFIG[docKey].records[0]);
-      opened.push(editor);
       editor.setRow(editor.keyOf(SOAP), { qty });
       editor.typeReceived(String(Number(qty) * 200));
       return editor;

@@ -1,4 +1,4 @@
-import { vi } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { getItemById, getPartyById } from '#data/books';
 import { billKindOf, type SavedBill } from '../../bill';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -9,7 +9,7 @@ import type { DocRecord } from './reopening';
 // Where the editor hears scanners.
 vi.stubGlobal('window', new EventTarget());
 
-/** An open editor on the books of `openTestBooks`. `stop` is its screen going away. */
+/** An open editor on the books of `openTestBooks`. `stop` is its screen going away, at the latest when the test ends. */
 export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial<EditorServices> = {}) {
   const toasts: ToastMessage[] = [];
   const printed: SavedBill[] = [];
@@ -31,9 +31,11 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
     ...services,
   });
   const keyOf = (itemId: number) => editor.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '';
+  const stop = editor.start();
+  onTestFinished(stop);
   return {
     ...editor,
-    stop: editor.start(),
+    stop,
     printed,
     asked,
     calls,

@@ -1,3 +1,4 @@
+import { withEntry } from '#shared/records/changes';
 import { CURRENCY_CATALOG } from './catalog';
 
 export interface CurrencyRecord {
@@ -60,11 +61,10 @@ export const without = (table: Currencies, id: string): Currencies => ({
   others: table.others.filter((currency) => currency.id !== id),
 });
 
-export function withCurrency(table: Currencies, saved: CurrencyRecord): Currencies {
-  const { others } = table;
-  const place = others.findIndex(({ id }) => id === saved.id);
-  return { ...table, others: place < 0 ? [...others, saved] : others.with(place, saved) };
-}
+export const withCurrency = (table: Currencies, saved: CurrencyRecord): Currencies => ({
+  ...table,
+  others: withEntry(table.others, saved),
+});
 
 /** Makes a currency the base. The former base is removed, and the other rates stay as they are. */
 export const withBase = (table: Currencies, { id, code, symbol, rawName, name }: CurrencyRecord): Currencies => ({

@@ -10,7 +10,8 @@ import {
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { TAX_TYPES, type TaxGroup, type TaxRate } from '#shared/settings/settings';
-import { combinedRate, withEntry } from './taxLists';
+import { withEntry } from '#shared/records/changes';
+import { combinedRate } from './taxLists';
 
 // A new entry gets its id when its dialog opens, so that trying again after a failed save doesn't add it twice.
 

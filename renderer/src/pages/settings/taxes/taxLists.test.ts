@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { TaxRate } from '#shared/settings/settings';
-import { combinedRate, withEntry, withoutRate } from './taxLists';
+import { withEntry } from '#shared/records/changes';
+import { combinedRate, withoutRate } from './taxLists';
 
 const rate = (id: string, percent: number): TaxRate => ({ id, name: id, rate: percent, type: 'GST' });
 const taxRates = [rate('a', 0.1), rate('b', 0.2)];

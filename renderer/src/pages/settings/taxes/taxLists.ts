@@ -1,4 +1,3 @@
-import { changesOf } from '#shared/records/changes';
 import type { ScreenSettings, TaxRate } from '#shared/settings/settings';
 
 type TaxLists = Pick<ScreenSettings, 'taxRates' | 'taxGroups'>;
@@ -12,19 +11,6 @@ export function combinedRate(rateIds: readonly string[], rates: readonly TaxRate
   // Rounds off the error of binary fractions: 0.1 + 0.2 gives 0.3.
   return Number(sum.toPrecision(12));
 }
-
-/**
- * The list with the entry in place of the one with the same id, or at the end if it is new. Of one that was `opened` to be
- * edited, what another window has changed since then stays.
- */
-export const withEntry = <Entry extends { id: string }>(
-  list: readonly Entry[],
-  entry: Entry,
-  opened?: Entry,
-): Entry[] =>
-  list.some(({ id }) => id === entry.id)
-    ? list.map((each) => (each.id === entry.id ? { ...each, ...(opened ? changesOf(opened, entry) : entry) } : each))
-    : [...list, entry];
 
 export const withoutRate = ({ taxRates, taxGroups }: TaxLists, id: string): TaxLists => ({
   taxRates: taxRates.filter((rate) => rate.id !== id),

@@ -1,18 +1,8 @@
-import {
-  Button,
-  Field,
-  MessageBar,
-  MessageBarBody,
-  MessageBarTitle,
-  ProgressBar,
-  Text,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, Field, ProgressBar, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, CheckmarkRegular, SaveRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useFirstItem } from '#forms/item/useFirstItem';
-import { DecimalBox, Dropdown, Page, TONES, ReasonButton, SearchBox } from '#kit';
+import { DecimalBox, Dropdown, NoticeBar, Page, TONES, ReasonButton, SearchBox } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
@@ -138,17 +128,14 @@ function Reasons({ intent, title, faults }: ReasonsProps) {
   const styles = useStyles();
   if (faults.length === 0) return null;
   return (
-    <MessageBar intent={intent} layout="multiline">
-      <MessageBarBody>
-        <MessageBarTitle>{title}</MessageBarTitle>
-        <ul className={styles.faults}>
-          {faults.map(({ id, name, reason }) => (
-            <li key={`${id} ${reason}`}>
-              <bdi>{name}</bdi>: {reason}
-            </li>
-          ))}
-        </ul>
-      </MessageBarBody>
-    </MessageBar>
+    <NoticeBar intent={intent} title={title}>
+      <ul className={styles.faults}>
+        {faults.map(({ id, name, reason }) => (
+          <li key={`${id} ${reason}`}>
+            <bdi>{name}</bdi>: {reason}
+          </li>
+        ))}
+      </ul>
+    </NoticeBar>
   );
 }

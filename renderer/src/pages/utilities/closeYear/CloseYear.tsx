@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { Checkbox, MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, InfoRegular, LockClosedRegular, WarningRegular } from '@fluentui/react-icons';
 import { SAMPLE_TXNS, closeFiscalYearAction, getFiscalYearClose, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ActionDialog, TONES, ReasonButton, notify, useDangerStyle } from '#kit';
+import { ActionDialog, NoticeBar, TONES, ReasonButton, notify, useDangerStyle } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Columns, Panel, Title } from '#kit/page/cards';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
@@ -116,18 +116,12 @@ function CloseForm({ start, end, closedThrough }: Period & { closedThrough: stri
           <Day label="Current FY starts" day={start} />
           <Day label="Current FY ends" day={end} />
         </Columns>
-        {refusal && (
-          <MessageBar layout="multiline" intent="error">
-            <MessageBarBody>{refusal}</MessageBarBody>
-          </MessageBar>
-        )}
+        {refusal && <NoticeBar intent="error">{refusal}</NoticeBar>}
         {end === todayStr() && (
-          <MessageBar layout="multiline" intent="warning">
-            <MessageBarBody>
-              This locks today too: nothing more can be sold or entered until tomorrow. Close the year after
-              today&apos;s last sale.
-            </MessageBarBody>
-          </MessageBar>
+          <NoticeBar intent="warning">
+            This locks today too: nothing more can be sold or entered until tomorrow. Close the year after today&apos;s
+            last sale.
+          </NoticeBar>
         )}
         <AlertTip
           intent="warning"

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Field, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { PARTIES, useFromBooks } from '#data/books';
-import { DateField, Dropdown, ReasonButton, dateProblem, notify, reasonOf, useAction } from '#kit';
+import { DateField, Dropdown, NoticeBar, ReasonButton, dateProblem, notify, notifyFailure, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
@@ -63,9 +63,7 @@ export function AccountingExportTab() {
         </ReasonButton>
       </Panel>
       <Stack>
-        <MessageBar layout="multiline">
-          <MessageBarBody>{EXPLAINERS[software]}</MessageBarBody>
-        </MessageBar>
+        <NoticeBar>{EXPLAINERS[software]}</NoticeBar>
         <Panel>
           <Title>What's included</Title>
           Sales, purchases and payments within the selected range are included, alongside item and party masters so
@@ -108,6 +106,6 @@ async function exportFor(software: Software, from: string, to: string): Promise<
     });
     if (saved) notify({ title: `Exported for ${software}`, body: `Saved as .${extension}`, intent: 'success' });
   } catch (error) {
-    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+    notifyFailure(error, 'Export failed');
   }
 }

@@ -1,4 +1,4 @@
-import { notify, reasonOf } from '#kit';
+import { notify, notifyFailure } from '#kit';
 import { buildMultiSectionReportHtml, printingService } from '#services/printing';
 import { exportMultiSectionCsv, exportMultiSheetXlsx, gridRowsToRecords } from '#services/spreadsheets';
 import type { ImportExportDomain } from '../exchange/domain';
@@ -10,8 +10,7 @@ export async function exportCombined(domains: readonly ImportExportDomain[], for
     if (format === 'PDF (.pdf)') await print(domains);
     else if (await save(domains, format)) notify({ title: 'Combined export saved', intent: 'success' });
   } catch (error) {
-    const otherwise = format === 'PDF (.pdf)' ? 'Print failed' : 'Export failed';
-    notify({ title: reasonOf(error, otherwise), intent: 'error' });
+    notifyFailure(error, format === 'PDF (.pdf)' ? 'Print failed' : 'Export failed');
   }
 }
 

@@ -1,19 +1,10 @@
 import { useMemo, useState } from 'react';
-import {
-  Badge,
-  Checkbox,
-  Field,
-  MessageBar,
-  MessageBarBody,
-  ProgressBar,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Badge, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
-import { Dropdown, ReasonButton, windowUpTo } from '#kit';
+import { Dropdown, NoticeBar, ReasonButton, windowUpTo } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportChoices } from '#shared/settings/settings';
@@ -183,12 +174,10 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           )}
         </Row>
         {unused.length > 0 && !progress && (
-          <MessageBar intent="warning" layout="multiline">
-            <MessageBarBody>
-              <strong>Not imported: {unused.map((header) => `“${header}”`).join(', ')}.</strong> What they say, such as
-              free goods, won’t be in the books. If a field needs one, choose it there.
-            </MessageBarBody>
-          </MessageBar>
+          <NoticeBar intent="warning">
+            <strong>Not imported: {unused.map((header) => `“${header}”`).join(', ')}.</strong> What they say, such as
+            free goods, won’t be in the books. If a field needs one, choose it there.
+          </NoticeBar>
         )}
         {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
         {progress ? (

@@ -6,7 +6,7 @@ import {
   DocumentTableRegular,
   LightbulbRegular,
 } from '@fluentui/react-icons';
-import { Dropdown, notify, reasonOf } from '#kit';
+import { Dropdown, notify, notifyWhenFailed } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { DropZone } from '#kit/page/DropZone';
@@ -52,14 +52,11 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         : { title: 'No rows found in file', intent: 'warning' },
     );
   };
-  const load = async (read: Promise<ParsedWorkbook | null>, failure: string): Promise<void> => {
-    try {
-      const workbook = await read;
-      if (workbook) applyResult(workbook);
-    } catch (error) {
-      notify({ title: reasonOf(error, failure), intent: 'error' });
-    }
-  };
+  const load = (read: Promise<ParsedWorkbook | null>, failure: string): void =>
+    void notifyWhenFailed(
+      read.then((workbook) => workbook && applyResult(workbook)),
+      failure,
+    );
 
   return (
     // An open list needs the whole width.
@@ -73,9 +70,9 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           hint="or browse from your computer — XLSX or CSV, up to 5 MB"
           button={{ label: 'Upload File', icon: <ArrowUploadRegular /> }}
           low={!!parsed}
-          onDrop={(file) => void load(parseSpreadsheetFile(file), 'Could not read file')}
-          onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
-          onButton={() => void load(importSpreadsheet(), 'Import failed')}
+          onDrop={(file) => load(parseSpreadsheetFile(file), 'Could not read file')}
+          onBrowse={() => load(importSpreadsheetWeb(), 'Could not read file')}
+          onButton={() => load(importSpreadsheet(), 'Import failed')}
         />
         {!parsed && <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>}
         <Row wrap>
@@ -86,7 +83,10 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           ) : (
             <span>Upload a file to unlock column mapping and preview.</span>
           )}
-          <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
+          <Button
+            icon={<ArrowDownloadRegular />}
+            onClick={() => void notifyWhenFailed(saveTemplate(domain), 'Export failed')}
+          >
             Download Template
           </Button>
         </Row>
@@ -109,12 +109,8 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
 }
 
 /** Saves an empty file whose headings match the import's columns. */
-async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
-  try {
-    const asked = dbColumns.filter(({ isExtra }) => !isExtra);
-    const empty = Object.fromEntries(asked.map(({ label }) => [label, '']));
-    await exportToCsv([empty], { fileName: `${key}-import-template.csv` });
-  } catch (error) {
-    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
-  }
+function saveTemplate({ key, dbColumns }: ImportExportDomain): Promise<unknown> {
+  const asked = dbColumns.filter(({ isExtra }) => !isExtra);
+  const empty = Object.fromEntries(asked.map(({ label }) => [label, '']));
+  return exportToCsv([empty], { fileName: `${key}-import-template.csv` });
 }

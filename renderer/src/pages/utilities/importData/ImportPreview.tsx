@@ -1,7 +1,8 @@
 import { useMemo, useRef, type ReactNode } from 'react';
-import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { formatNum, formatRs } from '#data/books';
+import { NoticeBar } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import type { ImportExportDomain, Moves, Planned } from '../exchange/domain';
@@ -52,9 +53,7 @@ export function ImportPreview({ domain, plan, children }: ImportPreviewProps) {
   });
   return (
     <>
-      <MessageBar layout="multiline">
-        <MessageBarBody>{outcomeOf(domain, plan)}</MessageBarBody>
-      </MessageBar>
+      <NoticeBar>{outcomeOf(domain, plan)}</NoticeBar>
       {children}
       <Caption>Preview of {counted(records.length, domain.noun)}:</Caption>
       {records.length > 0 && (

@@ -1,18 +1,8 @@
 import { useRef } from 'react';
-import {
-  Button,
-  Checkbox,
-  Field,
-  Input,
-  Label,
-  MessageBar,
-  MessageBarBody,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, Checkbox, Field, Input, Label, makeStyles, tokens } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, itemChoice, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, Dropdown, SegmentedControl, refusesFigure, useAction } from '#kit';
+import { ChoiceBox, DecimalBox, Dropdown, NoticeBar, SegmentedControl, refusesFigure, useAction } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
@@ -151,11 +141,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           onChange={(name) => choose(name || null)}
         />
       </Field>
-      {warning && (
-        <MessageBar intent="warning" layout="multiline">
-          <MessageBarBody>{warning}</MessageBarBody>
-        </MessageBar>
-      )}
+      {warning && <NoticeBar intent="warning">{warning}</NoticeBar>}
       <Button appearance="primary" icon={<PrintRegular />} disabledFocusable={busy} onClick={print}>
         Print Barcodes
       </Button>
