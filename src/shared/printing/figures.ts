@@ -28,12 +28,12 @@ export interface DocFigures {
 }
 
 export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): DocFigures {
-  const lines = items.map(lineFigures);
+  const lines = linesOf(items);
   const sum = (of: (line: LineFigures) => number): number => withoutDust(lines.reduce((so, line) => so + of(line), 0));
 
   const subTotal = sum(({ item }) => costOf(item.qty, item.price));
-  const discount = roundToCents(sum((line) => line.disc));
-  const tax = roundToCents(sum((line) => line.tax));
+  const discount = sum((line) => line.disc);
+  const tax = sum((line) => line.tax);
   const rawTotal = withoutDust(subTotal - discount + tax);
   const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
   return {
@@ -45,7 +45,6 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
     grandTotal,
     ...(receivedRatio !== undefined && { received: grandTotal * receivedRatio }),
     qty: sum(({ item }) => item.qty),
-    // Rounded like the sums beside it. The lines' own amounts can add up to a paisa more or less.
     amount: rawTotal,
     wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),
     wholesaleTotal: sum(({ wholesaleSaving, amount }) => (wholesaleSaving === undefined ? 0 : amount)),
@@ -53,19 +52,37 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
   };
 }
 
-/** Tax is charged on the discounted amount. */
-function lineFigures(item: PrintDocItem): LineFigures {
-  const gross = costOf(item.qty, item.price);
-  const disc = (gross * item.discP) / 100;
-  const taxable = gross - disc;
-  const tax = (taxable * item.taxP) / 100;
-  const saving = item.qty * ((item.normalPrice ?? item.price) - item.price);
-  return {
-    item,
-    disc,
-    taxable,
-    tax,
-    amount: taxable + tax,
-    ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }),
+/**
+ * The lines of a document, which add up to its total as they are shown. If each was rounded by itself, those of a long bill
+ * with 12.5 % off would come to some paisas more.
+ */
+function linesOf(items: readonly PrintDocItem[]): LineFigures[] {
+  const discounts = inWholePaisas();
+  const taxes = inWholePaisas();
+  return items.map((item) => {
+    const gross = costOf(item.qty, item.price);
+    const exactDiscount = (gross * item.discP) / 100;
+    const disc = discounts(exactDiscount);
+    // Tax is charged on the discounted amount.
+    const tax = taxes(((gross - exactDiscount) * item.taxP) / 100);
+    const saving = item.qty * ((item.normalPrice ?? item.price) - item.price);
+    return {
+      item,
+      disc,
+      taxable: withoutDust(gross - disc),
+      tax,
+      amount: withoutDust(gross - disc + tax),
+      ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }),
+    };
+  });
+}
+
+/** Takes one part after the other, and answers each in whole paisas, so that together they are the rounded sum. */
+function inWholePaisas(): (part: number) => number {
+  let exact = 0;
+  return (part) => {
+    const before = roundToCents(exact);
+    exact += part;
+    return withoutDust(roundToCents(exact) - before);
   };
 }

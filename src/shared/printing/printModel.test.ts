@@ -87,6 +87,19 @@ describe('a document ready to print', () => {
     expect(lines(regSummary)).toContain('Total 1,259.32');
   });
 
+  it('has lines that add up to the total, in each column', () => {
+    // Each book has 42.625 off, and 14.91875 of tax.
+    const books = Array.from({ length: 3 }, () => ({ ...cake, qty: 1, price: 341, discP: 12.5, taxP: 5 }));
+    const { regBodyRows, regItemsTotal } = build(settings(), { ...sampleDoc(), items: books });
+    const shown = [...regBodyRows, { cells: regItemsTotal }].map(({ cells }) => cells.slice(-3).map(({ v }) => v));
+    expect(shown).toEqual([
+      ['42.63', '14.92', '313.29'],
+      ['42.62', '14.92', '313.30'],
+      ['42.63', '14.92', '313.29'],
+      ['127.88', '44.76', '939.88'],
+    ]);
+  });
+
   it('reckons lines, totals and tax', () => {
     const model = build(settings(), sampleDoc());
     expect(model.thItems.map(({ amount, meta }) => `${amount} | ${meta}`)).toEqual([

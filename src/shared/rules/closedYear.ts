@@ -6,3 +6,7 @@ export function whyNotToClose(lastDay: string, now = new Date()): string | undef
   if (iso <= displayDateToDb(todayStr(now))) return undefined;
   return `The year can’t be closed through ${dbDateToDisplay(iso)}, because that day is still to come. Correct the entry with this date first.`;
 }
+
+/** Says so of a day, or of what belongs to one. */
+export const inClosedYear = (what: string): string =>
+  `${what} falls within a closed financial year and cannot be modified`;

@@ -1,9 +1,16 @@
 import type { BankAccountRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { parseDmy } from '#shared/rules/dates';
 import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankNet, cashNet } from './mirror';
 
 /** The latest closed financial year. */
 export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;
+
+/** Whether a day (DD/MM/YYYY) is in a closed financial year, so that nothing of it can be entered or changed. */
+export const isClosedDay = (date: string): boolean => {
+  const closedThrough = getFiscalYearClose()?.periodEnd;
+  return !!closedThrough && parseDmy(date) <= parseDmy(closedThrough);
+};
 
 /** The sum of a bank account's entries. */
 export const bankTxnsNet = (accountId: number): number => balanceOrNothing(bankNet(accountId).sum.value);

@@ -1,9 +1,9 @@
 import {
   SAMPLE_TXNS,
-  getFiscalYearClose,
   getItemById,
   getNonLedgerDocs,
   getPartyById,
+  isClosedDay,
   itemNamesOf,
   nextFormattedRef,
   postLedgerTxnAction,
@@ -19,7 +19,7 @@ import type { LedgerDraft, LedgerLine, NonLedgerDocRow } from '#shared/records/d
 import type { ItemRow } from '#shared/records/items';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { calendarDay, parseDmy, todayStr } from '#shared/rules/dates';
+import { calendarDay, todayStr } from '#shared/rules/dates';
 import { COMPLETED, CONVERSIONS, DOC_KINDS, type ConvertedTo } from '#shared/rules/documentKinds';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 
@@ -116,10 +116,7 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
 }
 
 /** The date of its source, or today's if that year is closed. */
-const dateOf = (date: string): string => {
-  const closedThrough = getFiscalYearClose()?.periodEnd;
-  return closedThrough && parseDmy(calendarDay(date)) <= parseDmy(closedThrough) ? todayStr() : calendarDay(date);
-};
+const dateOf = (date: string): string => (isClosedDay(calendarDay(date)) ? todayStr() : calendarDay(date));
 
 /** The fields that a converted document takes over. */
 const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({

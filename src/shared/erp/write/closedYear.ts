@@ -1,6 +1,6 @@
 import type { Row } from '../../db/rows';
 import { str } from '../../records/values';
-import { whyNotToClose } from '../../rules/closedYear';
+import { inClosedYear, whyNotToClose } from '../../rules/closedYear';
 import { displayDateToDb, stampToDisplay, todayStr } from '../../rules/dates';
 import type { SomeWrites } from './handler';
 import { insertRow } from './rowStatements';
@@ -11,8 +11,7 @@ export const lockEndOf = (close: Pick<Row<'fiscal_year_closes'>, 'period_end'> |
 
 /** Refuses a date on or before the last closed day. Either text may be empty, which locks nothing. */
 export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined, what = 'This date'): void {
-  if (lockEnd && dateIso && dateIso <= lockEnd)
-    throw new Error(`${what} falls within a closed financial year and cannot be modified`);
+  if (lockEnd && dateIso && dateIso <= lockEnd) throw new Error(inClosedYear(what));
 }
 
 /** Today as YYYY-MM-DD. */

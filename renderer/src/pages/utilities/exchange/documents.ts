@@ -9,6 +9,7 @@ import {
   getTxnsByRef,
   getUnitShort,
   getUsualPrice,
+  isClosedDay,
   lineAsSold,
   nameOfItem,
   nextFormattedRef,
@@ -27,6 +28,7 @@ import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { costOf, priceThatMakes, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { inClosedYear } from '#shared/rules/closedYear';
 import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import {
@@ -176,6 +178,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       if (partyName && !party) throw new Refusal(`party '${whose}' not found — import Parties first`);
       if (!typedDate) throw new Refusal('date is required');
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
+      if (isClosedDay(date)) throw new Refusal(inClosedYear(date));
       refuseOdd(rows, bill);
       const sum = sumOf(costs);
 

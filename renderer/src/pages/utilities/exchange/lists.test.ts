@@ -2255,6 +2255,15 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   expect(shown[2]).toMatch(outcome.includes('·') || outcome.startsWith('after') ? /^create/ : /^Row 2: /);
 });
 
+it('says beforehand that a bill of a closed year stays out', async () => {
+  await write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '31/12/2025' });
+  const list = csvOf('Date,Bill No,Item,Qty,Rate', '31/12/2025,1,Tea,2,200', '01/01/2026,2,Tea,2,200');
+  expect(shownOf('sales', list, { shelf: 'change', money: 'change' }).slice(-2)).toEqual([
+    'create Walk-in customer: Sale 2 of 1 January 2026 · 2 Pcs Tea at Rs 200 · Rs 400 · cash',
+    'Row 2: 31/12/2025 falls within a closed financial year and cannot be modified',
+  ]);
+});
+
 it('tells what was paid since of a bill that the books have', async () => {
   const paid = (amount: number) =>
     csvOf('Date,Bill No,Customer,Item,Qty,Rate,Total,Received', `25/10/2026,1,Asif,Tea,2,200,400,${amount}`);
