@@ -139,7 +139,8 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
       if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
       // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
-      const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
+      const balance = list === 'parties' ? balanceIn({ openingBalance: text }) : undefined;
+      const isAmount = (figureIn(text) ?? balance) !== undefined;
       return !OF_GROUPS.includes(column) && /\p{Letter}/u.test(text) && !isAmount;
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.

@@ -1875,7 +1875,8 @@ it('knows an item that has its size in a field of its own by what lists call it'
       kind: 'createItem',
       form: { name: 'Kurta', modelNumber: 'K7', size, itemCode: size, unitId: PCS, salePrice: 2500, stock: 3 },
     });
-  expect(shownOf('products', csvOf('Item,Sale Price', 'Kurta K7 M,2600', 'kurta k7 l,2500'))).toEqual([
+  const report = csvOf('Item,Sale Price,Stock Value', 'Kurta K7 M,2600,Rs 0', 'kurta k7 l,2500,Rs 0');
+  expect(shownOf('products', report)).toEqual([
     'update Kurta K7 M: sells at Rs 2,600 a Pcs (before: Rs 2,500 a Pcs) · 3 Pcs in stock',
     'keep Kurta K7 L: sells at Rs 2,500 a Pcs · 3 Pcs in stock',
   ]);
