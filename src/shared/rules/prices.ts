@@ -7,6 +7,13 @@ import { parseDmy } from './dates';
 export const priceFromMrp = (mrp: number, discountPercent: number): number =>
   roundToCents(mrp - (mrp * discountPercent) / 100);
 
+/** The discount that leaves this sale price of a maximum retail price, in no more decimals than that takes. */
+export function discountOnMrp(mrp: number, salePrice: number): number {
+  const exact = 100 - (salePrice / mrp) * 100;
+  const rounded = [0, 1, 2, 3, 4].map((decimals) => Number(exact.toFixed(decimals)));
+  return rounded.find((percent) => priceFromMrp(mrp, percent) === roundToCents(salePrice)) ?? exact;
+}
+
 /** What a unit that holds `size` base units costs at the wholesale price. It is one of base units. */
 export const wholesalePriceFor = ({ wholesalePrice }: ItemRow, size: number): number =>
   priceOfUnit(wholesalePrice ?? 0, size);

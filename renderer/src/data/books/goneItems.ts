@@ -1,7 +1,8 @@
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { nameWithSize, type ItemRow } from '#shared/records/items';
 import { txnsBetween } from './days';
 import { itemNamesOf } from './documents';
-import { getItemName, listedName } from './items';
+import { listedName } from './items';
 import { getItemById } from './mirror';
 import { bump } from './versions';
 
@@ -11,12 +12,14 @@ const goneNames = new Map<number, string>();
 /** Grows when names of deleted items were found. */
 export const goneNamesVersion = (): number => goneNames.size;
 
-/** The name of an item, also of a deleted one that was looked up. */
-export const nameOfItem = (id: number): string => getItemName(id) || goneNames.get(id) || 'Deleted item';
+/** The name of an item with its size, or that of a deleted one that was looked up. */
+export const nameOfItem = (id: number): string => nameBy(nameWithSize, id);
 /** The same as lists have it. */
-export function listedNameOf(id: number): string {
+export const listedNameOf = (id: number): string => nameBy(listedName, id);
+
+function nameBy(nameOf: (item: ItemRow) => string, id: number): string {
   const item = getItemById(id);
-  return item ? listedName(item) : nameOfItem(id);
+  return item ? nameOf(item) : goneNames.get(id) || 'Deleted item';
 }
 
 /** Looks up what the deleted ones among these items were called, in documents that name them. Views hear of it. */

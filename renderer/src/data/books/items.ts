@@ -106,7 +106,7 @@ export const stockValueOf = ({ kind, stock, purchasePrice }: ItemRow): number =>
 export const getTotalStockValue = (): number => stockValue().sum.value;
 const stockValue = followItems(() => sumOf(stockValueOf));
 
-// By name, in any letter case, and by ascending id.
+// By name, in any letter case, and by ascending id. An item is also found by the name that lists have it by, with its size.
 export const getItemsByName = (name: string): readonly ItemRow[] => itemsByName(normLower(name));
 export const getCategoriesByName = (name: string): readonly CategoryRow[] => categoriesByName(normLower(name));
 /** The full name or the short one. */

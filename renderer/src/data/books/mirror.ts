@@ -127,7 +127,7 @@ export const getItemById = items.byId;
 /** What one of an item costs, also of one that is gone. */
 export const purchasePriceOf = (itemId: number): number =>
   (getItemById(itemId) ?? masterLists.goneItems.byId(itemId))?.purchasePrice ?? 0;
-export const itemsByName = items.findBy((item) => [normLower(item.name)]);
+export const itemsByName = items.findBy((item) => [item.name, nameWithSize(item)].map(normLower));
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
   return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name, nameWithSize(item)].map(comparable);

@@ -1,4 +1,4 @@
-import { formatNum, getItemById, getUnitShort } from '#data/books';
+import { formatNum, getItemById, getUnitShort, listedName } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import { piecesOn, type Pieces } from '#shared/rules/billRows';
@@ -26,7 +26,7 @@ export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow 
 export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>
   stock !== null && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
 
-export const shortageOf = (item: ItemRow): string => `${item.name}: ${leftInStock(item) ?? 'none'} in stock`;
+export const shortageOf = (item: ItemRow): string => `${listedName(item)}: ${leftInStock(item) ?? 'none'} in stock`;
 
 /** The quantity by which a sale takes more than there is. */
 export function shortageIn(draft: BillDraft): BillFault | undefined {

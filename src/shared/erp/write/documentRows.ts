@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import { nameWithSize, type ItemRow } from '../../records/items';
 import { str } from '../../records/values';
 import { costOf } from '../../rules/amounts';
 import { storedItemsOf } from '../read/itemNames';
@@ -57,8 +58,8 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
 }
 
 /**
- * The columns that the lines of all documents share. A line keeps the code and name of its item, and only an edit may
- * name a deleted one. `baseQtys` are the quantities in base units.
+ * The columns that the lines of all documents share. A line keeps the code of its item, and the name with the size, as the
+ * item may be deleted. Only an edit may name a deleted one. `baseQtys` are the quantities in base units.
  */
 export async function columnsOfLines(
   exec: ErpExecutor,
@@ -66,11 +67,12 @@ export async function columnsOfLines(
   baseQtys: readonly number[],
   edited?: LedgerSource,
 ) {
-  const products = await exec.query<{ id: number; code: string; name: string; mrp: number | null }>(
-    'SELECT id, code, name, mrp FROM products WHERE id IN (SELECT value FROM json_each(?))',
+  const products = await exec.query<Pick<ItemRow, 'id' | 'name' | 'modelNumber' | 'size' | 'mrp'> & { code: string }>(
+    `SELECT id, code, name, COALESCE(model_number, '') AS modelNumber, COALESCE(size, '') AS size, mrp FROM products
+      WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(items.map(({ itemId }) => itemId))],
   );
-  const byId = new Map(products.map((product) => [product.id, product]));
+  const byId = new Map(products.map((product) => [product.id, { ...product, name: nameWithSize(product) }]));
   const before = edited ? await storedItemsOf(exec, edited) : [];
   return items.map(({ itemId, storedLine = -1, qty, price, unitId, soldQty, soldUnit }, i) => {
     const kept = before[storedLine]?.itemId === itemId ? before[storedLine] : undefined;

@@ -696,6 +696,17 @@ it('keeps the name of a deleted party with its documents', async () => {
   ).toEqual([{ name: 'Asif' }, { name: 'Bilal' }, { name: 'Asif' }]);
 });
 
+it('keeps the size of an item that is deleted later, also when its bill is corrected', async () => {
+  const shop = openTestShop();
+  await shop.write({ kind: 'createItem', form: { name: 'Kurta', modelNumber: 'K7', size: 'XL', unitId: PIECE } });
+  const itemId = shop.number('SELECT max(id) FROM products');
+  const sale = draftOf('sale-invoices', { items: [{ itemId, qty: 1, unitId: PIECE, price: 100 }] });
+  const source = await shop.post(sale);
+  await shop.write({ kind: 'deleteItem', id: itemId });
+  await shop.post({ ...sale, items: sale.items.map((line) => ({ ...line, storedLine: 0 })) }, source);
+  expect(shop.rows('SELECT product_name FROM sale_items')).toEqual([{ product_name: 'Kurta K7 XL' }]);
+});
+
 it('refuses a sale of the till for which there isn’t enough by now, and none of the editor or one that is repeated', async () => {
   const shop = openTestShop();
   const items = [

@@ -109,6 +109,17 @@ it.each([
   expect(mrpChange(filled({ mrpDiscPercent }), 'mrp', mrp).salePrice).toBe(price);
 });
 
+it.each([
+  [5600, '44', '6720'],
+  [8000, '20', '9600'],
+  [6666.67, '33.3333', '8000'],
+  [10500, '20', '9600'],
+])('a new MRP keeps the discount that a price of %d has by now', (salePrice, discount, price) => {
+  const form = formOfItem(testItem({ id: 9, name: 'Frock', mrp: 10_000, mrpDiscPercent: 20, salePrice }));
+  expect(form.mrpDiscPercent).toBe(discount);
+  expect(mrpChange(form, 'mrp', '12000').salePrice).toBe(price);
+});
+
 it('keeps an item in its own unit where two have one name', () => {
   expect(edited({ unitId: OTHER_PC })).toMatchObject({ unitId: OTHER_PC, saleUnitId: OTHER_PC });
 });

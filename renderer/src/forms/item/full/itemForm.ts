@@ -2,8 +2,8 @@ import { ITEM_CATEGORIES, UNITS, formatNum, getUnitById, getUnitShort, priceRs, 
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
-import { priceOfOne, toNumber } from '#shared/rules/amounts';
-import { priceFromMrp } from '#shared/rules/prices';
+import { priceOfOne, roundToCents, toNumber } from '#shared/rules/amounts';
+import { discountOnMrp, priceFromMrp } from '#shared/rules/prices';
 import { shownStock } from '#shared/rules/stock';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
@@ -90,7 +90,7 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   salePrice: textOf(priceOfOne(item.salePrice)),
   purchasePrice: textOf(priceOfOne(item.purchasePrice)),
   mrp: textOf(item.mrp),
-  mrpDiscPercent: textOf(item.mrpDiscPercent),
+  mrpDiscPercent: textOf(mrpDiscountOf(item)),
   wholesalePrice: textOf(item.wholesalePrice),
   minWholesaleQty: textOf(item.minWholesaleQty),
   stock: textOf(item.stock && shownStock(item.stock)),
@@ -100,6 +100,12 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   serials: item.serials.map(({ serialNo }) => ({ number: serialNo, qty: '' })),
   bom: item.bom.map(bomRowFromLine),
 });
+
+/** A sale of the season lowers the price alone. A new MRP must not end it, so the discount is the one that customers get. */
+function mrpDiscountOf({ mrp, mrpDiscPercent, salePrice }: ItemRow): number | null {
+  const isOther = mrp && priceFromMrp(mrp, mrpDiscPercent ?? 0) !== roundToCents(salePrice);
+  return isOther && salePrice < mrp ? discountOnMrp(mrp, salePrice) : mrpDiscPercent;
+}
 
 export const isPriceFromMrp = ({ kind }: ItemFormState, settings: ItemSettings): boolean =>
   kind === 'product' && settings.mrp && settings.mrpCalcSalePrice;

@@ -1,5 +1,6 @@
 // What records are called: in one column or in several, as in the books or otherwise.
 import { ITEMS, PARTIES, getItemsByName, normLower } from '#data/books';
+import { nameWithSize } from '#shared/records/items';
 import { withPlainSizes } from '#shared/rules/unitNames';
 import { figureIn } from './cells';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
@@ -119,14 +120,17 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
     const apart = new Set(list === 'products' ? ofNames.filter(isApart).flat() : []);
     const textOf = (row: ListRow, column: string): string =>
       column === 'unit' && apart.has(row) ? textIn([row], 'unit') : textBeside(row, column);
-    const isInBooks = beginningsIn(list === 'parties' ? PARTIES : ITEMS);
+    const isInBooks = beginningsIn(() =>
+      list === 'parties' ? PARTIES.map(({ name }) => name) : ITEMS.map(nameWithSize),
+    );
     // "Berger" and the heading of a group stand before "Silk", and "4 Ltr" behind it.
     const isBefore = (column: string): boolean =>
       OF_GROUPS.includes(column) || headers.indexOf(mapping[column] ?? column) < headers.indexOf(mapping[key] ?? '');
     const nameWith = (row: ListRow, column: string): string => {
       const [name, text] = [textIn([row], key), textOf(row, column)];
       const has = withPlainSizes(` ${name} `).includes(withPlainSizes(` ${text} `));
-      if (!text || has) return name;
+      // Where the name is written once for the rows below it, a size alone names nothing.
+      if (!name || !text || has) return name;
       const behind = `${name} ${text}`;
       return isBefore(column) && !isInBooks(behind) ? `${text} ${name}` : behind;
     };
@@ -135,7 +139,8 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
       if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
       // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
-      const isAmount = list === 'parties' && (figureIn(text) ?? balanceIn({ openingBalance: text })) !== undefined;
+      const balance = list === 'parties' ? balanceIn({ openingBalance: text }) : undefined;
+      const isAmount = (figureIn(text) ?? balance) !== undefined;
       return !OF_GROUPS.includes(column) && /\p{Letter}/u.test(text) && !isAmount;
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.
@@ -166,7 +171,7 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
 /** A product may be in the books as "Silk 4L", and in the list as "Silk 4 Ltr", or as "Silk" by the unit 4L. */
 export const NAMES_AS_STORED = question({ id: 'as stored' }, (rows, _mapping, list) => {
   const key = nameKeyIn(list);
-  const names = new Map(ITEMS.map(({ name }) => [withPlainSizes(name), name]));
+  const names = new Map(ITEMS.map(nameWithSize).map((name) => [withPlainSizes(name), name]));
   const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
   const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
   const withUnit = (row: ListRow): string | undefined =>
@@ -195,9 +200,9 @@ function beginningsOf(name: string): string[] {
 }
 
 /** Whether the name of a record begins so. */
-function beginningsIn(records: readonly { name: string }[]): (name: string) => boolean {
+function beginningsIn(namesInBooks: () => readonly string[]): (name: string) => boolean {
   let beginnings: ReadonlySet<string> | undefined;
-  const read = (): ReadonlySet<string> => new Set(records.flatMap(({ name }) => beginningsOf(name)));
+  const read = (): ReadonlySet<string> => new Set(namesInBooks().flatMap(beginningsOf));
   return (name) => (beginnings ??= read()).has(withPlainSizes(name));
 }
 

@@ -24,6 +24,7 @@ import {
   type PartyRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
+import { nameWithSize } from '#shared/records/items';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { costOf, priceThatMakes, withoutDust } from '#shared/rules/amounts';
@@ -361,7 +362,7 @@ function lineIn({ cells }: ListRow, cost: number) {
   return {
     line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : baseQty,
-    text: `${[formatNum(qty), soldUnit, item.name].filter(Boolean).join(' ')} at ${formatRs(price)}`,
+    text: `${[formatNum(qty), soldUnit, nameWithSize(item)].filter(Boolean).join(' ')} at ${formatRs(price)}`,
     odd,
   };
 }

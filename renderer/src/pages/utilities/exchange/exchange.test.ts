@@ -406,6 +406,8 @@ describe('an export', () => {
         itemCode: 'JAM',
       },
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
+      { name: 'Kurta', modelNumber: 'K7', size: 'M', unitId: PIECE, salePrice: 2500, stock: 3 },
+      { name: 'Kurta', modelNumber: 'K7', size: 'L', unitId: PIECE, salePrice: 2600, stock: 2 },
       { name: 'Loose', salePrice: 5 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
       { name: 'Nail', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 1 / 12, salePrice: 2, ...BOX_OF_NAILS },
@@ -459,6 +461,9 @@ describe('an export', () => {
       }),
     );
     await post('sale-invoices', { ref: 'A-5', partyId: other?.id, items: lines, total: 6600, balance: 6600 });
+
+    const kurta = { itemId: item('kurta k7 l').id, qty: 1, unitId: PIECE, price: 2600 };
+    await post('sale-invoices', { ref: 'A-8', items: [kurta], total: 2600 });
 
     const third = getPartiesByName('علی')[2]?.id;
     await post('sale-invoices', { ref: 'A-7', partyId: third, balance: 1000, paymentMethod: 'credit' });
@@ -514,6 +519,7 @@ describe('an export', () => {
     for (const { key, rows } of all)
       expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
     expect(item('rice')).toMatchObject({ altBarcodes: ['1', 'A,b'] });
+    expect(['m', 'l'].map((size) => item(`kurta k7 ${size}`).stock)).toEqual([3, 1]);
     expect(item('nail'), 'a scan of the box sells no dozen').toMatchObject(BOX_OF_NAILS);
     expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
   });

@@ -1100,6 +1100,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'called 1': 'Size', 'called 2': 'Colour' },
   ],
   [
+    'sizes of a name that is written once',
+    [
+      'Products are called? / “Kurta” / [“Kurta 38”]',
+      'Products without a unit, such as “Kurta 38”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create Kurta 38: sells at Rs 2,500 a Pcs · 3 Pcs in stock',
+      'Row 3: item name is required',
+    ],
+    'products',
+    csvOf('Item,Size,Sale Price,Qty', 'Kurta,38,2500,3', ',40,2500,2'),
+    { 'called 1': 'Size' },
+  ],
+  [
     'tins of one paint, and a piece beside its carton',
     [
       'Products are called? / “Enamel”, by the 4 Ltr / [“Enamel 4 Ltr”]',
@@ -1855,6 +1867,21 @@ it('calls customers by the two columns of a phone', () => {
     'create Ali Raza: owes nothing · Phone: 0301-7654321',
     'create Mama: owes nothing · Phone: 0333 1112223',
   ]);
+});
+
+it('knows an item that has its size in a field of its own by what lists call it', async () => {
+  for (const size of ['M', 'L'])
+    await write({
+      kind: 'createItem',
+      form: { name: 'Kurta', modelNumber: 'K7', size, itemCode: size, unitId: PCS, salePrice: 2500, stock: 3 },
+    });
+  const report = csvOf('Item,Sale Price,Stock Value', 'Kurta K7 M,2600,Rs 0', 'kurta k7 l,2500,Rs 0');
+  expect(shownOf('products', report)).toEqual([
+    'update Kurta K7 M: sells at Rs 2,600 a Pcs (before: Rs 2,500 a Pcs) · 3 Pcs in stock',
+    'keep Kurta K7 L: sells at Rs 2,500 a Pcs · 3 Pcs in stock',
+  ]);
+  const bill = csvOf('Date,Item,Model,Size,Qty,Rate', '25/10/2026,Kurta,K7,L,1,2500');
+  expect(shownOf('sales', bill, { 'called 1': 'Model', 'called 2': 'Size' }).at(-1)).toContain('1 Pcs Kurta K7 L at');
 });
 
 it('asks about a product that the books have without its colour', () => {

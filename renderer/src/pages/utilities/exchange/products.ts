@@ -15,6 +15,7 @@ import {
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
+import { nameWithSize } from '#shared/records/items';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
@@ -42,7 +43,7 @@ export const isService = (row: ListRow, item = itemOf(row)): boolean =>
 const BETWEEN_CODES = ' | ';
 
 const COLUMNS: readonly ListColumn<ItemRow>[] = [
-  { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
+  { key: 'name', label: 'Name', width: 220, value: nameWithSize },
   { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
   { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
   exactColumn('salePrice', 'Sale Price', ({ salePrice }) => salePrice),
@@ -208,7 +209,7 @@ export const PRODUCTS: ImportExportDomain = {
       };
       return renamed(said.name, item) + tell(facts, before);
     };
-    const { name } = said;
+    const name = item ? nameWithSize({ ...item, name: said.name }) : said.name;
     const { salePrice = 0, purchasePrice = 0 } = after;
     const rise = salePrice / (item?.salePrice || salePrice);
     if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };

@@ -43,13 +43,18 @@ it('names the balances that don’t agree with their entries', () => {
     bankTxns: { 1: [{ amount: 50, direction: 'out' } as BankTxnRow] },
     parties: [party(1, 'Asif', 10, 35), party(2, 'Bilal', 0, 5)],
     ledger: [bill(1, 20), bill(0, 900), bill(1, 5)],
-    items: [item('Rice', -0.5), item('Tea', null), item('Delivery', -3, 'service'), item('Soap', -2)],
+    items: [
+      item('Rice', -0.5),
+      item('Tea', null),
+      item('Delivery', -3, 'service'),
+      { ...item('Kurta', -2), size: 'L' },
+    ],
   };
   expect(details(books)).toEqual([
     'failed: Cash balance (70) does not match the sum of recorded transactions (59.5).',
     'failed: Meezan do not tie out with their opening + transaction totals.',
     'failed: Bilal does not tie out — review opening balance and ledger activity.',
-    'failed: Negative stock: Rice, Soap.',
+    'failed: Negative stock: Rice, Kurta L.',
   ]);
   const both = details({ ...books, ledger: [] })[2];
   expect(both).toBe('failed: Asif, Bilal do not tie out — review opening balance and ledger activity.');

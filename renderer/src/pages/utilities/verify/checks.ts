@@ -1,4 +1,13 @@
-import { BANK_ACCOUNTS, BANK_TXNS, CASH_TXNS, ITEMS, PARTIES, SAMPLE_TXNS, getCashInHand } from '#data/books';
+import {
+  BANK_ACCOUNTS,
+  BANK_TXNS,
+  CASH_TXNS,
+  ITEMS,
+  PARTIES,
+  SAMPLE_TXNS,
+  getCashInHand,
+  listedName,
+} from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -102,7 +111,7 @@ function checkStock({ items }: CheckedBooks): VerifyCheck {
     label: 'Stock levels',
     ...outcome(
       `No negative stock detected across ${products.length} tracked items.`,
-      flagged.length > 0 && `Negative stock: ${namesOf(flagged)}.`,
+      flagged.length > 0 && `Negative stock: ${flagged.map(listedName).join(', ')}.`,
     ),
   };
 }
