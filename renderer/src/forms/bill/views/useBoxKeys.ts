@@ -1,16 +1,26 @@
-import type { FocusEvent, KeyboardEvent, RefObject } from 'react';
+import { useEffect, type FocusEvent, type KeyboardEvent, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
-import { focusOn, focusRefused, writeAnew } from '#kit';
+import { focusOn, focusRefused, isDialogOpen, writeAnew } from '#kit';
 import { focusLastQty } from './CartTable';
 import { useBillEntry } from './useBill';
 
 /**
  * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and else leads to the search box.
  * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A name that is typed
- * on a button, or in place of a figure, is for the search box.
+ * on a button, or in place of a figure, is for the search box. So is all that is typed while the cursor is nowhere, as after
+ * a click beside the boxes.
  */
 export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   const entry = useBillEntry();
+  useEffect(() => {
+    const onKeyDown = (event: globalThis.KeyboardEvent): void => {
+      const { current: box } = search;
+      const isNowhere = event.target instanceof Node && event.target !== box && event.target.contains(box);
+      if (isNowhere && isText(event) && !isDialogOpen(box)) writeAnew(box);
+    };
+    window.addEventListener('keydown', onKeyDown, { capture: true });
+    return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
+  }, [search]);
   return {
     onFocus: (_: FocusEvent): void => entry.enterBox(),
     // Before a list hears of it, which would only close.
@@ -47,10 +57,17 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   };
 }
 
-const isForSearch = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
-  if (key.length > 1 || ctrlKey || altKey || metaKey) return false;
-  // A space presses the button, and a list of choices goes to the one that begins with the letter.
-  if (target instanceof HTMLButtonElement) return target.role !== 'combobox' && key !== ' ';
+type Keys = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>;
+
+/** A space presses buttons and scrolls pages. */
+const isText = ({ key, ctrlKey, altKey, metaKey }: Keys): boolean =>
+  key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+
+const isForSearch = (event: KeyboardEvent): boolean => {
+  const { key, target } = event;
+  if (!isText(event)) return false;
+  // A list of choices goes to the one that begins with the letter.
+  if (target instanceof HTMLButtonElement) return target.role !== 'combobox';
   return target instanceof HTMLInputElement && target.inputMode === 'decimal' && /\p{L}/u.test(key) && isMarked(target);
 };
 
