@@ -137,12 +137,13 @@ it('leads at the till from a price to the next row, past the button that removes
 });
 
 it.each(places)(
-  'takes at the %s what is typed after a click beside the boxes, and one row at a double click',
+  'adds at the %s what is typed after a click beside the boxes, and removes one row at a double click',
   async (place) => {
     const { page, save } = await PLACES[place]();
-    for (const name of ['rice', 'green', 'soap']) {
-      // The mouse has taken the cursor out of the box.
-      await page.mouse.click(600, 480);
+    const besideTheBoxes = { click: () => page.mouse.click(600, 480) };
+    const roundOff = page.getByRole('switch', { name: 'Round Off' });
+    for (const [name, place] of Object.entries({ rice: besideTheBoxes, green: roundOff, soap: besideTheBoxes })) {
+      await place.click();
       await type(page, name);
       await press(page, 'Enter');
     }

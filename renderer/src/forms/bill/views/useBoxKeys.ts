@@ -1,14 +1,15 @@
 import { useEffect, type FocusEvent, type KeyboardEvent, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { focusOn, focusRefused, isDialogOpen, writeAnew } from '#kit';
+import { isField } from '#services/scanning';
 import { focusLastQty } from './CartTable';
 import { useBillEntry } from './useBill';
 
 /**
  * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and else leads to the search box.
  * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A name that is typed
- * on a button, or in place of a figure, is for the search box. So is all that is typed while the cursor is nowhere, as after
- * a click beside the boxes.
+ * on a button or a switch, or in place of a figure, is for the search box. So is all that is typed while the cursor is
+ * nowhere, as after a click beside the boxes.
  */
 export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   const entry = useBillEntry();
@@ -67,7 +68,7 @@ const isForSearch = (event: KeyboardEvent): boolean => {
   const { key, target } = event;
   if (!isText(event)) return false;
   // A list of choices goes to the one that begins with the letter.
-  if (target instanceof HTMLButtonElement) return target.role !== 'combobox';
+  if (!isField(target)) return target instanceof Element && target.role !== 'combobox';
   return target instanceof HTMLInputElement && target.inputMode === 'decimal' && /\p{L}/u.test(key) && isMarked(target);
 };
 
