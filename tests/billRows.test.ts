@@ -142,12 +142,16 @@ it.each(places)(
     const { page, save } = await PLACES[place]();
     const besideTheBoxes = { click: () => page.mouse.click(600, 480) };
     const roundOff = page.getByRole('switch', { name: 'Round Off' });
-    for (const [name, place] of Object.entries({ rice: besideTheBoxes, green: roundOff, soap: besideTheBoxes })) {
-      await place.click();
+    for (const [name, spot] of Object.entries({ rice: besideTheBoxes, green: roundOff, soap: besideTheBoxes })) {
+      await spot.click();
       await type(page, name);
       await press(page, 'Enter');
     }
     await cartIs(page, ['1 Rice 400', '1 Green Tea 50', '1 Soap 100']);
+    await page.getByRole('combobox', { name: 'Tax' }).click();
+    // The first one closes the list.
+    await press(page, 'Escape', 'Escape');
+    await page.getByLabel(SEARCH_BOX).and(page.locator(':focus')).waitFor();
     await page.getByRole('button', { name: 'Remove row' }).first().dblclick();
     await type(page, 'rice');
     await press(page, 'Enter');

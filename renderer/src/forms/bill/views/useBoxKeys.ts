@@ -6,10 +6,10 @@ import { focusLastQty } from './CartTable';
 import { useBillEntry } from './useBill';
 
 /**
- * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and else leads to the search box.
- * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A name that is typed
- * on a button or a switch, or in place of a figure, is for the search box. So is all that is typed while the cursor is
- * nowhere, as after a click beside the boxes.
+ * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came. Else it leads to the search box,
+ * also from a list of choices or a button. Enter leaves no figure behind that can't be meant. What is typed after it would go
+ * somewhere else. A name that is typed on a button or a switch, or in place of a figure, is for the search box. So is all that
+ * is typed while the cursor is nowhere, as after a click beside the boxes.
  */
 export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   const entry = useBillEntry();
@@ -29,9 +29,11 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
       const { key, target, currentTarget } = event;
       const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
       // A dialog over the bill has boxes of its own.
-      if (!(target instanceof Node) || !currentTarget.contains(target)) return;
+      if (!(target instanceof Element) || !currentTarget.contains(target)) return;
       if (isForSearch(event)) return writeAnew(search.current);
-      if (!isBox) return;
+      // An open list closes first.
+      const isLeft = key === 'Escape' && target.ariaExpanded !== 'true';
+      if (!isBox) return isLeft ? focusOn(search.current) : undefined;
       // A figure with a star counts the next item wherever it is typed. The money stays as it was.
       if (key === '*' && target.matches('[data-takes-money]')) {
         const figure = target.value;
@@ -47,8 +49,7 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
         return focusLastQty(entry.getState().draft);
       }
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
-      // An open list closes first.
-      if (key === 'Escape' && !isTakenBack && target.ariaExpanded !== 'true') focusOn(search.current);
+      if (isLeft && !isTakenBack) focusOn(search.current);
       const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
       if (!isTakenBack && !isRefused) return;
       event.preventDefault();
