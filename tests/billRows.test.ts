@@ -136,6 +136,41 @@ it('leads at the till from a price to the next row, past the button that removes
   await cartIs(till, []);
 });
 
+it.each(places)(
+  'adds at the %s what is typed after a click beside the boxes, and removes one row at a double click',
+  async (place) => {
+    const { page, save } = await PLACES[place]();
+    const besideTheBoxes = { click: () => page.mouse.click(600, 480) };
+    const roundOff = page.getByRole('switch', { name: 'Round Off' });
+    for (const [name, spot] of Object.entries({ rice: besideTheBoxes, green: roundOff, soap: besideTheBoxes })) {
+      await spot.click();
+      await type(page, name);
+      await press(page, 'Enter');
+    }
+    await cartIs(page, ['1 Rice 400', '1 Green Tea 50', '1 Soap 100']);
+    await page.getByRole('combobox', { name: 'Tax' }).click();
+    // The first one closes the list.
+    await press(page, 'Escape', 'Escape');
+    await page.getByLabel(SEARCH_BOX).and(page.locator(':focus')).waitFor();
+    await page.getByRole('button', { name: 'Remove row' }).first().dblclick();
+    await type(page, 'rice');
+    await press(page, 'Enter');
+    await cartIs(page, ['1 Green Tea 50', '1 Soap 100', '1 Rice 400']);
+    await save();
+  },
+);
+
+it('goes on with the next sale after a double click on Save', async () => {
+  await till.bringToFront();
+  for (const name of ['rice', 'soap']) {
+    await type(till, name);
+    await press(till, 'Enter');
+    await cartIs(till, [name === 'rice' ? '1 Rice 400' : '1 Soap 100']);
+    await till.getByRole('button', { name: 'Save', exact: true }).dblclick();
+    await cartIs(till, []);
+  }
+});
+
 it('shows the whole name of an item that is cut off to whoever points at it', async () => {
   const name = `Physics for Class 9${', with solved papers of ten years'.repeat(5)}`;
   await shop.write({ kind: 'createItem', form: { name, itemCode: '999', salePrice: 450, stock: 3 } });

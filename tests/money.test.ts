@@ -73,6 +73,7 @@ it('lets no money go to a bank while there is none', async () => {
   await open('Cheques');
   // The second click of a double click lands beside the dialog that the first one opened, and must not close it.
   await addButton(office, 'Add Cheque').dblclick();
+  await office.locator('[aria-modal=true] :focus').waitFor();
   await box('Amount').fill('5000');
   await choose('Party', 'Bilal Traders (+923001112223)');
   await finish('Add Cheque', 'Done');

@@ -328,6 +328,8 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
   await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
   await till.keyboard.press('Alt+3');
   await till.getByText('Items is open in the main window').first().waitFor();
+  await till.keyboard.press('Control+l');
+  await till.getByText('Sign out in the main window').first().waitFor();
   await till.close();
   await leftOpen.close();
 }, 120_000);

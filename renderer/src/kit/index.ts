@@ -48,6 +48,7 @@ export { SegmentedControl, type SegmentOption } from './controls/SegmentedContro
 export { TabList } from './controls/TabList';
 export { PersonAvatar } from './controls/PersonAvatar';
 export { Tip } from './controls/Tip';
+export { RemoveRowButton } from './controls/RemoveRowButton';
 export { ReasonButton } from './controls/ReasonButton';
 export { DrawerLink, DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';

@@ -18,7 +18,7 @@ export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   expenses: 'rent salary salaries wages electricity costs bills kharcha خرچہ کرایہ تنخواہ',
   'purchase-return': 'returned goods suppliers',
   'profile-manager': 'shop name address phone logo company business card',
-  'cash-in-hand': 'drawer cashbook close the day count petty',
+  'cash-in-hand': 'drawer cashbook close the day shifts count petty',
   reports: 'profits figures totals accounts statements day ends daily books',
   'sync-share':
     'staff users cashiers salesmen employees workers roles permissions passwords logins second tills devices',

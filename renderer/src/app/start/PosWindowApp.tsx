@@ -1,8 +1,9 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { ensureHydrated } from '#data/books';
+import { notify } from '#kit';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
-import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
+import { useKeyboardShortcut, useWindowShortcuts } from '#services/shortcuts/useShortcuts';
 import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
 import { WindowCommands } from '../shell/WindowCommands';
@@ -29,6 +30,7 @@ export function PosWindowApp() {
   const { ready, done } = useSplashGate();
   // This window shows only the checkout, so shortcuts to other pages open them in the main window.
   useWindowShortcuts((key) => key !== 'tavo' && openInMainWindow(key));
+  useKeyboardShortcut('system.logout', tellWhereToSignOut);
   useEffect(() => void ensureHydrated(), []);
   useEffect(() => {
     if (ready) analyticsService.track('screen_view', { screen_name: 'TAVO' });
@@ -61,3 +63,11 @@ export function PosWindowApp() {
     </>
   );
 }
+
+/** The next person signs in for all windows at once, so the main one has the way out. */
+const tellWhereToSignOut = (): void =>
+  notify({
+    title: 'Sign out in the main window',
+    body: 'Press your letter at its top right, then "Sign out".',
+    intent: 'info',
+  });

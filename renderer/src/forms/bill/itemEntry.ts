@@ -119,7 +119,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       title: 'No matching item',
       body: mayAdd
         ? `Add a new item for "${sought}"`
-        : `No item has the code "${sought}". Ask somebody who may add items to add it.`,
+        : `No item has the name or code "${sought}". Ask somebody who may add items to add it.`,
       intent: 'warning',
     });
   };

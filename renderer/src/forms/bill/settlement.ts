@@ -74,7 +74,7 @@ export function settlementOf(bill: EnteredBill, account?: AccountBeside): Settle
     const toPay = openBalance(grandTotal, -owed);
     const pay = paidLabel === 'Paid' ? 'pay' : 'receive';
     const aim = byAccount > 0 && toPay > 0 ? 'give them as change' : 'use them';
-    if (draft.ref === undefined && openBalance(grandTotal - balance, toPay) > 0)
+    if (!draft.paidBefore?.amount && openBalance(grandTotal - balance, toPay) > 0)
       notes.push(`To ${aim}, ${pay} ${chargedRs(toPay)}.`);
   }
   return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };

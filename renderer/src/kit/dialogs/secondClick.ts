@@ -1,4 +1,7 @@
-/** Whether a click is the second half of the double click that opened a dialog. Beside that, it would close it. */
+/**
+ * Whether a click is the second half of a double click. Beside a dialog that the first one opened, it would close that, and in
+ * a list that the first one shortened, it would be for the next row.
+ */
 export const isSecondClick = ({ type, detail }: { type: string; detail: number }): boolean =>
   type === 'click' && detail > 1;
 

@@ -64,7 +64,7 @@ export function CameraButton({ onScan, size }: { onScan: (code: string) => void;
           onClose={scan.stopScanner}
           aria-label="Scan barcode"
           className={styles.overlay}
-          backdrop={{ className: styles.backdrop }}
+          backdropClass={styles.backdrop}
         >
           <div className={styles.picture}>
             <video ref={scan.attach} className={styles.video} muted playsInline />

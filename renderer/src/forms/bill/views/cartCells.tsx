@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react';
 import { Button, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
+import { BarcodeScannerRegular } from '@fluentui/react-icons';
 import { chargedRs, formatNum, getUnitById, useFromBooks } from '#data/books';
-import { DecimalBox, Dropdown, PickBox, Tip, focusOn } from '#kit';
+import { DecimalBox, Dropdown, PickBox, RemoveRowButton, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
@@ -267,13 +267,10 @@ export function AmountCell({ figures }: CellProps) {
 
 export function DeleteCell({ figures: { row }, entry }: CellProps) {
   return (
-    <Button
-      appearance="subtle"
-      icon={<DeleteRegular />}
-      aria-label="Remove row"
+    <RemoveRowButton
       // Where a shortcut removes rows, Tab leads past this button: Enter would take a new price's item off the bill.
       tabIndex={useHandledShortcut('sale.deleteLastRow') && -1}
-      onClick={() => entry.requestRemoveRow(row)}
+      onRemove={() => entry.requestRemoveRow(row)}
     />
   );
 }

@@ -147,6 +147,19 @@ it.each([
   expect([shown[2], owed]).toEqual([expect.stringContaining(notes.join(' ')), owes]);
 });
 
+it('says how much of a stored bill is left to pay beside an advance, when it is paid at last', async () => {
+  await write(draftOf('payment-in', { partyId: CUSTOMER, total: 1000 }));
+  await write(
+    draftOf('sale-invoices', { partyId: CUSTOMER, ref: 'A', total: 2500, balance: 2500, paymentMethod: 'credit' }),
+  );
+  const editor = open('sale-invoices', 'A');
+  editor.choosePaymentMethod('cash');
+  const { draft, figures } = editor.getState();
+  expect(
+    settlementOf({ kind: editor.kind, draft, figures }, accountBeside(CUSTOMER, 'sale-invoices', 'A')).notes,
+  ).toEqual(['Rs 1,000 stay on the account.', 'To use them, receive Rs 1,500.']);
+});
+
 it.each(['sale-invoices', 'purchase-bills'] as const)(
   'takes %s on credit for paid once somebody says how, also after a slip',
   async (docKey) => {

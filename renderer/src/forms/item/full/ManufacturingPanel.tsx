@@ -1,7 +1,15 @@
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
-import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, itemChoice, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
+import {
+  ChoiceBox,
+  DecimalBox,
+  RemoveRowButton,
+  type Choice,
+  afterSign,
+  passesFocusOn,
+  windowUpTo,
+  Dropdown,
+} from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -83,12 +91,7 @@ export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
                 <CostCells row={row} onChange={onChange} />
               )}
             </div>
-            <Button
-              appearance="subtle"
-              icon={<DeleteRegular />}
-              aria-label="Remove row"
-              onClick={() => change({ bom: bom.filter((_, index) => index !== place) })}
-            />
+            <RemoveRowButton onRemove={() => change({ bom: bom.filter((_, index) => index !== place) })} />
           </div>
         );
       })}

@@ -1,11 +1,12 @@
 import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
+import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, getItemById, useFromBooks } from '#data/books';
 import {
   ActionDialog,
   DecimalBox,
   FormDialog,
+  RemoveRowButton,
   passesFocusOn,
   useFreshForm,
   useResponsiveLayout,
@@ -126,12 +127,10 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
                 />
               </Field>
             )}
-            <Button
-              appearance="subtle"
-              icon={<DeleteRegular />}
-              aria-label={kind.remove}
+            <RemoveRowButton
+              label={kind.remove}
               className={isStacked ? styles.removeBesideLabel : undefined}
-              onClick={() => remove(place)}
+              onRemove={() => remove(place)}
             />
           </div>
         ))}

@@ -84,8 +84,7 @@ export function RegisteredPrinters({ list, newName }: RegisteredPrintersProps) {
           />
           <DeleteButton
             label="Remove"
-            // Ignores the second click of a double click, which would remove the next printer in the list.
-            onClick={({ detail }) => detail < 2 && void notifyWhenFailed(removeRegistryPrinter(printer)).then(refresh)}
+            onClick={() => void notifyWhenFailed(removeRegistryPrinter(printer)).then(refresh)}
           />
         </PrinterRow>
       ))}

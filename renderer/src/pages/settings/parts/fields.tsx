@@ -2,6 +2,7 @@ import { useState, type MouseEvent, type ReactElement } from 'react';
 import { Button, Input, type ButtonProps } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { RevealButton, TONES, Tip } from '#kit';
+import { isSecondClick } from '#kit/dialogs/secondClick';
 
 interface SecretInputProps {
   value: string;
@@ -39,7 +40,14 @@ export function IconButton({ label, ...button }: IconButtonProps) {
   );
 }
 
-/** Takes a row out of its list. */
-export function DeleteButton({ label = 'Delete', onClick }: Pick<IconButtonProps, 'onClick'> & { label?: string }) {
-  return <IconButton label={label} icon={<DeleteRegular />} style={{ color: TONES.red }} onClick={onClick} />;
+/** Takes a row out of its list. A double click counts once, as the next row has come under the pointer by the second. */
+export function DeleteButton({ label = 'Delete', onClick }: { label?: string; onClick: () => void }) {
+  return (
+    <IconButton
+      label={label}
+      icon={<DeleteRegular />}
+      style={{ color: TONES.red }}
+      onClick={(event) => isSecondClick(event) || onClick()}
+    />
+  );
 }
