@@ -52,7 +52,7 @@ it('needs a network, unless the service is on this computer', async () => {
   ends(null);
   network.onLine = false;
   expect(await syncBeforeLogout()).toEqual({ safeToWipe: false, reason: 'No internet connection' });
-  setDeployment({ hasOwnAccounts: true });
+  setDeployment({ apiBaseUrl: 'http://127.0.0.1:8640' });
   expect(await syncBeforeLogout()).toEqual({ safeToWipe: true, reason: null });
 });
 

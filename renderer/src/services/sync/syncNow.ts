@@ -2,7 +2,7 @@ import { messageOf } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
 import { notify } from '#kit/toasts/notify';
 import type { SyncStatus } from '#shared/sync/status';
-import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
+import { API_BASE_URL, API_KEY } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';
 
 interface SyncNowResult {
@@ -104,5 +104,5 @@ export function triggerSyncIfEligible({ token, deployCompleted }: Session): void
   if (token && deployCompleted !== false) void syncNow();
 }
 
-/** A service on the shop's own computer needs no network. */
-const isOnline = (): boolean => HAS_OWN_ACCOUNTS || globalThis.navigator?.onLine !== false;
+/** A service on this computer, or that `ssh` brings over from the next one, needs no internet. */
+const isOnline = (): boolean => API_BASE_URL.startsWith('http:') || globalThis.navigator?.onLine !== false;
