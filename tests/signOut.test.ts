@@ -1,4 +1,5 @@
 // Tests what a sign-out does to the books, in the built program and with a service that the test can make fail.
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { it, type TestContext } from 'vitest';
@@ -95,7 +96,7 @@ it.concurrent(
     cloud.trouble(RECORDS_PATH, { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
     await signOut(page);
     await told(NOT_SYNCED);
-    await told(`Back at noon. ${KEPT}`);
+    await told(`2 change(s) could not be synced yet. ${KEPT}`);
     expect((await shown()).parties[0]?.name).toBe('Asif Ali');
     cloud.trouble(RECORDS_PATH);
 
@@ -138,3 +139,17 @@ it.concurrent(
     await away.waitFor();
   },
 );
+
+it('lets nobody go on as whoever has just pressed it', { timeout: 120_000 }, async (test) => {
+  const { cloud, program, page } = await openShop(test);
+  const till = await program.openPage('/?view=tavo');
+  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  cloud.trouble(RECORDS_PATH, { kind: 'delay', ms: 10_000 });
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByText('Signing out…', { exact: true }).waitFor();
+  await till.getByPlaceholder(SEARCH_BOX).click();
+  await scan(till, 'soap');
+  await page.reload();
+  await test.expect.poll(() => existsSync(join(program.dataFolder, 'signed-out')), { timeout: 5000 }).toBe(true);
+});

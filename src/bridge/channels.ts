@@ -207,8 +207,8 @@ export const CHANNELS = {
 
   'sync:start': request<[session: SyncSession], SyncStatus>('signedIn'),
   'sync:status': request<[], SyncStatus>('signedIn'),
-  /** Fails with a sentence while another window has a bill open. */
-  'sync:assertMayLeave': request<[], void>('anybody'),
+  /** Somebody wants to sign out, or no more. Fails with a sentence while another window has a bill open. */
+  'sync:setLeaving': request<[isLeaving: boolean], void>('anybody'),
   /** Signs out, in all windows. It fails in the same way. */
   'sync:clearSession': request<[], void>('anybody'),
   'sync:wipeIfSynced': request<[], WipeOutcome>('signedIn'),

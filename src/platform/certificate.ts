@@ -16,7 +16,8 @@ const time = (digits: string): Buffer => value(0x18, `${digits}Z`);
 
 /**
  * A certificate that this program makes for itself at each start, with its key. `pin` is how a browser is told that it belongs
- * to the program: nobody else has the key, so nobody else can answer in its place.
+ * to the program: nobody else has the key, so nobody else can answer in its place. A browser is content with any certificate
+ * that is sent along, so others must never be shown this one: the server hangs up on them before.
  */
 export function newCertificate(): { cert: string; key: string; pin: string } {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });

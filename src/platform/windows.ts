@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
 import { readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -12,7 +11,7 @@ import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
-import { withUsualRights, writeFileWhole, writeJsonFile } from './files';
+import { readJsonFile, withUsualRights, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -58,6 +57,8 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // A page that isn't this program's own is never shown, whatever somebody clicks.
+  ssl: { error_override_allowed: false },
   // Documents print as they are designed, without the browser's date and address around them.
   printing: {
     print_preview_sticky_settings: {
@@ -176,7 +177,8 @@ export function openWindows({
 
   const start = async (args: string[]): Promise<void> => {
     const preferences = join(profile, 'Default', 'Preferences');
-    if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
+    const kept = await readJsonFile(preferences).catch(() => undefined);
+    await writeJsonFile(preferences, { ...PREFERENCES, ...(kept as object | undefined), ssl: PREFERENCES.ssl });
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
     await removeForeignLock(profile);

@@ -4,7 +4,7 @@ import type { Caller } from '#bridge/server';
 import { needOfReceipt, needOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
-import { opensDrawer } from '#shared/printing/escpos/openDrawer';
+import { kindOfJob } from '#shared/printing/escpos/jobs';
 import type { DocKey } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -93,8 +93,9 @@ export const isAllowed = (signedIn: Pick<SignedIn, 'rights'>, needs: Needs): Pro
   );
 
 const SET_UP: Need = ['settings.edit'];
-/** The cash drawer opens through the receipt printer, for those who sell. */
-const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
+/** The cash drawer opens through the receipt printer, for those who sell. Only who sets it up may change the printer itself. */
+const needOfJob = (bytes: Uint8Array): Need =>
+  (({ receipt: 'signedIn', drawer: ['sale.add'], other: SET_UP }) as const)[kindOfJob(bytes)];
 
 /** Once it has printed, nobody is told any more that the receipt of this label is missing. */
 function needOfLabel(label = ''): Need {

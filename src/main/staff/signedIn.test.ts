@@ -3,7 +3,7 @@ import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
-import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { openCallCheck } from './callNeeds';
 import { openSignedIn, type SignedIn } from './signedIn';

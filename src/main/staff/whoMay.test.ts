@@ -22,7 +22,7 @@ import { STAFF_ENDPOINTS } from '#cloud/staff/endpoints';
 import { draftOf } from '#shared/erp/write/testShop';
 import { resolveRole } from '#shared/permissions/roles';
 import { ONLY_OWNER, ROLE_FORBIDS, type DeviceOwner } from '#shared/permissions/signedIn';
-import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { todayStr } from '#shared/rules/dates';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { LOGOUT_PATH, OWNER_FIRST, TILL_KEY_PATH } from '#shared/sync/tillKey';
@@ -143,12 +143,12 @@ const JUDGED: { [C in JudgedChannel]: Record<string, Sample<C>> } = {
     sale: [{ label: 'Sale INV-1', docKey: 'sale-invoices', ref: 'INV-1' }],
     purchase: [{ label: 'Purchase Bill BILL-1', docKey: 'purchase-bills', ref: 'BILL-1' }],
   },
-  'printing:printReceipt': { receipt: [{ id: '1' }, new Uint8Array(1), ''], drawer: [{ id: '1' }, OPEN_DRAWER, ''] },
+  'printing:printReceipt': { receipt: [{ id: '1' }, Uint8Array.of(0x41), ''], drawer: [{ id: '1' }, OPEN_DRAWER, ''] },
   'printing:printReportHtml': {
     report: ['<p>', { ...PAPER, pageSize: { width: 1, height: 1 } }, ''],
     receipt: ['<p>', PAPER, 'Sale Invoice INV-1'],
   },
-  'printing:printRawToOsPrinter': { label: ['Till', new Uint8Array(1)], drawer: ['Till', OPEN_DRAWER] },
+  'printing:printRawToOsPrinter': { label: ['Till', Uint8Array.of(0x41)], drawer: ['Till', OPEN_DRAWER] },
 };
 
 const FILTERS = [{ name: 'Lists', extensions: ['csv'] }];
@@ -183,6 +183,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'share:openExternal': ['https://a.pk'],
   'reminders:add': [{ title: 'Hello', body: '', at: 1, repeat: 'daily' }],
   'reminders:cancel': ['1'],
+  'sync:setLeaving': [true],
   'shortcuts:updateBinding': ['sale.new', 'F2'],
   'shortcuts:addBinding': [{ label: 'Home', navKey: 'home', accelerator: 'F2' }],
   'shortcuts:removeBinding': ['1'],
@@ -199,7 +200,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'drafts:release': ['1'],
   'drafts:take': [{ place: 'checkout', authorId: '1', except: ['2'] }],
   'backup:delete': ['1'],
-  'backup:receive': ['1', new Uint8Array(1)],
+  'backup:receive': ['1', Uint8Array.of(0x41)],
   'backup:describe': [{ id: '1' }],
   'backup:restore': [{ filePath: '/a.tvb' }, 'keep'],
   'backup:setSettings': [{ folder: '/a' }],
@@ -463,7 +464,7 @@ const BRIDGE: Outcome = {
     settings: get, set theme
     share: openExternal
     shortcuts: getBindings
-    sync: assertMayLeave, clearSession
+    sync: setLeaving, clearSession
     window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
   `,
   owner: `

@@ -5,7 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { Deployment } from '#shared/deployment/deployment';
-import { SEE_STAFF } from '#shared/permissions/needs';
+import { ALL_RIGHTS, SEE_STAFF } from '#shared/permissions/needs';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { noteCopied } from '#shared/sync/books/merge';
@@ -157,9 +157,10 @@ export function registerSyncIpc(
   { signedIn, tokens, signOut, deployment, isSaleOpenBeside, log }: SyncIpcOptions,
 ): void {
   const { engine } = sync;
-  /** What differed between the tills names purchase prices, too. It waits for somebody who may open Sync & Share. */
+  /** What differed between the tills can name anything of the books. It waits for somebody who may see all of them. */
+  const maySeeDifferences = (): Promise<boolean> => isAllowed(signedIn, ALL_RIGHTS);
   const shown = async (status: SyncStatus): Promise<SyncStatus> =>
-    (await isAllowed(signedIn, [['sync.view']])) ? status : { ...status, differences: [] };
+    (await maySeeDifferences()) ? status : { ...status, differences: [] };
   engine.onSyncStatusChanged((status) => void shown(status).then((told) => bridge.push('sync:changed', told)));
   engine.onPullCompleted(async () => {
     try {
@@ -169,9 +170,22 @@ export function registerSyncIpc(
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }
   });
-  const assertMayLeave = async (page: Caller): Promise<void> => {
+  /** The page on which somebody is signing out. From then on, nothing that the next person does there or elsewhere keeps them in. */
+  let leaving: Caller | undefined;
+  const setLeaving = async (page: Caller, isLeaving: boolean): Promise<void> => {
+    if (!isLeaving) return void (leaving = undefined);
     const { kind } = await signedIn.rights();
     if ((kind === 'owner' || kind === 'limited') && isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
+    leaving = page;
+    page.onGone(() => leaving === page && void leave(page));
+  };
+  const leave = async (page: Caller): Promise<void> => {
+    if (leaving !== page) await setLeaving(page, true);
+    leaving = undefined;
+    // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
+    if (!(await signedIn.latestChange()).isSomebodyIn) return;
+    engine.clearSession();
+    await signOut(page);
   };
   bridge.register('sync', {
     start: async (_caller, session) => {
@@ -182,14 +196,8 @@ export function registerSyncIpc(
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => shown(engine.getSyncStatus()),
-    assertMayLeave,
-    async clearSession(page) {
-      await assertMayLeave(page);
-      // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
-      if (!(await signedIn.latestChange()).isSomebodyIn) return;
-      engine.clearSession();
-      await signOut(page);
-    },
+    setLeaving,
+    clearSession: leave,
     async wipeIfSynced(page) {
       if (deployment.hasOwnAccounts) throw new Error('This computer keeps the books of the shop, so they stay here.');
       const outcome = await sync.wipeIfSynced();
@@ -197,6 +205,6 @@ export function registerSyncIpc(
       if (outcome.kind === 'wiped') await signOut(page);
       return outcome;
     },
-    forgetDifferences: () => engine.forgetDifferences(),
+    forgetDifferences: async () => ((await maySeeDifferences()) ? engine.forgetDifferences() : undefined),
   });
 }

@@ -16,6 +16,7 @@ import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
 import { tellWhyLoadedAnew } from './loadedAnew';
 import { OtherTabNotice } from './OtherTabNotice';
+import { SigningOutOverlay } from './SigningOutOverlay';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
 
@@ -45,6 +46,7 @@ export function App() {
           <AskBeforeDiscarding isWanted={asks}>
             <AuthGate />
           </AskBeforeDiscarding>
+          <SigningOutOverlay />
           <UpdateInstallingOverlay />
         </AuthProvider>
       </PageBoundary>

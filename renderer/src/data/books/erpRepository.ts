@@ -12,6 +12,8 @@ import { noting } from './interruptedWrites';
 
 let signedInUserId: () => number | undefined = () => undefined;
 
+export const writerNow = (): number | undefined => signedInUserId();
+
 /** Tells whose id goes with every write. */
 export function setWriter(userId: () => number | undefined): void {
   signedInUserId = userId;
@@ -36,7 +38,7 @@ export const erpRepository = {
    */
   write(op: ErpWriteOp, draftId?: string): Promise<ErpDelta> {
     const [createdBy, writeId] = [signedInUserId(), draftId ?? crypto.randomUUID()];
-    return noting({ writeId, isKept: draftId !== undefined }, op, () =>
+    return noting({ writeId, isKept: draftId !== undefined }, op, createdBy, () =>
       untilAnswered(async () => (await stored()).write(op, createdBy, writeId)),
     );
   },

@@ -16,6 +16,8 @@ interface NotedWrite {
 }
 
 interface InterruptedWrite extends NotedWrite {
+  /** Whose it is. The next person may not see what the shop buys and spends. */
+  writer: string;
   /** As the user would call it. */
   what: string;
 }
@@ -24,12 +26,15 @@ interface InterruptedWrite extends NotedWrite {
 export async function noting<Answer>(
   { writeId, isKept }: NotedWrite,
   op: ErpWriteOp,
+  writer: number | undefined,
   send: () => Promise<Answer>,
 ): Promise<Answer> {
   const what = describe(op);
   // Any other tab stays, and tells by itself. Its notes would tell those beside it what the shop buys and spends.
   if (what === undefined || !isOwnWindow()) return send();
-  inStorage((storage) => storage.setItem(NOTE_PREFIX + writeId, [nameOfPage(), what, isKept ? KEPT : ''].join('\n')));
+  inStorage((storage) =>
+    storage.setItem(NOTE_PREFIX + writeId, [nameOfPage(), what, isKept ? KEPT : '', writer].join('\n')),
+  );
   try {
     return await send();
   } finally {
@@ -67,6 +72,6 @@ function nameOfPage(): string {
 
 const readNotes = (storage: Storage) =>
   Object.keys(storage).flatMap((key) => {
-    const [page, what, kept] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
-    return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what, isKept: kept === KEPT }] : [];
+    const [page, what, kept, writer = ''] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
+    return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what, writer, isKept: kept === KEPT }] : [];
   });

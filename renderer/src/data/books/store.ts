@@ -6,7 +6,7 @@ import { noRecords } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { withOpening } from '#shared/rules/balances';
 import { bankTxnsNet } from './accounts';
-import { erpRepository } from './erpRepository';
+import { erpRepository, writerNow } from './erpRepository';
 import { forgetExcerpts, tellExcerpts } from './excerpts';
 import { failHistory, historyState, isHistoryLoaded, loadHistory } from './history';
 import { changesToMirror } from './historyChanges';
@@ -75,10 +75,11 @@ export async function tellingFailure(title: string, work: () => Promise<void>): 
   }
 }
 
-/** Tells what became of the writes that were under way when their window ended. Each is told until it is dismissed. */
+/** Tells people what became of those of their writes that were under way when their window ended. Each stays until it is dismissed. */
 export async function tellOfInterruptedWrites(): Promise<void> {
   const until = new Promise(() => undefined);
-  for (const { writeId, what, isKept } of await interruptedWrites()) {
+  const own = (await interruptedWrites()).filter(({ writer }) => writer === String(writerNow() ?? ''));
+  for (const { writeId, what, isKept } of own) {
     const isStored = await erpRepository.isStored(writeId);
     if (!isStored && isKept) {
       forgetWrite(writeId);

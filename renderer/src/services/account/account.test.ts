@@ -295,14 +295,14 @@ describe('signing in', () => {
   it('stays while another window has a bill open, and says so before it syncs', async () => {
     const { auth, isIn } = await open();
     await auth.login({ name: 'Amna', password: amna.password });
-    const { assertMayLeave } = computer.api.sync;
-    computer.api.sync.assertMayLeave = () => Promise.reject(new Error('A sale is still open in another window.'));
+    const { setLeaving } = computer.api.sync;
+    computer.api.sync.setLeaving = () => Promise.reject(new Error('A sale is still open in another window.'));
     await auth.logout();
     expect([isIn(), computer.log, toasts.at(-1)]).toMatchObject([
       ...[true, []],
       { title: "You're still signed in", body: 'A sale is still open in another window.' },
     ]);
-    computer.api.sync.assertMayLeave = assertMayLeave;
+    computer.api.sync.setLeaving = setLeaving;
     await auth.logout();
     expect(isIn()).toBe(false);
   });

@@ -45,6 +45,8 @@ export interface AuthState {
   isAuthenticated: boolean;
   /** The shop whose data is on this device and must be removed before the session's user can come in, if any. */
   previousOwner: string | null;
+  /** From the click on "Sign out" on, the next person may stand before the screen. */
+  isLeaving: boolean;
   /** Whether the user is asked to stay signed in, as the service is away and would let nobody in again. */
   isAskedToStay: boolean;
 }
@@ -94,15 +96,23 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const signOut = async (work: () => Promise<void>): Promise<void> => {
     if (signingOut) return;
     signingOut = true;
-    const end = mayLeave()
+    change({ isLeaving: true });
+    const end = setLeaving(true)
       .then(work)
       .catch((error: unknown) => notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' }))
-      .finally(() => (signingOut = false));
+      .finally(() => {
+        signingOut = false;
+        // A page that is being loaded anew stays covered.
+        if (getSession()) change({ isLeaving: false });
+      });
     notify({ title: 'Syncing your data before signing out…', intent: 'info', until: end });
     await end;
   };
-  /** Known before the last sync, which may take a while. */
-  const mayLeave = async (): Promise<void> => globalThis.api?.sync.assertMayLeave();
+  const setLeaving = async (isLeaving: boolean): Promise<void> => globalThis.api?.sync.setLeaving(isLeaving);
+  const askToStay = async (): Promise<void> => {
+    await setLeaving(false);
+    change({ isAskedToStay: true });
+  };
   const leave = async (): Promise<void> => {
     try {
       const whyKept = await wipeIfSynced();
@@ -115,8 +125,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       adopt(null);
     }
   };
-  const askToStay = (): void => {
-    state = { ...state, isAskedToStay: true };
+  const change = (by: Partial<AuthState>): void => {
+    state = { ...state, ...by };
     listeners.tell();
   };
 
@@ -191,7 +201,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 function stateOf(session: Session | null): AuthState {
   const isReady = session !== null && session.deployCompleted !== false;
   const previousOwner = isReady && isOthersDevice(session) ? namesApart(session).owner : null;
-  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner, isAskedToStay: false };
+  const isAuthenticated = isReady && previousOwner === null;
+  return { session, isAuthenticated, previousOwner, isLeaving: false, isAskedToStay: false };
 }
 
 /** The host puts the other shop's data away, and brings back what this one had here. If it fails, all is as it was. */

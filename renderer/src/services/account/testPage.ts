@@ -139,7 +139,7 @@ export async function startComputer(): Promise<Computer> {
     autoUpdate: { reportActiveSale: () => undefined },
     sync: {
       start: async () => ({ ...SYNCED, ...sync.status }),
-      assertMayLeave: async () => undefined,
+      setLeaving: async () => undefined,
       clearSession: async () => void log.push('forget sync session'),
       wipeIfSynced: async (): Promise<WipeOutcome> => {
         if (sync.wipe.kind === 'wiped') wipe();

@@ -1,5 +1,5 @@
 import { notify, notifyFailure } from '#kit';
-import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { listPrinters, sendToPrinter } from './printingService';
 
 /** Opens the cash drawer through its receipt printer. If that fails, the user is told why. */

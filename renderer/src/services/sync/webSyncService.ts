@@ -59,7 +59,7 @@ const openSync = openOnce(async () => {
 export const webSyncService: HostApi['sync'] = {
   start: async (session) => (await openSync()).engine.start(session),
   status: async () => (await openSync()).engine.getSyncStatus(),
-  assertMayLeave: async () => undefined,
+  setLeaving: async () => undefined,
   clearSession: async () => (await openSync()).engine.clearSession(),
   wipeIfSynced: async () => (await openSync()).wipeIfSynced(),
   forgetDifferences: async () => (await openSync()).engine.forgetDifferences(),

@@ -13,7 +13,6 @@ import type {
 } from '../../records/items';
 import { mustExist, type NamedRows } from './namedRows';
 import {
-  LONGEST_NAME,
   amount,
   choice,
   filledName,
@@ -36,7 +35,7 @@ import {
 const bomLine = record('material or cost', {
   lineType: choice('kind of material or cost', ['material', 'cost']),
   rawMaterialId: optionalId('material'),
-  label: optionalText('name of the cost', LONGEST_NAME),
+  label: optionalText('name of the cost'),
   qty: amount('material’s quantity').nullish(),
   isInSecondUnit: flag('unit of the material').optional(),
   pricePerUnit: amount('material’s price').nullish(),
@@ -44,14 +43,14 @@ const bomLine = record('material or cost', {
 } satisfies Fields<Partial<Omit<BomLine, 'id' | 'unitId'>>>);
 
 const batch = {
-  batchNo: text('batch number', LONGEST_NAME),
+  batchNo: text('batch number'),
   qty: signed('batch’s quantity').optional(),
 } satisfies Fields<Partial<Omit<BatchLine, 'id'>>>;
 const batches = list('list of batches', record('batch', batch));
 /** An edit tells by their ids which of an item's batches it means. */
 const editedBatches = list('list of batches', record('batch', { ...batch, id: optionalId('batch') }));
 
-const serial = record('serial number', { serialNo: text('serial number', LONGEST_NAME) } satisfies Fields<
+const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<
   Omit<SerialLine, 'id' | 'isSold'>
 >);
 const serials = list('list of serial numbers', serial);
@@ -81,7 +80,7 @@ const everyItem = {
   pctCode: textOrEmptied('PCT code'),
   modelNumber: textOrEmptied('model number'),
   size: textOrEmptied('size'),
-  altBarcodes: list('list of barcodes', text('barcode', LONGEST_NAME)).optional(),
+  altBarcodes: list('list of barcodes', text('barcode')).optional(),
   boxBarcode: textOrEmptied('box barcode'),
   barcodeSymbology: textOrEmptied('kind of barcode'),
   packQty: amount('quantity in a box').nullish(),

@@ -15,14 +15,12 @@ const LIST_TABLES = [
 type Lists = Pick<ItemChanges, (typeof LIST_TABLES)[number][0]>;
 type ItemId = number | Computed;
 
-/** Each sale of an item has its lists read anew, and sent to every window. */
-const MOST_LISTED = 5000;
+/** In letters, some ten thousand serial numbers. Each sale of an item has its lists read anew, and sent to every window. */
+const LONGEST_LISTS = 400_000;
 
 export function listStatements(id: ItemId, { altBarcodes, bom, batches, serials }: Lists): SqlStatement[] {
-  if ([altBarcodes, bom, batches, serials].some((list) => list && list.length > MOST_LISTED))
-    throw new Error(
-      'An item can have 5,000 barcodes, 5,000 batches, 5,000 serial numbers and 5,000 materials at most.',
-    );
+  if (JSON.stringify([altBarcodes, bom, batches, serials]).length > LONGEST_LISTS)
+    throw new Error('These batches, serial numbers, barcodes or materials are too many for one item. Enter fewer.');
   return [
     ...altBarcodeStatements(id, altBarcodes),
     ...bomInsertStatements(id, bom),

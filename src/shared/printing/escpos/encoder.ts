@@ -1,6 +1,6 @@
 import { isBeyondCodePage437, printable, toCodePage437 } from './codePage437';
 import { DRAWN_LINE_HEIGHT, placesOf, type Align, type DrawTexts, type DrawnText, type Place } from './drawnText';
-import { OPEN_DRAWER, unlikeCommand } from './openDrawer';
+import { OPEN_DRAWER } from './jobs';
 import { DOTS_PER_CHARACTER, toRaster, type Picture } from './raster';
 
 export interface TextStyle {
@@ -125,7 +125,7 @@ export class EscPosEncoder {
       const { width, height, bits } = toRaster(await loadImage(url), this.columns, share);
       return [
         [ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)],
-        unlikeCommand(bits),
+        bits,
         [ESC, 0x61, JUSTIFY.left],
       ];
     } catch {
@@ -181,11 +181,7 @@ function toBytes(places: readonly Place[]): number[] {
     const run = used.slice(start, end);
     if (isText) bytes.push(...toCodePage437(run.join('')));
     else
-      bytes.push(
-        ...DOTS,
-        ...lowByteFirst(run.length * DOTS_PER_CHARACTER),
-        ...unlikeCommand(run.flatMap((dots) => dots as number[])),
-      );
+      bytes.push(...DOTS, ...lowByteFirst(run.length * DOTS_PER_CHARACTER), ...run.flatMap((dots) => dots as number[]));
   }
   return bytes;
 }

@@ -6,7 +6,7 @@ import { sampleDoc, type PrintDoc, type PrintDocItem } from '../document';
 import { build, type PrintImages } from '../printModel';
 import { thermalReceipt } from '../thermalReceipt';
 import type { DrawTexts } from './drawnText';
-import { OPEN_DRAWER, opensDrawer } from './openDrawer';
+import { OPEN_DRAWER, kindOfJob } from './jobs';
 import type { Picture } from './raster';
 import { buildReceiptEscPosBytes } from './receipt';
 import { printed } from './testPrinter';
@@ -301,22 +301,21 @@ describe('pictures', () => {
   });
 });
 
-test('the command for the cash drawer is found behind a receipt and where two jobs share it, and stands in no picture', async () => {
-  // The bytes of the command stand in this picture from left to right, and from top to bottom.
-  const bits = '0001101101110000';
-  const scaledTo = (width: number, height: number): number[] =>
-    Array.from({ length: width * height }, (_, dot) => bits[((dot % width) + Math.floor(dot / width)) % 16]).flatMap(
-      (bit) => [0, 0, 0, bit === '1' ? 255 : 0],
-    );
-  const picture: Picture = { width: 192, height: 48, scaledTo };
+test('a receipt is told from a job that opens the drawer, and from one that could change the printer for good', async () => {
+  const drawn: Picture = { width: 192, height: 48, scaledTo: (width, height) => new Uint8Array(width * height * 4) };
   const receipt = await bytesOf({
     images: { logoDataUrl: 'logo' },
     doc: { items: [item('چائے')] },
-    loadImage: async () => picture,
-    drawTexts: async (texts) => texts.map(() => picture),
+    loadImage: async () => drawn,
+    drawTexts: async (texts) => texts.map(() => drawn),
   });
-  expect([opensDrawer(receipt), opensDrawer(OPEN_DRAWER)]).toEqual([false, true]);
-  expect(opensDrawer(Uint8Array.of(...receipt, ...OPEN_DRAWER))).toBe(true);
-  for (let end = 1; end < OPEN_DRAWER.length; end++)
-    expect([OPEN_DRAWER.slice(0, end), OPEN_DRAWER.slice(end)].some(opensDrawer)).toBe(true);
+  const topLogo = [0x1c, 0x28, 0x45, 6, 0, 62, 2, 32, 32, 48, 49];
+  expect([
+    kindOfJob(receipt),
+    kindOfJob(Uint8Array.of(...receipt, ...OPEN_DRAWER)),
+    kindOfJob(Uint8Array.of(...receipt, ...topLogo)),
+    // The next job could go on where this one ends.
+    ...[1, 2, 4].map((end) => kindOfJob(OPEN_DRAWER.slice(0, end))),
+    kindOfJob(receipt.slice(0, -1)),
+  ]).toEqual(['receipt', 'drawer', 'other', 'other', 'other', 'other', 'other']);
 });
