@@ -335,6 +335,6 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
 }, 120_000);
 
 it('empties the books for nobody where this computer keeps them', async () => {
-  await expect(page.evaluate(() => api!.sync.wipeIfSynced())).rejects.toThrow('they stay here');
+  expect(await page.evaluate(() => api!.sync.wipeIfSynced())).toEqual({ kind: 'kept' });
   expect(shop.stored('SELECT name FROM products')).toEqual([['Soap']]);
 });

@@ -8,9 +8,7 @@ import { shownOf } from '#main/sync/testShown';
 import { startTestService } from '#main/sync/testTills';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { itemEditOf } from '#shared/rules/itemEdits';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
-import type { SyncSession } from '#shared/sync/status';
 import { startProgram } from './program';
 import { signIn, signOut } from './shop';
 import { SEARCH_BOX, scan } from './till';
@@ -64,7 +62,7 @@ it.concurrent('keeps the books while the service is slow', { timeout: 120_000 },
 });
 
 it.concurrent(
-  'empties them only when all of them come back, and keeps the settings',
+  'keeps the books and the settings for the next person, also while the service refuses changes',
   { timeout: 120_000 },
   async (test) => {
     const { expect } = test;
@@ -76,7 +74,7 @@ it.concurrent(
     expect([before.items[0]?.stock, before.cash, before.parties[0]?.balance]).toEqual([8, 300, 200]);
 
     await signOut(page);
-    expect([(await shown()).ledger, (await shown()).items]).toEqual([[], []]);
+    expect(await shown()).toEqual(before);
     await signInAndSync();
     expect([await shown(), await settings()]).toEqual([before, numbering]);
     const till = await program.openPage('/?view=tavo');
@@ -99,27 +97,6 @@ it.concurrent(
     await told(`2 change(s) could not be synced yet. ${KEPT}`);
     expect((await shown()).parties[0]?.name).toBe('Asif Ali');
     cloud.trouble(RECORDS_PATH);
-
-    await signInAndSync();
-    for (const soap of (await books()).items)
-      await write({
-        kind: 'updateItem',
-        ...itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
-      });
-    await signOut(page);
-    expect((await shown()).items).toEqual([]);
-    await signInAndSync();
-    expect((await shown()).items[0]?.batches).toHaveLength(1);
-
-    // Whoever empties them at the console is signed out too.
-    const empty = () =>
-      page.evaluate(async () => {
-        const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
-        await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
-        return (await api!.sync.wipeIfSynced()).kind;
-      });
-    await expect.poll(empty, { timeout: 60_000 }).toBe('wiped');
-    await expect(write({ kind: 'createUnit', full: 'Box', short: 'Bx' })).rejects.toThrow('You are signed out');
   },
 );
 

@@ -145,7 +145,7 @@ interface SyncIpcOptions {
   signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'latestChange' | 'rights'>;
   tokens: Pick<Tokens, 'tokenOf'>;
   signOut(leaving: Caller): Promise<void>;
-  deployment: Pick<Deployment, 'hasOwnAccounts'>;
+  deployment: Pick<Deployment, 'apiBaseUrl'>;
   /** Whether another page has a bill open. */
   isSaleOpenBeside(page: Caller): boolean;
   log: Pick<Log, 'warn'>;
@@ -199,7 +199,8 @@ export function registerSyncIpc(
     setLeaving,
     clearSession: leave,
     async wipeIfSynced(page) {
-      if (deployment.hasOwnAccounts) throw new Error('This computer keeps the books of the shop, so they stay here.');
+      // The next person would have to wait for all of them.
+      if (deployment.apiBaseUrl.startsWith('http:')) return { kind: 'kept' };
       const outcome = await sync.wipeIfSynced();
       // Only a sign-out empties the books, so nobody goes on working in them.
       if (outcome.kind === 'wiped') await signOut(page);

@@ -26,6 +26,8 @@ export interface SyncSession {
 /** What became of the books at a sign-out: they are gone, or the reason why they stay. */
 export type WipeOutcome =
   | { kind: 'wiped' }
+  /** The shop's own computers have them, and the host shows each person only what is theirs. */
+  | { kind: 'kept' }
   | { kind: 'running' }
   | { kind: 'pending'; count: number }
   | { kind: 'neverSent'; count: number }

@@ -35,6 +35,7 @@ async function wipe(): Promise<ToastMessage | null> {
 function whyKept(outcome: WipeOutcome): ToastMessage | null {
   switch (outcome.kind) {
     case 'wiped':
+    case 'kept':
       return null;
     case 'running':
       return notFullySynced(NOT_FINISHED);
