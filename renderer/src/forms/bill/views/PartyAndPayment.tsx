@@ -90,7 +90,8 @@ export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: 
         if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
         // It can mean several parties. None gets the bill unasked: the arrow keys lead to one, or to a new one who is called so.
-        const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
+        const text = found.length > 0 ? `Which party is "${typed}"?` : `No party is called "${typed}"`;
+        const ask = { key: WHICH_PARTY, text, isAction: true, isNotice: true };
         return [...add, ask, ...found];
       };
     },
