@@ -3,7 +3,7 @@ import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentu
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
-import { hasWord } from '#basics/textSearch';
+import { hasWord, withoutMarks } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
@@ -195,9 +195,12 @@ export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: 
 /** Whether the first party is the only one with a word that begins with what was typed, or with that number. */
 function isCalledAlone([first, ...others]: readonly PartyRow[], typed: string): boolean {
   const hasLetter = /\p{L}/u.test(typed);
-  const isCalled = ({ name }: PartyRow): boolean => !hasLetter || hasWord(comparable(name), comparable(typed));
+  const isCalled = ({ name }: PartyRow): boolean =>
+    !hasLetter || [comparable, unmarked].some((written) => hasWord(written(name), written(typed)));
   return first !== undefined && isCalled(first) && !others.some(isCalled);
 }
+
+const unmarked = (text: string): string => withoutMarks(comparable(text));
 
 interface PartyOption extends PickOption {
   party?: PartyRow;
