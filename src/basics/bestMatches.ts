@@ -1,5 +1,5 @@
 import { comparable } from './comparable';
-import { hasWord, unmarkedFor, withoutMarks, wordsFinder } from './textSearch';
+import { hasWord, unpunctuatedFor, withoutPunctuation, wordsFinder } from './textSearch';
 
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, words: 1, inside: 2, word: 3, start: 4, whole: 5 };
@@ -40,12 +40,12 @@ export function bestMatches<Row>(
 ): readonly Row[] {
   const sought = comparable(typed.trim());
   if (!sought) return rows;
-  const unmarked = unmarkedFor(sought);
-  const [matchOf, matchOfUnmarked] = [matcherFor(sought), matcherFor(withoutMarks(sought))];
+  const plain = unpunctuatedFor(sought);
+  const [matchOf, matchOfPlain] = [matcherFor(sought), matcherFor(withoutPunctuation(sought))];
   const found: { row: Row; match: number; at: number }[] = [];
   for (const row of rows) {
     const text = comparable(textOf(row));
-    const match = matchOf(text) || matchOfUnmarked(unmarked(text));
+    const match = matchOf(text) || matchOfPlain(plain(text));
     const isFound = match !== MATCH.none;
     if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
     const at = isFound ? lastWordAt(text, sought) : 0;

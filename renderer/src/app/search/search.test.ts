@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { withoutMarks } from '#basics/textSearch';
+import { withoutPunctuation } from '#basics/textSearch';
 import {
   ITEMS,
   PARTIES,
@@ -247,7 +247,7 @@ describe('the index', () => {
       return { score: Math.max(...scores) - 2, label: `${ref} — ${who}` };
     });
     const others = [...PARTIES, ...ITEMS].map(({ name }) => ({
-      score: Math.max(matchScore(query, name), matchScore(query, withoutMarks(name))),
+      score: Math.max(matchScore(query, name), matchScore(query, withoutPunctuation(name))),
       label: name,
     }));
     return [...others, ...sales]

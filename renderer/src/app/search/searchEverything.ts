@@ -1,5 +1,5 @@
 import { comparable } from '#basics/comparable';
-import { withoutMarks } from '#basics/textSearch';
+import { withoutPunctuation } from '#basics/textSearch';
 import {
   BANK_ACCOUNTS,
   CHEQUES,
@@ -148,7 +148,7 @@ const BY_NAME = { keyOf: idOf, label: nameOf, texts: [[nameOf, 0]] } as const;
 const asTyped = <Row>(nameOf: (row: Row) => string) =>
   [
     [nameOf, 0],
-    [(row: Row): string => withoutMarks(comparable(nameOf(row))), 0],
+    [(row: Row): string => withoutPunctuation(comparable(nameOf(row))), 0],
   ] as const;
 
 type Doc = LedgerTxnRow | NonLedgerDocRow;

@@ -3,7 +3,7 @@ import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentu
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
-import { hasWord, withoutMarks } from '#basics/textSearch';
+import { hasWord, withoutPunctuation } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
@@ -196,11 +196,11 @@ export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: 
 function isCalledAlone([first, ...others]: readonly PartyRow[], typed: string): boolean {
   const hasLetter = /\p{L}/u.test(typed);
   const isCalled = ({ name }: PartyRow): boolean =>
-    !hasLetter || [comparable, unmarked].some((written) => hasWord(written(name), written(typed)));
+    !hasLetter || [comparable, plain].some((written) => hasWord(written(name), written(typed)));
   return first !== undefined && isCalled(first) && !others.some(isCalled);
 }
 
-const unmarked = (text: string): string => withoutMarks(comparable(text));
+const plain = (text: string): string => withoutPunctuation(comparable(text));
 
 interface PartyOption extends PickOption {
   party?: PartyRow;
