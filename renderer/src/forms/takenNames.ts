@@ -1,4 +1,3 @@
-import { withoutPunctuation } from '#basics/textSearch';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import {
   BANK_ACCOUNTS,
@@ -11,6 +10,7 @@ import {
   normLower,
 } from '#data/books';
 import { nameWithSize } from '#shared/records/items';
+import { wordsOfName } from '#shared/rules/sameName';
 
 /** What only its name tells apart, so that no two can have the same. */
 const LISTS = {
@@ -29,7 +29,7 @@ export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: numbe
 }
 
 /** A name as people say it: "Panadol 500 mg" is "Panadol 500mg", and "Lays" is "Lay's". */
-const spoken = (name: string): string => withoutPunctuation(normLower(name)).replace(/(?<!\d) | (?!\d)/g, '');
+const spoken = (name: string): string => wordsOfName(normLower(name)).join('');
 
 /** Asks before an item or party gets the name of another: two may be called Ali, but mostly one was overlooked. */
 export function secondOfName(kind: 'item' | 'party', typed: string, ownId?: number): string | undefined {
