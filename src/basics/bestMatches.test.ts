@@ -43,8 +43,9 @@ it('finds the size that was typed before those in which its letter only begins a
     'bella 30': 'Belladonna 30 30 ml',
     'milk 1.5': 'Milk 1.5L',
     'milk 1': 'Milk 1L',
+    lays: "Lay's Masala",
   };
-  const names = Object.values(best);
+  const names = ['Displays', ...Object.values(best)];
   for (const [typed, name] of Object.entries(best)) expect(bestMatches(names, typed, (one) => one)[0]).toBe(name);
 });
 

@@ -1,15 +1,18 @@
 import { comparable } from './comparable';
-import { hasWord, wordsFinder } from './textSearch';
+import { hasWord, unpunctuatedFor, withoutPunctuation, wordsFinder } from './textSearch';
 
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, words: 1, inside: 2, word: 3, start: 4, whole: 5 };
 
-/** How well a text matches, best when it is the same, least when it only has the words. Both are `comparable`. */
-function matchOf(text: string, typed: string, hasWords: (text: string) => boolean): number {
-  const at = text.indexOf(typed);
-  if (at < 0) return hasWords(text) ? MATCH.words : MATCH.none;
-  if (at === 0) return text.length === typed.length ? MATCH.whole : MATCH.start;
-  return hasWord(text, typed) ? MATCH.word : MATCH.inside;
+/** Makes a function that tells how well a text matches: best when it is the same, least when it only has the words. */
+function matcherFor(typed: string): (text: string) => number {
+  const hasWords = wordsFinder(typed);
+  return (text) => {
+    const at = text.indexOf(typed);
+    if (at < 0) return hasWords(text) ? MATCH.words : MATCH.none;
+    if (at === 0) return text.length === typed.length ? MATCH.whole : MATCH.start;
+    return hasWord(text, typed) ? MATCH.word : MATCH.inside;
+  };
 }
 
 /** Where the last typed word stands in a text as a whole one, as the 1 does in "1L"; -1 if it doesn't. */
@@ -37,11 +40,12 @@ export function bestMatches<Row>(
 ): readonly Row[] {
   const sought = comparable(typed.trim());
   if (!sought) return rows;
-  const hasWords = wordsFinder(sought);
+  const plain = unpunctuatedFor(sought);
+  const [matchOf, matchOfPlain] = [matcherFor(sought), matcherFor(withoutPunctuation(sought))];
   const found: { row: Row; match: number; at: number }[] = [];
   for (const row of rows) {
     const text = comparable(textOf(row));
-    const match = matchOf(text, sought, hasWords);
+    const match = matchOf(text) || matchOfPlain(plain(text));
     const isFound = match !== MATCH.none;
     if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
     const at = isFound ? lastWordAt(text, sought) : 0;

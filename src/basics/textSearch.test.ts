@@ -26,3 +26,20 @@ it.each([
 ])('finds with "%s" what has it, or its words in any order', (typed, books) =>
   expect(BOOKS.filter((book) => finderFor(typed)(comparable(book)))).toEqual(books),
 );
+
+it.each([
+  ['lays', 'Lay’s Masala 1.2 oz'],
+  ['lays oz', 'Lay’s Masala 1.2 oz'],
+  ["lay's 12", undefined],
+  ['b12', 'Vitamin B-12'],
+  ['B-12 vitamin', 'Vitamin B-12'],
+  ['panadol cf', 'Panadol C.F.'],
+  ['co-amox', 'Coamoxiclav'],
+  ['(x', undefined],
+])('finds with "%s" what is written with other marks in its words', (typed, name) =>
+  expect(
+    ['Lay’s Masala 1.2 oz', 'Vitamin B-12', 'Panadol C.F.', 'Coamoxiclav'].find((one) =>
+      finderFor(typed)(comparable(one)),
+    ),
+  ).toBe(name),
+);

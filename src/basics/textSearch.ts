@@ -23,9 +23,33 @@ export function wordsFinder(typed: string): (text: string) => boolean {
   return (text) => words.length > 1 && words.every((word) => hasWord(text, word));
 }
 
-/** Makes a function that tells whether a `comparable` text has what was typed, or its words in any order. */
+/** Marks in a word, which people leave out as they type: "lays" is "Lay's", and "b12" is "B-12". */
+const MARKS = /(?<=[\p{L}\p{M}\p{N}])['.-](?=\p{L})|(?<=[\p{L}\p{M}])['.-](?=\p{N})/gu;
+
+export const withoutPunctuation = (text: string): string => text.replace(MARKS, '');
+
+/** Makes a function that gives texts without those marks, but an empty one where what was typed can't be found so either. */
+export function unpunctuatedFor(typed: string): (text: string) => string {
+  const words = withoutPunctuation(typed).split(/\s+/);
+  const longest = words.reduce((one, other) => (other.length > one.length ? other : one));
+  const letters = [...longest].map((letter) => letter.replace(/[$()*+./?[\\\]^{|}-]/, '\\$&'));
+  // A list may have a million texts, and few of them can have the word.
+  const mayHave = new RegExp(letters.join("['.-]?"));
+  return (text) => (mayHave.test(text) ? withoutPunctuation(text) : '');
+}
+
+/**
+ * Makes a function that tells whether a `comparable` text has what was typed, or its words in any order, with or without the
+ * marks in them.
+ */
 export function finderFor(typed: string): (text: string) => boolean {
   const sought = comparable(typed.trim());
+  const plain = unpunctuatedFor(sought);
+  const [isIn, isInPlain] = [isInFor(sought), isInFor(withoutPunctuation(sought))];
+  return (text) => isIn(text) || isInPlain(plain(text));
+}
+
+function isInFor(sought: string): (text: string) => boolean {
   const hasWords = wordsFinder(sought);
   return (text) => text.includes(sought) || hasWords(text);
 }

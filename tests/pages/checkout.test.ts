@@ -214,6 +214,9 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await scan('a');
   await eventually(() => party.inputValue()).toBe('Asif');
   await party.focus();
+  await scan('bi-lal');
+  await eventually(() => party.inputValue()).toBe('Bilal');
+  await party.focus();
   await scan('il');
   await page.getByRole('option', { name: 'Which party is "il"?', selected: true }).waitFor();
   await press('Enter', 'ArrowDown', 'Enter');

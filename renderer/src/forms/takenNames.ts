@@ -4,11 +4,13 @@ import {
   ITEM_BRANDS,
   ITEM_CATEGORIES,
   UNITS,
+  ITEMS,
+  PARTIES,
   getItemsByText,
-  getPartiesByName,
   normLower,
 } from '#data/books';
 import { nameWithSize } from '#shared/records/items';
+import { wordsOfName } from '#shared/rules/sameName';
 
 /** What only its name tells apart, so that no two can have the same. */
 const LISTS = {
@@ -26,9 +28,18 @@ export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: numbe
   return isTaken ? `${kind === 'account' ? 'An' : 'A'} ${kind} with this name already exists` : undefined;
 }
 
+/** A name as people say it: "Panadol 500 mg" is "Panadol 500mg", and "Lays" is "Lay's". */
+const spoken = (name: string): string => wordsOfName(normLower(name)).join('');
+
 /** Asks before an item or party gets the name of another: two may be called Ali, but mostly one was overlooked. */
 export function secondOfName(kind: 'item' | 'party', typed: string, ownId?: number): string | undefined {
-  const known = (kind === 'item' ? getItemsByText : getPartiesByName)(typed).find(({ id }) => id !== ownId);
+  const said = spoken(typed);
+  const isSaid = (...names: string[]): boolean => names.some((name) => spoken(name) === said);
+  const found =
+    kind === 'item'
+      ? [...getItemsByText(typed), ...ITEMS.filter((item) => isSaid(item.name, nameWithSize(item)))]
+      : PARTIES.filter(({ name }) => isSaid(name));
+  const known = found.find(({ id }) => id !== ownId);
   if (!known) return undefined;
   const [name, sign] =
     'phone' in known ? [known.name, normalizeLocalPhoneForOutput(known.phone)] : [nameWithSize(known), known.itemCode];

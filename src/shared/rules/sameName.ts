@@ -10,3 +10,7 @@ export const withoutMarks = (text: string): string => text.replace(/\p{Bidi_Cont
 const nameKey = (name: unknown): string => str(name).replace(/\s+/g, '').toLowerCase();
 
 export const isSameName = (one: unknown, other: unknown): boolean => nameKey(one) === nameKey(other);
+
+/** The words of a name, which a blank or a sign more or less makes no other one. "1.5" is no 15. */
+export const wordsOfName = (name: string): string[] =>
+  name.split(/(?<!\p{N})[^\p{L}\p{M}\p{N}]+|[^\p{L}\p{M}\p{N}]+(?!\p{N})/u);

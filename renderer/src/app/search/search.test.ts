@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { withoutPunctuation } from '#basics/textSearch';
 import {
   ITEMS,
   PARTIES,
@@ -88,6 +89,16 @@ describe('everything', () => {
       '78 Pages: Sale Return/ Credit Note',
       '70 Reports: Sale Report',
     ]);
+  });
+
+  it('finds items and parties without the marks in their names', () => {
+    fill({ items: [item(1, 'Lay’s Masala'), item(2, 'Vitamin B-12')], parties: [party(1, 'Al-Shifa Clinic')] });
+    for (const [typed, name] of Object.entries({
+      lays: 'Lay’s Masala',
+      b12: 'Vitamin B-12',
+      alshifa: 'Al-Shifa Clinic',
+    }))
+      expect(found(typed)).toEqual([expect.stringContaining(name)]);
   });
 
   it.each([
@@ -235,7 +246,10 @@ describe('the index', () => {
       const scores = [ref, who, getItemName(itemId)].map((one) => matchScore(query, one));
       return { score: Math.max(...scores) - 2, label: `${ref} — ${who}` };
     });
-    const others = [...PARTIES, ...ITEMS].map(({ name }) => ({ score: matchScore(query, name), label: name }));
+    const others = [...PARTIES, ...ITEMS].map(({ name }) => ({
+      score: Math.max(matchScore(query, name), matchScore(query, withoutPunctuation(name))),
+      label: name,
+    }));
     return [...others, ...sales]
       .filter(({ score }) => score > 0)
       .sort((a, b) => b.score - a.score || a.label.localeCompare(b.label))

@@ -1,4 +1,5 @@
 import { comparable } from '#basics/comparable';
+import { withoutPunctuation } from '#basics/textSearch';
 import {
   BANK_ACCOUNTS,
   CHEQUES,
@@ -143,6 +144,13 @@ const nameOf = ({ name }: { name: string }): string => name;
 /** For records that are found by the name under which they show. */
 const BY_NAME = { keyOf: idOf, label: nameOf, texts: [[nameOf, 0]] } as const;
 
+/** The texts of records whose names are typed all day, also without the marks in their words: "lays" for "Lay's". */
+const asTyped = <Row>(nameOf: (row: Row) => string) =>
+  [
+    [nameOf, 0],
+    [(row: Row): string => withoutPunctuation(comparable(nameOf(row))), 0],
+  ] as const;
+
 type Doc = LedgerTxnRow | NonLedgerDocRow;
 const partyOf = ({ partyId, partyName }: Doc): string => getPartyName(partyId) || partyName || '';
 const withParty = (ref: string, party: string): string => `${ref} — ${party}`;
@@ -170,7 +178,7 @@ const SOURCES: readonly IndexedSource[] = [
     group: 'Parties',
     rows: () => PARTIES,
     ...BY_NAME,
-    texts: [[nameOf, 0], ...PARTY_NUMBERS.map((numberOf) => [numberOf, 0] as const)],
+    texts: [...asTyped(nameOf), ...PARTY_NUMBERS.map((numberOf) => [numberOf, 0] as const)],
     sought: soughtText,
     sub: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer'),
     figure: ({ balance }) => formatRs(balance),
@@ -182,7 +190,7 @@ const SOURCES: readonly IndexedSource[] = [
     rows: () => ITEMS,
     keyOf: idOf,
     label: listedName,
-    texts: [[listedName, 0]],
+    texts: asTyped(listedName),
     sought: soughtName,
     sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${priceRs(salePrice)}`,
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),

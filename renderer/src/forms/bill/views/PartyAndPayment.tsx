@@ -3,7 +3,7 @@ import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentu
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
-import { hasWord } from '#basics/textSearch';
+import { hasWord, withoutPunctuation } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
@@ -90,7 +90,8 @@ export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: 
         if (isMeant) return [...found, ...add];
         if (!typed || (mayAddParty && found.length === 0)) return [...add, ...found];
         // It can mean several parties. None gets the bill unasked: the arrow keys lead to one, or to a new one who is called so.
-        const ask = { key: WHICH_PARTY, text: `Which party is "${typed}"?`, isAction: true, isNotice: true };
+        const text = found.length > 0 ? `Which party is "${typed}"?` : `No party is called "${typed}"`;
+        const ask = { key: WHICH_PARTY, text, isAction: true, isNotice: true };
         return [...add, ask, ...found];
       };
     },
@@ -194,9 +195,12 @@ export function PartyAndPayment({ partyRef, onPartyPicked, children, stacked }: 
 /** Whether the first party is the only one with a word that begins with what was typed, or with that number. */
 function isCalledAlone([first, ...others]: readonly PartyRow[], typed: string): boolean {
   const hasLetter = /\p{L}/u.test(typed);
-  const isCalled = ({ name }: PartyRow): boolean => !hasLetter || hasWord(comparable(name), comparable(typed));
+  const isCalled = ({ name }: PartyRow): boolean =>
+    !hasLetter || [comparable, plain].some((written) => hasWord(written(name), written(typed)));
   return first !== undefined && isCalled(first) && !others.some(isCalled);
 }
+
+const plain = (text: string): string => withoutPunctuation(comparable(text));
 
 interface PartyOption extends PickOption {
   party?: PartyRow;

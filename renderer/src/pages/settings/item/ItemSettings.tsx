@@ -44,6 +44,10 @@ export function ItemSettings() {
             onChange={(value) => setVal('qty', value)}
           />
         </Line>
+        {/* The search leads here for all of them. */}
+        <Caption>
+          MRP, batches, serial numbers, expiry dates, model and size: open Items, press the gear, then More Settings.
+        </Caption>
       </Card>
       <Card title="Item Custom Fields" info="Add your own fields to the item form">
         <Entries>

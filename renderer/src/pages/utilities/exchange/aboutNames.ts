@@ -1,6 +1,7 @@
 // What records are called: in one column or in several, as in the books or otherwise.
 import { ITEMS, PARTIES, getItemsByName, normLower } from '#data/books';
 import { nameWithSize } from '#shared/records/items';
+import { wordsOfName } from '#shared/rules/sameName';
 import { withPlainSizes } from '#shared/rules/unitNames';
 import { figureIn } from './cells';
 import { OF_GROUP, type Cells, type ListRow } from './domain';
@@ -86,8 +87,7 @@ export const otherNames = <T extends { id: number; name: string }>(
 
 /** What two names have in common that differ by a blank, a sign, or one letter of a long word. */
 function spellingsOf(name: string): string[] {
-  // "1.5" is no 15.
-  const words = withPlainSizes(name).split(/(?<!\p{Number})[^\p{L}\p{N}]+|[^\p{L}\p{N}]+(?!\p{Number})/u);
+  const words = wordsOfName(withPlainSizes(name));
   const whole = words.join('');
   const spellings = [whole];
   let end = 0;
