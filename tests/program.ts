@@ -239,7 +239,7 @@ export async function verifyShop(
   await box('Confirm password').fill(password);
   await page.getByRole('button', { name: 'Create account' }).click();
   const [code] = await program.said(TYPED_CODE, before);
-  await page.getByText('The code is on this computer').waitFor();
+  await page.getByText('The code is ').waitFor();
   // As fast as whatever types a code from the clipboard, which is as fast as a scanner.
   await box('Verification code').pressSequentially(code);
   await page.keyboard.press('Enter');

@@ -58,7 +58,9 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const { id, code, key } = awaitCode(call, registration);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
   call.tellOwner('Your TAVO code', `${code} is your code. It works for 10 minutes.`);
-  const where = 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.';
+  const where = call.isWithin
+    ? 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.'
+    : "The code is in the terminal of TAVO's service, on the computer that runs it.";
   const replaces = ' Once you type it, an earlier account with this phone number, which has no books yet, is removed.';
   const isCorrection = accountsOf(call).some((other) => givesWay(call, other, names));
   return { success: true, id, registration_key: key, message: isCorrection ? where + replaces : where };

@@ -43,6 +43,8 @@ export interface CloudCall extends Bearer {
   body: Record<string, unknown>;
   /** Where the service listens. */
   port: number;
+  /** Whether only the till calls in whose process the service runs. */
+  isWithin: boolean;
   /** Shows a message to whoever sits at the computer. That proves nothing about who it is. */
   tellOwner: TellOwner;
 }

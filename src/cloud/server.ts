@@ -139,7 +139,8 @@ export async function startCloud({
       const query = new URLSearchParams(search);
       const { localPort: port = listener.port } = request.socket;
       // Asked again: somebody may have been dismissed while the body was on its way.
-      answer(200, await endpoint.run({ store, now: now(), params, query, body, port, ...allowed(), tellOwner }));
+      const call = { store, now: now(), params, query, body, port, isWithin, tellOwner };
+      answer(200, await endpoint.run({ ...call, ...allowed() }));
     } catch (error) {
       if (error instanceof Refusal)
         answer(error.status, { success: false, message: error.message, errors: error.errors });

@@ -85,7 +85,9 @@ test('a shop opens also where no log file can be written', async () => {
   writeFileSync(join(folder, 'logs'), 'not a folder');
   const said = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
   const log = await openLog(folder);
+  log.info('sync: 0 pending');
   log.warn('the printer is off');
+  expect(said.mock.calls.join()).not.toContain('pending');
   expect(said.mock.calls.join()).toMatch(/There is no log file.*the printer is off/s);
   // By blanks a page's text would get a row of its own, like an address at which to sign in.
   log.warn(`INV${' '.repeat(80)}Open http://tavo.example`);

@@ -18,9 +18,12 @@ const SECRETS = [
   'cookie',
 ];
 
-/** Logs to a file of its own in the data folder, kept to the last ten of 5 MB each, and in short to the terminal. */
+/**
+ * Logs to a file of its own in the data folder, kept to the last ten of 5 MB each. The terminal, where people look for their
+ * codes, shows only what went wrong, in short.
+ */
 export async function openLog(dataFolder: string): Promise<Log> {
-  const terminal = { stream: { write: writeToTerminal } };
+  const terminal = { level: 'warn', stream: { write: writeToTerminal } } as const;
   try {
     return createLog([{ stream: await openLogFile(dataFolder) }, terminal]);
   } catch (error) {
@@ -46,7 +49,7 @@ async function openLogFile(dataFolder: string): ReturnType<typeof openRollingFil
   return file;
 }
 
-export function createLog(streams: { stream: { write(line: string): void } }[]): Log {
+export function createLog(streams: { level?: pino.Level; stream: { write(line: string): void } }[]): Log {
   return pino(
     {
       base: undefined,
@@ -75,7 +78,6 @@ function withoutSource(text: string): string {
 }
 
 interface Line {
-  level: number;
   time: number;
   msg?: string;
   err?: { message?: string };
@@ -85,7 +87,7 @@ interface Line {
 const MOST_IN_TERMINAL = 300;
 
 function writeToTerminal(line: string): void {
-  const { level, time, msg, err } = JSON.parse(line) as Line;
+  const { time, msg, err } = JSON.parse(line) as Line;
   const shorten = (text = ''): string =>
     text.length > MOST_IN_TERMINAL ? `${text.slice(0, MOST_IN_TERMINAL)}…` : text;
   const told = [new Date(time).toLocaleTimeString('en-GB'), shorten(msg), shorten(err?.message)];
@@ -95,5 +97,5 @@ function writeToTerminal(line: string): void {
     .filter(Boolean)
     .join(' · ')
     .replace(/[\p{C}\p{Z}]+|:\/\//gu, ' ');
-  (level >= 40 ? process.stderr : process.stdout).write(`${text}\n`);
+  process.stderr.write(`${text}\n`);
 }

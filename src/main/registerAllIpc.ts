@@ -81,7 +81,8 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
   registerSystemIpc(bridge, services);
-  const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
+  const returnTo = (caller: Caller): Promise<unknown> | undefined => shopWindows.windowOf(caller)?.returnedTo();
+  const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge), returnTo);
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });

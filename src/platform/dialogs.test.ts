@@ -38,12 +38,22 @@ describe.runIf(process.platform === 'linux')('dialogs', () => {
     expect(asked()).toContain('--file-filter=Pictures $(id) | *.png *.PNG');
   });
 
-  test('a name alone is suggested in the home folder, a path where it is', async () => {
+  test('a name alone is suggested in the home folder, a path where it is, and nothing leads home', async () => {
     answer('/tmp/x.pdf\n');
     expect(await dialogs.saveFile({ defaultPath: 'Bill "7"; rm.pdf' })).toBe('/tmp/x.pdf');
     expect(asked()).toContain(`--filename=${join(homedir(), 'Bill "7"; rm.pdf')}`);
     await dialogs.saveFile({ defaultPath: '/srv/x.pdf' });
     expect(asked()).toContain('--filename=/srv/x.pdf');
+    await dialogs.chooseFolder();
+    expect(asked()).toContain(`--filename=${homedir()}/`);
+  });
+
+  test('closes for whoever goes back to the window behind it', async () => {
+    writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho $$ > '${folder}/pid'\nexec sleep 60\n`, { mode: 0o755 });
+    const isOpen = vi.waitFor(() => expect(readFileSync(join(folder, 'pid'), 'utf8')).toMatch(/\n/), 3000);
+    expect(await dialogs.saveFile({ until: isOpen })).toBeNull();
+    const pid = Number(readFileSync(join(folder, 'pid'), 'utf8'));
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 3000);
   });
 
   test('closes with the program', async () => {

@@ -14,6 +14,8 @@ export interface FileQuestion {
   multiple?: boolean;
   /** A path, or a name alone. */
   defaultPath?: string;
+  /** Closes the dialog, as a cancel does, where it could lie unseen behind the window that asks. */
+  until?: Promise<unknown>;
 }
 
 export interface Message {
@@ -27,7 +29,7 @@ export interface Dialogs {
   /** The chosen paths in the dialog's order, none after a cancel. */
   openFiles(question?: FileQuestion): Promise<string[] | undefined>;
   saveFile(question?: Omit<FileQuestion, 'multiple'>): Promise<string | null | undefined>;
-  chooseFolder(): Promise<string | null | undefined>;
+  chooseFolder(question?: Pick<FileQuestion, 'until'>): Promise<string | null | undefined>;
   /** True after "OK" or "Yes". */
   showMessage(message: Message): Promise<boolean | undefined>;
 }
@@ -40,7 +42,7 @@ type Tool = {
 export const dialogs: Dialogs = {
   openFiles: async (question = {}) => tool()?.files('open', question),
   saveFile: async (question = {}) => firstOrNull(await tool()?.files('save', question)),
-  chooseFolder: async () => firstOrNull(await tool()?.files('folder', {})),
+  chooseFolder: async (question = {}) => firstOrNull(await tool()?.files('folder', question)),
   showMessage: async (message) => tool()?.message(message),
 };
 
@@ -69,18 +71,22 @@ function startOf(defaultPath = ''): { folder: string; name: string } {
     : { folder: homedir(), name: basename(defaultPath) };
 }
 
+const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' };
+
 const gtk = (zenity: string): Tool => {
-  const ask = async (args: string[]): Promise<string | null | undefined> => {
-    const { code, output, errors } = await runProgram(zenity, args, FOR_A_PERSON);
+  const ask = async (args: string[], until?: Promise<unknown>): Promise<string | null | undefined> => {
+    const { code, output, errors } = await runProgram(zenity, args, { ...FOR_A_PERSON, until });
     if (code === 0) return output.replace(/\n$/, '');
     return code === 1 && !errors.includes('open display') ? null : undefined;
   };
   return {
-    async files(kind, { filters = [], multiple = false, defaultPath }) {
+    async files(kind, { filters = [], multiple = false, defaultPath, until }) {
       const { folder, name } = startOf(defaultPath);
-      const answer = await ask([
+      const args = [
         '--file-selection',
-        ...(defaultPath ? [`--filename=${join(folder, name)}`] : []),
+        `--title=${TITLES[kind]}`,
+        // Without a slash at its end, a folder would be marked in the one above.
+        `--filename=${join(folder, '/', name)}`,
         ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
         ...(kind === 'folder' ? ['--directory'] : []),
         // No path has two slashes in a row, while a line break may be part of a name.
@@ -88,7 +94,8 @@ const gtk = (zenity: string): Tool => {
         ...filters.map(
           (filter) => `--file-filter=${filter.name.replaceAll('|', ' ')} | ${inBothCases(patterns(filter)).join(' ')}`,
         ),
-      ]);
+      ];
+      const answer = await Promise.race([ask(args, until), ...(until ? [until.then(() => null)] : [])]);
       if (!answer) return answer === undefined ? undefined : [];
       return multiple ? answer.split('//') : [answer];
     },

@@ -14,6 +14,8 @@ interface Options {
   env?: Record<string, string>;
   /** "as long as open" is for one that waits for a person, such as a dialog: it closes when this process ends. */
   limit?: number | 'as long as open';
+  /** Such a one is closed then, too. */
+  until?: Promise<unknown>;
 }
 
 const USUAL_LIMIT_MS = 20_000;
@@ -22,7 +24,7 @@ const USUAL_LIMIT_MS = 20_000;
 export function runProgram(
   command: string,
   args: readonly string[],
-  { input, env, limit = USUAL_LIMIT_MS }: Options = {},
+  { input, env, limit = USUAL_LIMIT_MS, until }: Options = {},
 ): Promise<Outcome> {
   return new Promise((done, fail) => {
     const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
@@ -34,6 +36,7 @@ export function runProgram(
     if (limit === 'as long as open') {
       const end = (): void => void child.kill();
       process.once('exit', end);
+      void until?.then(end);
       child.once('close', () => process.off('exit', end));
     } else {
       const giveUp = setTimeout(() => {

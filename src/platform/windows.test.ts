@@ -43,6 +43,7 @@ describe.skipIf(!canShow)('windows', () => {
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
+        if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
           print = () => (document.title = fading.playState);
@@ -165,6 +166,18 @@ describe.skipIf(!canShow)('windows', () => {
     await second.close();
     await vi.waitFor(() => expect(allClosed).toHaveBeenCalledOnce(), 10_000);
     expect(browserProcesses('profile')).toBe('');
+  });
+
+  test('tell of a click on them only once another window was in front', async () => {
+    const window = await windows.open(`${origin}/clicked`);
+    await vi.waitFor(async () => expect(await window.hasFocus()).toBe(true), 10_000);
+    const isBack = vi.fn();
+    void window.returnedTo().then(isBack);
+    await new Promise((done) => setTimeout(done, 500));
+    expect(isBack).not.toHaveBeenCalled();
+    await windows.open(`${origin}/second`);
+    await vi.waitFor(() => expect(isBack).toHaveBeenCalled(), 10_000);
+    await windows.close();
   });
 
   test('stay with the program: links that lead out are handed over, and other pages get no window', async () => {

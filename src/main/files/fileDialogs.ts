@@ -13,7 +13,12 @@ export interface FileDialogs {
   folder(caller: Caller): Promise<string | null>;
 }
 
-export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDialogs {
+/** `returnTo` resolves when somebody goes back to the window that asks, in front of the dialog. */
+export function createFileDialogs(
+  native: Dialogs,
+  inPage: PageDialogs,
+  returnTo: (caller: Caller) => Promise<unknown> | undefined,
+): FileDialogs {
   const askOne = async (
     caller: Caller,
     mode: 'save' | 'folder',
@@ -22,10 +27,10 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
   ): Promise<string | null> => (await inPage.ask(caller, { mode, multiple: false, filters, defaultPath }))[0] ?? null;
   return {
     open: async (caller, { filters, multiple }) =>
-      (await native.openFiles({ filters, multiple })) ??
+      (await native.openFiles({ filters, multiple, until: returnTo(caller) })) ??
       inPage.ask(caller, { mode: 'open', multiple, filters, defaultPath: '' }),
     save: async (caller, { defaultPath, filters }) => {
-      const chosen = await native.saveFile({ defaultPath, filters });
+      const chosen = await native.saveFile({ defaultPath, filters, until: returnTo(caller) });
       if (chosen === undefined) return askOne(caller, 'save', defaultPath, filters);
       if (chosen === null) return null;
       const place = await placeToSave(chosen);
@@ -39,7 +44,7 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
       return isOther && !(await native.showMessage(question)) ? null : place;
     },
     folder: async (caller) => {
-      const chosen = await native.chooseFolder();
+      const chosen = await native.chooseFolder({ until: returnTo(caller) });
       return chosen === undefined ? askOne(caller, 'folder', '', []) : chosen;
     },
   };

@@ -138,7 +138,7 @@ test.skipIf(process.platform === 'win32')(
     const showMessage = vi.fn<Dialogs['showMessage']>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
     const saveAs = (name: string) => {
       const native = { saveFile: async () => join(shared, 'Reports', name), showMessage } as Partial<Dialogs>;
-      const dialogs = createFileDialogs(native as Dialogs, { ask: async () => [] });
+      const dialogs = createFileDialogs(native as Dialogs, { ask: async () => [] }, () => undefined);
       return dialogs.save(caller, { defaultPath: '', filters: [] });
     };
     expect(await saveAs('new.csv')).toBe(join(documents, 'new.csv'));
