@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import {
   chmodSync,
   chownSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -13,11 +14,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { tmpdir, userInfo } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { JsonFile, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { JsonFile, OWN_DISKS, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 import { findProgram } from './programs';
 import { canStartStranger } from './testStranger';
 
@@ -130,12 +131,13 @@ test.skipIf(!canStartStranger || !findProgram('setfacl'))(
         execFileSync('setfacl', [...list, '-d', ...list, share]);
       }
     }
-    // Where the system puts the sticks of one user.
-    const sticks = join(folder, userInfo().username);
-    mkdirSync(join(sticks, 'STICK'), { recursive: true });
-    chmodSync(sticks, 0o750);
-    execFileSync('setfacl', ['-m', `u:${STRANGER}:r-x`, sticks]);
-    expect(await isOpenToOthers(join(sticks, 'STICK'), 'read')).toBe(false);
+    const [disks = ''] = OWN_DISKS;
+    if (existsSync(disks)) return;
+    onTestFinished(() => rmSync(disks, { recursive: true }));
+    mkdirSync(join(disks, 'STICK'), { recursive: true });
+    chmodSync(disks, 0o750);
+    execFileSync('setfacl', ['-m', `u:${STRANGER}:r-x`, disks]);
+    expect(await isOpenToOthers(join(disks, 'STICK'), 'read')).toBe(false);
   },
 );
 

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { constants, type Dirent } from 'node:fs';
 import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
 import { userInfo } from 'node:os';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { codeOf } from '#basics/errors';
@@ -102,6 +102,9 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
 /** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
 export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
 
+/** Where Linux puts the sticks and disks that somebody plugs in. An access list lets that user in there, and nobody else. */
+export const OWN_DISKS = ['/media', '/run/media'].map((folder) => join(folder, userInfo().username));
+
 const RIGHTS = { read: 0o004, write: 0o002 };
 
 /**
@@ -119,9 +122,7 @@ export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 
     if (uid !== 0 && uid !== process.getuid?.()) return true;
     if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
     const isAlone = gid === uid && (await hasNoMembers(gid));
-    // Where the system puts the sticks and disks that somebody plugs in, a list lets that user in, and nobody else.
-    const isOfSticks = uid === 0 && basename(place) === userInfo().username;
-    const hasList = async (): Promise<boolean> => !isOfSticks && hasAccessList(place);
+    const hasList = async (): Promise<boolean> => !OWN_DISKS.includes(place) && hasAccessList(place);
     const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasList()));
     const rights = isGroups ? mode | ((mode & 0o070) >> 3) : mode;
     if (names.length === 0) return (rights & RIGHTS[right]) !== 0;

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { homedir, userInfo } from 'node:os';
+import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { namesIn } from '#platform/files';
+import { OWN_DISKS, namesIn } from '#platform/files';
 import { isSavedKind, placeToSave } from './ownFiles';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
@@ -95,9 +95,6 @@ function matches({ filters }: PageDialog, name: string): boolean {
   return wanted.length === 0 || wanted.includes('*') || wanted.includes(extension);
 }
 
-/** Where the desktops of Linux show a user's USB sticks and other disks. */
-const DISKS = ['/media', '/run/media'].map((folder) => join(folder, userInfo().username));
-
 const foldersIn = async (folder: string): Promise<FolderListing['places']> =>
   (await namesIn(folder, (entry) => entry.isDirectory()).catch(() => [])).map((name) => ({
     name,
@@ -106,7 +103,7 @@ const foldersIn = async (folder: string): Promise<FolderListing['places']> =>
 
 async function places(): Promise<FolderListing['places']> {
   const home = homedir();
-  const disks = await Promise.all(DISKS.map(foldersIn));
+  const disks = await Promise.all(OWN_DISKS.map(foldersIn));
   const usual = ['Desktop', 'Documents', 'Downloads', 'Pictures'].map((name) => ({ name, path: join(home, name) }));
   const there = await Promise.all(
     usual.map(async ({ path }) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false),
