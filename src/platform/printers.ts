@@ -137,39 +137,19 @@ const PORTS: Record<string, number> = {
 /** CUPS has a way of its own to write those of IPv6: "[v1.fe80::1+eth0]". */
 const ADDRESS = /^(\w+:)\/\/(?:[^/@]*@)?(?:\[(?:v1\.)?([^\]]*)\]|([^/:?]*))(?::(\d+))?/;
 
-/** Where a device is, if it has an address, and which of its addresses are this computer's own. */
-async function placeOf(device: string) {
+/** Some printers are a program of this computer, also many with a USB plug. While that is closed, another user's may take its port. */
+async function leadsToOwn(device: string): Promise<boolean> {
   // What tries again when a printer fails stands before its address, as in "beh:/1/3/5/socket://printer".
   const address = device.slice(device.lastIndexOf('/', device.indexOf('://')) + 1);
   const [, protocol = '', ipv6, name = '', port] = ADDRESS.exec(address) ?? [];
   const usual = PORTS[protocol.toLowerCase()];
-  if (!usual) return undefined;
+  if (!usual) return true;
   const host = (ipv6 ?? name)
     .replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
     .replace('+', '%');
   const found = await lookup(host, { all: true }).catch(() => []);
   const areHere = await Promise.all(found.map((one) => isHere(one.address)));
-  return { protocol, host, port: Number(port) || usual, own: found.filter((_, nth) => areHere[nth]) };
-}
-
-/** Some printers are a program of this computer, also many with a USB plug. While that is closed, another user's may take its port. */
-async function leadsToOwn(device: string): Promise<boolean> {
-  const place = await placeOf(device);
-  return !place?.own.length || answersAt({ host: place.host, port: place.port }, LIST_LIMIT_MS);
-}
-
-/**
- * The address of a printer that is a program of this computer and takes bytes as they are. Another user can meet the calls of CUPS
- * there, even while the program runs.
- */
-export async function programBehind(deviceName: string): Promise<string | undefined> {
-  const printers = (await askCups()).printers.filter(({ state }) => state !== PAUSED);
-  for (const { device } of withMembers(deviceName, printers)) {
-    const place = await placeOf(device);
-    const own = place?.own.find(({ family }) => family === 4);
-    if (own && place?.protocol.toLowerCase() === 'socket:') return `${own.address}:${place.port}`;
-  }
-  return undefined;
+  return !areHere.includes(true) || answersAt({ host, port: Number(port) || usual }, LIST_LIMIT_MS);
 }
 
 /** A script that uses a printer of Windows. */

@@ -2,15 +2,12 @@ import { randomInt } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { programBehind, runLp, runPrintScript } from '#platform/printers';
+import { runLp, runPrintScript } from '#platform/printers';
 import type { Outcome } from '#platform/programs';
-import { printViaNetwork } from './network';
 
-/** Hands bytes to a printer of the system, which passes them on as they are. A program of this computer gets them right away. */
+/** Hands bytes to a printer of the system, which passes them on as they are. */
 export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8Array): Promise<void> {
   if (!printerName) throw new Error('printRawBytesToOsPrinter() requires an OS printer name');
-  const address = process.platform === 'win32' ? undefined : await programBehind(printerName);
-  if (address) return printViaNetwork({ name: printerName, address }, bytes);
   const { code, errors } = await (process.platform === 'win32'
     ? printViaWindowsSpooler(printerName, bytes)
     : printViaLp(printerName, bytes));

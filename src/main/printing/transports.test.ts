@@ -216,21 +216,6 @@ describe("the system's own queue", () => {
     }
   });
 
-  test.skipIf(process.platform === 'win32')(
-    'leaves a program of this computer to TAVO, past whoever meets the queue',
-    async () => {
-      const { port, next } = await listenForJobs();
-      await pretendPrinters([
-        { name: 'Till', device: `socket://localhost:${port}` },
-        { name: 'Tills', members: ['Other', 'Till'] },
-      ]);
-      for (const name of ['Till', 'Tills']) {
-        await printRawBytesToOsPrinter(name, receipt);
-        expect((await next()).equals(receipt)).toBe(true);
-      }
-    },
-  );
-
   test('says why nothing prints', async () => {
     await expect(printRawBytesToOsPrinter('', receipt)).rejects.toThrow(
       'printRawBytesToOsPrinter() requires an OS printer name',
