@@ -118,7 +118,7 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await heading('Shop of amna').waitFor();
 });
 
-it('says what went wrong at signing in, keeps what was typed, and lets the user try again', async () => {
+it('says what went wrong at signing in, lets the user try again, and nobody else see the password', async () => {
   await makeAccount();
   await open();
   await box('Username or Email').fill('amna@shop.pk');
@@ -127,7 +127,6 @@ it('says what went wrong at signing in, keeps what was typed, and lets the user 
   await button('Sign in').click();
   await page.getByText('Login failed. Please check your username and password.').waitFor();
 
-  await box('Password').fill('long enough');
   const troubles: [Trouble, string][] = [
     [{ kind: 'break' }, "The TAVO service can't be reached. Check the internet connection and try again."],
     [
@@ -139,10 +138,15 @@ it('says what went wrong at signing in, keeps what was typed, and lets the user 
   ];
   for (const [trouble, sentence] of troubles) {
     cloud.trouble('/api/login', trouble);
+    await box('Password').fill('long enough');
+    await button('Show password').click();
     await button('Sign in').click();
     await page.getByRole('alert').getByText(sentence).waitFor();
+    expect(await box('Password').inputValue()).toBe('');
+    await button('Show password').waitFor();
   }
   cloud.trouble('/api/login');
+  await box('Password').fill('long enough');
   await button('Sign in').click();
   await heading('Shop of amna').waitFor();
 });

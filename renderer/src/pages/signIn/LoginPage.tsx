@@ -31,9 +31,20 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const { busy, error, setError, submit } = useSubmission();
 
   const isFilled = name.trim() !== '' && password !== '';
-  const signIn = () =>
-    isFilled &&
-    submit(() => login({ name: name.trim(), password, isRemembered }), 'Unable to sign in. Please try again.');
+  const takePassword = (typed: string): void => {
+    setPassword(typed);
+    if (typed === '') setShown(false);
+  };
+  const enter = async (): Promise<void> => {
+    try {
+      await login({ name: name.trim(), password, isRemembered });
+    } catch (error) {
+      // The right one may have been refused, too, and the next person could have it shown.
+      takePassword('');
+      throw error;
+    }
+  };
+  const signIn = () => isFilled && submit(enter, 'Unable to sign in. Please try again.');
 
   return (
     <AuthLayout>
@@ -57,10 +68,14 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
           <Input
             type={isShown ? 'text' : 'password'}
             value={password}
-            onChange={(_, { value }) => setPassword(value)}
+            onChange={(_, { value }) => takePassword(value)}
             contentBefore={<LockClosed20Regular />}
             contentAfter={
-              <RevealButton label={isShown ? 'Hide password' : 'Show password'} isShown={isShown} onToggle={setShown} />
+              <RevealButton
+                label={isShown ? 'Hide password' : 'Show password'}
+                isShown={isShown}
+                onToggle={(isWanted) => setShown(isWanted && password !== '')}
+              />
             }
             placeholder="Enter your password"
             name="password"
