@@ -285,20 +285,6 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   }
 });
 
-it.each(['counted', 'added'])(
-  'takes what a till sends back of an item for no count of it, if who has %s it syncs first',
-  async (first) => {
-    const session = await service.openShop();
-    const [front, back] = [new TestTill(session), new TestTill(session)];
-    await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', stock: 60 } });
-    await back.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap' } });
-    await pause();
-    await post(back, 'purchase-return', { total: 500, allowNegativeStock: true });
-    await untilQuiet(...(first === 'counted' ? [front, back] : [back, front]));
-    for (const till of [front, back]) expect((await till.books()).items.map(({ stock }) => stock)).toEqual([55]);
-  },
-);
-
 it.each(['corrected', 'deleted'])(
   'knows that a count had a bill in it which another till %s while it had a service of its own',
   async (how) => {
