@@ -8,7 +8,7 @@ import { identityPath, isSigned } from '#cloud/identity';
 import type { Cloud } from '#cloud/server';
 import { CallsHere, NotOurs, connectHere } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
-import { NoAnswer, UNREACHED } from '#shared/apiError';
+import { NoAnswer, unreached, wayTo } from '#shared/apiError';
 
 /** No page can read or write it. */
 const RECORD = 'host.services';
@@ -33,7 +33,7 @@ class OneConnection extends CallsHere {
   private isMade = false;
 
   override createConnection(...how: Parameters<CallsHere['createConnection']>) {
-    if (this.isMade) throw new NoAnswer(UNREACHED);
+    if (this.isMade) throw new Error('It hung up.');
     this.isMade = true;
     return super.createConnection(...how);
   }
@@ -91,7 +91,7 @@ async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typ
   const said = await answered
     .then(([answer]) => readShort(answer))
     .catch((cause: unknown) => {
-      throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(UNREACHED, { cause });
+      throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
     });
   const { data } = PROOF.safeParse(parseJson(said));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
