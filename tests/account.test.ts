@@ -133,7 +133,7 @@ it('says so when the service has no answer', async () => {
   await tryToSignIn(page, OWNER.email, OWNER.password);
   await page
     .getByRole('alert')
-    .getByText("The TAVO service can't be reached. Check the internet connection and try again.")
+    .getByText("The TAVO service can't be reached. Check that “npm run cloud” runs")
     .waitFor();
 });
 

@@ -76,7 +76,7 @@ describe('without a display', () => {
 
     await page.route('**/api/tickets', (route) => route.abort());
     await dialog.getByRole('button', { name: 'Send' }).click();
-    await dialog.getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
+    await dialog.getByText("The TAVO service can't be reached. Start TAVO again").waitFor();
     await page.unroute('**/api/tickets');
     await dialog.getByRole('button', { name: 'Send' }).click();
     await dialog.getByRole('button', { name: 'Done' }).click();

@@ -28,7 +28,8 @@ async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   if (isOurs && !socket.destroyed) return socket;
   socket.destroy();
   if (isOurs === false && tries < MOST_TRIES) return reach(host, port, tries + 1);
-  throw isOurs ? new Error('It hung up.') : new NotOurs("Another user's program answers there.");
+  if (isOurs === false) throw new NotOurs("Another user's program answers there.");
+  throw new Error(isOurs ? 'It hung up.' : 'No program has taken the call in time.');
 }
 
 /**

@@ -21,5 +21,12 @@ export class NoAnswer extends ApiError {
   }
 }
 
-export const UNREACHED = "The TAVO service can't be reached. Check the internet connection and try again.";
-export const TOO_SLOW = 'The TAVO service takes too long to answer. Check the internet connection and try again.';
+/** What brings a service back that gives no answer. At `http:` it runs on this computer, or `ssh` leads there. */
+export const wayTo = (address: string): string =>
+  address.startsWith('http:')
+    ? 'Check that “npm run cloud” runs on its computer, and “ssh” here if that is another one.'
+    : 'Check the internet connection and try again.';
+
+/** `way` is a sentence that says what brings it back. */
+export const unreached = (way: string): string => `The TAVO service can't be reached. ${way}`;
+export const tooSlow = (way: string): string => `The TAVO service takes too long to answer. ${way}`;

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type Agent, type RequestListener } from 'node:http';
-import { connect, createServer as createRelay, type Socket } from 'node:net';
+import { connect, createServer as createRelay, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -44,6 +44,20 @@ test('sends nothing secret to whoever takes the port of a service that has prove
   onTestFinished(() => void stranger.close());
   await expect(signIn(agent)).rejects.toThrow();
   expect(heard).not.toHaveBeenCalled();
+});
+
+test.each<[string, RequestListener]>([
+  ['takes no call for a while', () => undefined],
+  ['ends in the middle of its answer', (_request, response) => void response.write('{', () => response.destroy())],
+])('takes no service for a stranger that %s', async (how, answer) => {
+  const service = createServer(answer);
+  await once(service.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void service.close());
+  if (how.startsWith('takes')) meanwhile.push(() => new Promise(() => undefined));
+  const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
+  await expect(check(`http://127.0.0.1:${(service.address() as AddressInfo).port}`)).rejects.toThrow(
+    "can't be reached",
+  );
 });
 
 test("the host's own service answers only its own process, and no network leads there", async () => {

@@ -3,11 +3,12 @@ import { once } from 'node:events';
 import { get, type Agent, type IncomingMessage } from 'node:http';
 import { hostname } from 'node:os';
 import { z } from 'zod';
+import { parseJson } from '#basics/parseJson';
 import { identityPath, isSigned } from '#cloud/identity';
 import type { Cloud } from '#cloud/server';
 import { CallsHere, NotOurs, connectHere } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
-import { NoAnswer, UNREACHED } from '#shared/apiError';
+import { NoAnswer, unreached, wayTo } from '#shared/apiError';
 
 /** No page can read or write it. */
 const RECORD = 'host.services';
@@ -32,7 +33,7 @@ class OneConnection extends CallsHere {
   private isMade = false;
 
   override createConnection(...how: Parameters<CallsHere['createConnection']>) {
-    if (this.isMade) throw new NoAnswer(UNREACHED);
+    if (this.isMade) throw new Error('It hung up.');
     this.isMade = true;
     return super.createConnection(...how);
   }
@@ -87,20 +88,22 @@ async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typ
   });
   const answered = once(call, 'response') as Promise<[IncomingMessage]>;
   call.on('error', () => undefined);
-  const [answer] = await answered.catch((cause: unknown) => {
-    throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(UNREACHED, { cause });
-  });
-  const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
+  const said = await answered
+    .then(([answer]) => readShort(answer))
+    .catch((cause: unknown) => {
+      throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
+    });
+  const { data } = PROOF.safeParse(parseJson(said));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }
 
-async function readShort(answer: AsyncIterable<Buffer>): Promise<unknown> {
+async function readShort(answer: AsyncIterable<Buffer>): Promise<string> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of answer) {
     parts.push(part);
     size += part.length;
-    if (size > MOST_BYTES) return undefined;
+    if (size > MOST_BYTES) return '';
   }
-  return JSON.parse(Buffer.concat(parts).toString());
+  return Buffer.concat(parts).toString();
 }

@@ -285,6 +285,25 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   }
 });
 
+it.each(['corrected', 'deleted'])(
+  'knows that a count had a bill in it which another till %s while it had a service of its own',
+  async (how) => {
+    const [front, back] = await openTwoTills(service);
+    await post(back, 'sale-invoices', { ref: 'B-1', total: 500 });
+    await untilQuiet(back, front);
+    await count(front, 40);
+    const bill = await documentOf(back, 500);
+    if (how === 'deleted') await back.write({ kind: 'removeLedgerTxn', source: bill.__src });
+    else await post(back, 'sale-invoices', { ref: 'B-1', total: 200 }, bill);
+    const shared = back.session;
+    back.session = await service.openShop();
+    await back.sync();
+    back.session = shared;
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(how === 'deleted' ? 45 : 43);
+  },
+);
+
 /** A page of the service's answer holds fewer records than these. */
 async function fillPage(till: TestTill): Promise<void> {
   await till.sync();

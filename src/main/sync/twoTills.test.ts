@@ -1226,7 +1226,7 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
-  type Deed = ['counts' | 'buys' | 'sells', number];
+  type Deed = ['counts' | 'buys' | 'sells' | 'sends back', number];
   it.each<[string, number, Deed[], number, Deed[], number, string[]]>([
     ['equal counts, one by an adjustment', 50, [], 0, [['counts', 50]], 50, []],
     ['equal counts by adjustments', 0, [['counts', 50]], 20, [['counts', 30]], 50, []],
@@ -1243,6 +1243,9 @@ describe('two tills that were each used alone before they met', () => {
       [],
     ],
     ['an adjustment on the only till that has counted', 0, [['sells', 4]], 0, [['counts', 50]], 46, []],
+    ['sales on a later till that has never counted', 50, [], 0, [['sells', 4]], 46, []],
+    ['goods sent back by a later till that has never counted', 50, [], 0, [['sends back', 4]], 46, []],
+    ['goods sent back before the only count, which a later till has made', 0, [['sends back', 4]], 50, [], 50, []],
     ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on one till']],
     [
       'bills on the later till',
@@ -1286,9 +1289,11 @@ describe('two tills that were each used alone before they met', () => {
       await setUp(till, { stock: opening });
       const itemId = (await till.books()).items[0]?.id ?? 0;
       for (const [what, qty] of done) {
-        const bill = { ref: `${what}-${qty}`, items: [{ itemId, qty, unitId: 0, price: 1 }] };
+        const items = [{ itemId, qty, unitId: 0, price: 1 }];
+        const bill = { ref: `${what}-${qty}`, items, allowNegativeStock: true };
+        const docKey = { buys: 'purchase-bills', sells: 'sale-invoices', 'sends back': 'purchase-return' } as const;
         if (what === 'counts') await till.write({ kind: 'adjustStock', itemId, delta: qty });
-        else await post(till, what === 'buys' ? 'purchase-bills' : 'sale-invoices', bill);
+        else await post(till, docKey[what], bill);
       }
     }
     await first.sync();

@@ -1,6 +1,6 @@
 // One call of the sync to the cloud service.
 import { parseJson } from '#basics/parseJson';
-import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '../apiError';
+import { ApiError, NoAnswer, tooSlow, unreached, wayTo } from '../apiError';
 import { isPlainObject } from '../settings/merge';
 import type { RequestOptions } from './run';
 
@@ -38,7 +38,7 @@ export async function apiFetch(
     });
     text = await response.text();
   } catch (cause) {
-    throw new NoAnswer(call.signal.aborted ? TOO_SLOW : UNREACHED, { cause });
+    throw new NoAnswer((call.signal.aborted ? tooSlow : unreached)(wayTo(baseUrl)), { cause });
   } finally {
     clearTimeout(timer);
     signal.removeEventListener('abort', abort);

@@ -4,7 +4,7 @@ import { isDesktopBuild } from '#device/build';
 import { ConfirmDialog } from '#kit';
 import type { SessionUser } from '../cloud/answers';
 import { namesApart } from '../cloud/dataOwner';
-import { wayToService } from '../cloud/serviceAway';
+import { wayToService } from '../cloud/client';
 import { createAuth, type Auth, type AuthState, type UpdateReports } from './auth';
 
 /** Who is signed in, and the ways in and out. `refreshSession` is for a sign-in by any other way than `login`. */

@@ -171,7 +171,7 @@ describe('signing in', () => {
     [
       'no network',
       ({ cloud }) => cloud.close(),
-      { status: 0, message: "The TAVO service can't be reached. Check the internet connection and try again." },
+      { status: 0, message: expect.stringContaining("can't be reached. Check that “npm run cloud” runs") as string },
     ],
     [
       'a broken answer',

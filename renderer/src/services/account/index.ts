@@ -19,7 +19,14 @@ export {
   validateOtp,
   type PendingAccount,
 } from './accountCalls';
-export { API_BASE_URL, HAS_OWN_ACCOUNTS, OUTSIDE_ADDRESSES, request, type ApiEndpoint } from '../cloud/client';
-export { useServiceAway, wayToService } from '../cloud/serviceAway';
+export {
+  API_BASE_URL,
+  HAS_OWN_ACCOUNTS,
+  OUTSIDE_ADDRESSES,
+  request,
+  wayToService,
+  type ApiEndpoint,
+} from '../cloud/client';
+export { useServiceAway } from '../cloud/serviceAway';
 export { acceptedResponseSchema, type SessionBiller, type SessionUser } from '../cloud/answers';
 export { applyBusinessDetails, applyRegistration, withUnsentNoted } from './businessDetails';

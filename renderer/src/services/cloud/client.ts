@@ -1,7 +1,7 @@
 import { parseJson } from '#basics/parseJson';
 import { CLOUD_PATH, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
-import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '#shared/apiError';
+import { ApiError, NoAnswer, tooSlow, unreached, wayTo } from '#shared/apiError';
 import { NO_OUTSIDE_ADDRESSES, type Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 
@@ -124,6 +124,10 @@ interface Attempt {
   responseType?: 'json' | 'text' | undefined;
 }
 
+/** What brings the service back when it gives no answer. */
+export const wayToService = (): string =>
+  HAS_OWN_ACCOUNTS ? 'Start TAVO again: its terminal then says what is wrong.' : wayTo(API_BASE_URL);
+
 /** Makes one attempt. The service answers no page directly, so a host behind the page passes the call on. */
 export async function performFetch(
   endpoint: ApiEndpoint,
@@ -143,9 +147,9 @@ export async function performFetch(
     text = await response.text();
   } catch {
     signal?.throwIfAborted();
-    throw new NoAnswer(limit.aborted ? TOO_SLOW : UNREACHED);
+    throw new NoAnswer((limit.aborted ? tooSlow : unreached)(wayToService()));
   }
-  if (response.headers.has(UNREACHED_HEADER)) throw new NoAnswer(UNREACHED);
+  if (response.headers.has(UNREACHED_HEADER)) throw new NoAnswer(unreached(wayToService()));
   if (response.status === 401) for (const handle of [...unauthorizedHandlers]) handle(endpoint, headers);
   if (response.ok && responseType === 'text') return text;
 

@@ -1,6 +1,6 @@
 import { useLoaded } from '#kit/page/useLoaded';
 import { ApiError } from '#shared/apiError';
-import { API_BASE_URL, HAS_OWN_ACCOUNTS, request, type ApiEndpoint } from './client';
+import { request, type ApiEndpoint } from './client';
 
 /** Any answer will do, also that there is no such call. Its name keeps a refusal from ending the sign-in. */
 const KNOCK: ApiEndpoint = { name: 'auth.knock', path: '/api/identity', method: 'GET', requiresApiKey: false };
@@ -19,11 +19,3 @@ export async function isServiceAway(): Promise<boolean> {
 
 /** The same, followed for as long as a screen shows. */
 export const useServiceAway = (): boolean => useLoaded(true, isServiceAway, LOOK_AGAIN_MS) ?? false;
-
-/** What brings a service back that is away. */
-export function wayToService(): string {
-  if (HAS_OWN_ACCOUNTS) return 'Start TAVO again: its terminal then says what is wrong.';
-  return API_BASE_URL.startsWith('http:')
-    ? 'Check that “npm run cloud” runs on its computer, and “ssh” here if that is another one.'
-    : 'Check the internet connection.';
-}

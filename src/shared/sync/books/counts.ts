@@ -90,7 +90,7 @@ interface OwnCount {
 
 /** What these books hold of records before they are taken in. */
 interface Heard {
-  records: { uid: string; heard: number }[];
+  records: { uid: string; heard: number; came: number }[];
   counts: OwnCount[];
 }
 
@@ -100,19 +100,23 @@ interface Heard {
  */
 export async function heardOf(exec: ErpExecutor, records: readonly SharedRecord[]): Promise<Heard | undefined> {
   const heard = await exec.query<Heard['records'][0]>(
-    `SELECT value AS uid, coalesce(version, 0) AS heard FROM json_each(?) LEFT JOIN records ON uid = value
+    `SELECT value ->> 0 AS uid, coalesce(version, 0) AS heard, value ->> 1 AS came FROM json_each(?) LEFT JOIN records ON uid = value ->> 0
       WHERE EXISTS (SELECT 1 FROM records WHERE ${IS_DUE} AND (? OR record_table = 'adjustments' OR record_table = 'products' AND told <= 0))`,
-    [JSON.stringify(records.map(({ uid }) => uid)), Number(records.some(({ table }) => table === 'adjustments'))],
+    [
+      JSON.stringify(records.map(({ uid, version }) => [uid, version])),
+      Number(records.some(({ table }) => table === 'adjustments')),
+    ],
   );
   if (heard.length === 0) return undefined;
   const sql = `${NEWS} SELECT made_in, item, ${MOVED_BEFORE} AS moved FROM ${COUNTS} AS counted WHERE ${IS_OWN} AND item IN ${ITEMS_IN('theirs')}`;
   return { records: heard, counts: await exec.query<OwnCount>(sql, [JSON.stringify(heard)]) };
 }
 
-/** What comes, and what this till has for the others. */
+/** What comes, and what this till has for the others. Another service may know an older version, which it has just told. */
 const NEWS = `WITH theirs AS MATERIALIZED
-    (SELECT records.*, value ->> 'heard' AS heard FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
-  own AS (SELECT *, max(told, 0) AS heard FROM records WHERE ${IS_DUE})`;
+    (SELECT records.*, value ->> 'heard' AS heard, value ->> 'came' AS came FROM json_each(?) CROSS JOIN records ON uid = value ->> 'uid'),
+  own AS (SELECT *, iif(told > 0, told, coalesce((SELECT came FROM theirs WHERE theirs.uid = records.uid), 0)) AS heard
+    FROM records WHERE ${IS_DUE})`;
 
 const IS_NEW = 'uid IN (SELECT uid FROM theirs WHERE heard = 0)';
 const IS_OWN = 'line AND uid IN (SELECT uid FROM own WHERE told <= 0)';

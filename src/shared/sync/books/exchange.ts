@@ -10,7 +10,7 @@ import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { byClockHere, heardOf, keepCounts } from './counts';
 import { noteLateEntries, tellDifferences } from './differences';
-import { settleCounts } from './figures';
+import { IS_COUNTED, settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
@@ -192,7 +192,7 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
 }
 
 /**
- * The first bill or adjustment of an item counts it. A till that joins with a count of its own has to read that in the item's
+ * The first delivery or adjustment of an item counts it. A till that joins with a count of its own has to read that in the item's
  * record, which goes first. Answers whether there are such items.
  */
 async function haveToldCounted(exec: ErpExecutor, table: RecordTable, due: readonly Known[]): Promise<boolean> {
@@ -200,7 +200,8 @@ async function haveToldCounted(exec: ErpExecutor, table: RecordTable, due: reado
   if (!lines || due.length === 0) return false;
   const keys = JSON.stringify(due.map(({ key }) => key));
   const uncounted = `record_table = 'products' AND version = told AND base ->> '$.told.counted' IS NULL
-    AND key IN (SELECT product_id FROM ${lines} WHERE ${of} IN (SELECT value FROM json_each(?)))`;
+    AND key IN (SELECT product_id FROM ${lines} WHERE ${of} IN (SELECT value FROM json_each(?)))
+    AND EXISTS (SELECT 1 FROM products WHERE id = key AND ${IS_COUNTED})`;
   if (!(await isAny(exec, `records WHERE ${uncounted}`, [keys]))) return false;
   await exec.writeTx([{ sql: `UPDATE records SET version = ${UNASKED} WHERE ${uncounted}`, params: [keys] }]);
   return true;

@@ -1,6 +1,6 @@
 // Stock, balances and what is paid of a bill follow from the records. Only where they begin travels with those.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../../erp/codes';
 import { SHARES } from '../../erp/notes';
 import { priceByBills } from '../../erp/write/billedPrices';
 import { reckonBalance } from '../../erp/write/loans';
@@ -90,8 +90,9 @@ export const BEGINNING: Partial<Record<RecordTable, string>> = {
 };
 
 /** SQL for whether somebody has counted an item, or a bill has brought some of it. */
-export const IS_COUNTED = `(coalesce(products.quantity, 0) <> 0 OR EXISTS (SELECT 1 FROM purchase_items WHERE product_id = products.id)
-  OR EXISTS (SELECT 1 FROM adjustment_items WHERE product_id = products.id))`;
+export const IS_COUNTED = `(coalesce(products.quantity, 0) <> 0 OR EXISTS (SELECT 1 FROM adjustment_items WHERE product_id = products.id)
+  OR EXISTS (SELECT 1 FROM purchase_items AS line JOIN purchases ON purchases.id = line.purchase_id
+    WHERE line.product_id = products.id AND ${STOCK_SIGN.purchases} > 0))`;
 
 /** Works out the figure of a record that has just been stored. */
 export function reckon(table: RecordTable, key: number, beginning: number): SqlStatement[] {

@@ -142,15 +142,15 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
   const typed = holdsOwnCount ? num(own.beginning) : 0;
   if (holdsOwnCount) body.beginning = 0;
-  const isRecounted = own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item]));
+  // A till that has never counted it says nothing of its stock.
+  const isRecounted =
+    Boolean(own.counted && theirs.counted) &&
+    (own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item])));
   const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
   return {
     known,
     body,
-    along: [
-      noteBefore(item, { isRecounted: isRecounted && !holdsOwnCount }),
-      ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : []),
-    ],
+    along: [noteBefore(item, { isRecounted }), ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : [])],
     after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
   };
 }
