@@ -173,11 +173,14 @@ export function registerSyncIpc(
   /** The page on which somebody is signing out. From then on, nothing that the next person does there or elsewhere keeps them in. */
   let leaving: Caller | undefined;
   const setLeaving = async (page: Caller, isLeaving: boolean): Promise<void> => {
-    if (!isLeaving) return void (leaving = undefined);
+    if (!isLeaving) return void (leaving = leaving === page ? undefined : leaving);
     const { kind } = await signedIn.rights();
     if ((kind === 'owner' || kind === 'limited') && isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
     leaving = page;
-    page.onGone(() => leaving === page && void leave(page));
+    page.onGone(() => {
+      if (leaving !== page) return;
+      leave(page).catch((error: unknown) => log.warn({ err: error }, 'Whoever has left is still signed in'));
+    });
   };
   const leave = async (page: Caller): Promise<void> => {
     if (leaving !== page) await setLeaving(page, true);
