@@ -169,7 +169,12 @@ export async function startProgram({
       if (url && !watcher) watcher = await chromium.connectOverCDP(url).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
       // A window starts with an empty page, which the program then replaces. A test must not begin on that one.
-      if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) return pages;
+      if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) {
+        hasCrashed = false;
+        return pages;
+      }
+      // A page that comes back a moment later is never shown to who looked before.
+      if (hasCrashed) watcher = undefined;
       if (Date.now() > deadline)
         throw new Error(
           `The windows show [${pages.map((page) => page.url())}], not ${count} pages of the program. It said:\n${output}`,
@@ -178,7 +183,11 @@ export async function startProgram({
     }
   };
 
-  const lookAnew = (): void => void (watcher = undefined);
+  let hasCrashed = false;
+  const lookAnew = (): void => {
+    watcher = undefined;
+    hasCrashed = true;
+  };
 
   const program: Program = {
     dataFolder,
