@@ -173,7 +173,10 @@ export function registerSyncIpc(
   /** The page on which somebody is signing out. From then on, nothing that the next person does there or elsewhere keeps them in. */
   let leaving: Caller | undefined;
   const setLeaving = async (page: Caller, isLeaving: boolean): Promise<void> => {
-    if (!isLeaving) return void (leaving = leaving === page ? undefined : leaving);
+    if (!isLeaving) {
+      if (leaving === page) leaving = undefined;
+      return;
+    }
     const { kind } = await signedIn.rights();
     if ((kind === 'owner' || kind === 'limited') && isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
     leaving = page;

@@ -56,10 +56,9 @@ export type Auth = ReturnType<typeof createAuth>;
 /** Who is signed in on this page, and what follows from it. */
 export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports) {
   const listeners = new Listeners();
-  let state = stateOf(getSession());
+  let state: AuthState = { ...stateOf(getSession()), isLeaving: false };
   let endWork: (() => void) | undefined;
   let started = false;
-  let signingOut = false;
   /** What a sign-out has told, for whoever comes next too. It is told once more when the page has been loaded anew. */
   const toasts: Farewell['toasts'] = [];
   /** These outlast a change of owner that failed and is tried again. */
@@ -79,7 +78,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const adopt = (session: Session | null): void => {
     const farewell: Farewell = { notice: peekSignedOutNotice(), toasts };
     if (state.session && !session && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE)) return;
-    state = stateOf(session);
+    // The sync of a sign-out may bring news of the session. The page stays covered.
+    state = { ...stateOf(session), isLeaving: state.isLeaving };
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
     if (isAuthenticated && session) writeDataOwner(session);
@@ -94,16 +94,14 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const refreshSession = (): void => adopt(getSession());
 
   const signOut = async (work: () => Promise<void>): Promise<void> => {
-    if (signingOut) return;
-    signingOut = true;
+    if (state.isLeaving) return;
     change({ isLeaving: true });
     const end = setLeaving(true)
       .then(work)
       .catch((error: unknown) => notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' }))
       .finally(() => {
-        signingOut = false;
-        // A page that is being loaded anew stays covered.
-        if (getSession()) change({ isLeaving: false });
+        // One that is being loaded anew still has the session that has ended, and stays covered.
+        if (getSession() || !state.session) change({ isLeaving: false });
       });
     notify({ title: 'Syncing your data before signing out…', intent: 'info', until: end });
     await end;
@@ -198,11 +196,10 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 }
 
-function stateOf(session: Session | null): AuthState {
+function stateOf(session: Session | null): Omit<AuthState, 'isLeaving'> {
   const isReady = session !== null && session.deployCompleted !== false;
   const previousOwner = isReady && isOthersDevice(session) ? namesApart(session).owner : null;
-  const isAuthenticated = isReady && previousOwner === null;
-  return { session, isAuthenticated, previousOwner, isLeaving: false, isAskedToStay: false };
+  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner, isAskedToStay: false };
 }
 
 /** The host puts the other shop's data away, and brings back what this one had here. If it fails, all is as it was. */
