@@ -37,6 +37,8 @@ export interface CloudCall extends Bearer {
   store: CloudStore;
   /** Milliseconds since the epoch; a test moves it. */
   now: number;
+  /** Milliseconds since the computer was switched on. Nobody can set them. */
+  uptime: number;
   /** The parts of the path that stand in place of its `:names`. */
   params: Record<string, string>;
   query: URLSearchParams;

@@ -22,20 +22,21 @@ export const tillOf = ({ isTill, account, caller }: CloudCall, shop: number): st
   isTill && account?.id === shop ? caller : '';
 
 /** Counts a try before its password is checked, or refuses it: after a few, each doubles the next wait. */
-export function countTry({ store, now }: CloudCall, login: Login): void {
-  const { tries, last_at } = store
-    .prepare<[Login & { since: number }], { tries: number; last_at: number }>(
-      'SELECT tries, last_at FROM sign_in_tries WHERE whose = :whose AND id = :id AND till = :till AND last_at > :since',
+export function countTry({ store, uptime }: CloudCall, login: Login): void {
+  const last = store
+    .prepare<[Login], { tries: number; last_at: number }>(
+      'SELECT tries, last_at FROM sign_in_tries WHERE whose = :whose AND id = :id AND till = :till',
     )
-    .get({ ...login, since: now - FORGOTTEN_AFTER_MS }) ?? { tries: 0, last_at: now };
+    .get(login) ?? { tries: 0, last_at: uptime };
+  // The time of day won't do, as somebody may set the clock. After a restart of the computer, the wait begins anew.
+  const passed = uptime < last.last_at ? uptime : uptime - last.last_at;
+  const tries = passed < FORGOTTEN_AFTER_MS ? last.tries : 0;
   const wait = tries < FREE_TRIES ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (tries - FREE_TRIES), LONGEST_WAIT_MS);
-  const passed = now - last_at;
-  // A clock that was put back must not keep the owner out until it has caught up.
-  if (Math.abs(passed) < wait)
+  if (passed < wait)
     throw new Refusal(429, `Too many wrong passwords. Wait ${inWords(wait - passed)}, then try again.`);
   store
-    .prepare('INSERT OR REPLACE INTO sign_in_tries VALUES (:whose, :id, :till, :tries, :now)')
-    .run({ ...login, tries: tries + 1, now });
+    .prepare('INSERT OR REPLACE INTO sign_in_tries VALUES (:whose, :id, :till, :tries, :uptime)')
+    .run({ ...login, tries: tries + 1, uptime });
 }
 
 /** Those at one till, or at all places. */

@@ -10,6 +10,7 @@ import { startCloud, type Cloud } from './server';
 
 let cloud: Cloud;
 let now: number;
+let switchedOn: number;
 let told: string[];
 
 const post = async (
@@ -46,8 +47,14 @@ const verify = (code: string, shown = key) =>
 
 beforeEach(async () => {
   now = 1_800_000_000_000;
+  switchedOn = now - 3_600_000;
   told = [];
-  cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text), now: () => now });
+  cloud = await startCloud({
+    path: ':memory:',
+    tellOwner: (_title, text) => told.push(text),
+    now: () => now,
+    uptime: () => now - switchedOn,
+  });
 });
 afterEach(() => cloud.close());
 
@@ -185,6 +192,21 @@ test('the wait grows with each wrong password up to a quarter of an hour, and th
   for (let attempt = 0; attempt < 4; attempt++) await logIn('wrong');
   expect((await logIn(shop.password)).status).toBe(200);
   expect((await logIn('wrong')).status).toBe(401);
+  expect((await logIn(shop.password)).status).toBe(200);
+});
+
+test('a wait passes no faster when somebody sets the clock, and begins anew when the computer does', async () => {
+  await register();
+  for (let attempt = 0; attempt < 5; attempt++) await logIn('wrong');
+  for (const set of [4 * 3_600_000, -8 * 3_600_000]) {
+    now += set;
+    switchedOn += set;
+    expect((await logIn(shop.password)).status).toBe(429);
+  }
+  now += 20_000;
+  switchedOn = now;
+  expect((await logIn(shop.password)).status).toBe(429);
+  now += 30_000;
   expect((await logIn(shop.password)).status).toBe(200);
 });
 

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { Agent, createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
+import { uptime as upSeconds } from 'node:os';
 import { duplexPair, type Duplex } from 'node:stream';
 import { codeOf } from '#basics/errors';
 import { serveOnly, toPatientCallers } from './patientCallers';
@@ -84,6 +85,7 @@ interface CloudOptions {
   /** Whether the service hears whoever has made this connection. Left out, it hears the whole computer. */
   isWelcome?: (connection: Socket) => Promise<boolean>;
   now?: () => number;
+  uptime?: () => number;
 }
 
 export interface Cloud {
@@ -107,6 +109,7 @@ export async function startCloud({
   socketFile,
   isWelcome = async () => true,
   now = Date.now,
+  uptime = () => upSeconds() * 1000,
 }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(
     path,
@@ -139,7 +142,7 @@ export async function startCloud({
       const query = new URLSearchParams(search);
       const { localPort: port = listener.port } = request.socket;
       // Asked again: somebody may have been dismissed while the body was on its way.
-      const call = { store, now: now(), params, query, body, port, isWithin, tellOwner };
+      const call = { store, now: now(), uptime: uptime(), params, query, body, port, isWithin, tellOwner };
       answer(200, await endpoint.run({ ...call, ...allowed() }));
     } catch (error) {
       if (error instanceof Refusal)

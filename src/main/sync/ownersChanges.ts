@@ -56,9 +56,9 @@ export function followOwnersChanges(options: Options): void {
     const isWaiting = next !== undefined;
     next = work;
     if (isWaiting) return;
-    const since = clock.now();
+    let looksLeft = LONGEST_BILL_MS / LOOK_AGAIN_MS;
     const look = (): void => {
-      if (isSaleOpen() && clock.now() - since < LONGEST_BILL_MS) return void clock.after(LOOK_AGAIN_MS, look);
+      if (isSaleOpen() && looksLeft-- > 0) return void clock.after(LOOK_AGAIN_MS, look);
       const due = next;
       next = undefined;
       due?.().catch((error: unknown) => log.warn({ err: error }, `${what} could not be stored`));

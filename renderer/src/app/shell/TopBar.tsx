@@ -36,7 +36,7 @@ import {
   Tip,
   ONE_LINE,
 } from '#kit';
-import { useAuth } from '#services/account';
+import { useAuth, useServiceAway } from '#services/account';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { createTicket } from '#services/support/tickets';
 import { useTour } from '#services/tours';
@@ -329,10 +329,24 @@ function ProfileMenu({ onSelect, onSignOut }: { onSelect: Select; onSignOut: () 
           {name}
         </MenuItem>
         <MenuDivider />
-        <MenuItem icon={<SignOutRegular />} onClick={onSignOut}>
-          Sign out
-        </MenuItem>
+        <SignOutItem onSignOut={onSignOut} />
       </MenuList>
     </TopBarMenu>
+  );
+}
+
+/** Warns beforehand. A question after the click would wait for whoever comes next. */
+function SignOutItem({ onSignOut }: { onSignOut: () => void }) {
+  const styles = useStyles();
+  const isAway = useServiceAway();
+  return (
+    <MenuItem icon={<SignOutRegular />} onClick={onSignOut}>
+      Sign out
+      {isAway && (
+        <Text size={200} className={styles.subtitle}>
+          Nobody can sign in until the TAVO service is back.
+        </Text>
+      )}
+    </MenuItem>
   );
 }

@@ -4,7 +4,6 @@ import { isDesktopBuild } from '#device/build';
 import { ConfirmDialog } from '#kit';
 import type { SessionUser } from '../cloud/answers';
 import { namesApart } from '../cloud/dataOwner';
-import { wayToService } from '../cloud/client';
 import { createAuth, type Auth, type AuthState, type UpdateReports } from './auth';
 
 /** Who is signed in, and the ways in and out. `refreshSession` is for a sign-in by any other way than `login`. */
@@ -39,7 +38,6 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
         {session && state.previousOwner && (
           <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={namesApart(session).newcomer} />
         )}
-        <SignOutWithoutService auth={auth} open={state.isAskedToStay} />
       </SignedInUserContext>
     </AuthContext>
   );
@@ -58,20 +56,6 @@ function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; n
       confirmLabel={isDesktopBuild() ? 'Put it away and sign in' : 'Remove and sign in'}
       cancelLabel="Don't sign in"
       onConfirm={() => auth.takeOverDevice()}
-    />
-  );
-}
-
-function SignOutWithoutService({ auth, open }: { auth: Auth; open: boolean }) {
-  return (
-    <ConfirmDialog
-      open={open}
-      onOpenChange={(isOpen) => !isOpen && auth.getState().isAskedToStay && auth.refreshSession()}
-      title="You couldn't sign in again now"
-      message={`The TAVO service can't be reached. Until it is back, nobody can sign in and sell here. ${wayToService()}`}
-      confirmLabel="Sign out anyway"
-      cancelLabel="Stay signed in"
-      onConfirm={() => auth.logoutAnyway()}
     />
   );
 }

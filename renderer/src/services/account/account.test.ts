@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { Trouble } from '#cloud/server';
 import { PUT_AWAY } from '#data/onboarding/onboarding';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { openPage, startComputer, type Computer } from './testPage';
@@ -483,25 +482,6 @@ describe('signing out', () => {
       false,
       1,
     ]);
-  });
-
-  it.each<[string, Trouble, boolean]>([
-    ['is away', { kind: 'break' }, true],
-    ['fails', { kind: 'refuse', status: 503, body: '' }, true],
-    ['knows no such call', { kind: 'refuse', status: 404, body: '' }, false],
-    ['refuses the sign-in', { kind: 'refuse', status: 401, body: '' }, false],
-  ])('asks first only if nobody could sign in again: the service %s', async (_, trouble, asks) => {
-    const { auth, isIn } = await open();
-    await auth.login({ name: 'Amna', password: amna.password });
-    computer.cloud.trouble('/api/identity', trouble);
-    await auth.logout();
-    expect([auth.getState().isAskedToStay, isIn()]).toEqual([asks, asks]);
-    if (!asks) return;
-    auth.refreshSession();
-    expect([auth.getState().isAskedToStay, isIn()]).toEqual([false, true]);
-    await auth.logout();
-    await auth.logoutAnyway();
-    expect([auth.getState().isAskedToStay, isIn()]).toEqual([false, false]);
   });
 
   it("keeps the books when only the program's own service has them too", async () => {

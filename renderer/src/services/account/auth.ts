@@ -12,7 +12,6 @@ import { notify, type ToastMessage } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
 import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
-import { isServiceAway } from '../cloud/serviceAway';
 import {
   LEFT_ELSEWHERE,
   getSession,
@@ -47,8 +46,6 @@ export interface AuthState {
   previousOwner: string | null;
   /** From the click on "Sign out" on, the next person may stand before the screen. */
   isLeaving: boolean;
-  /** Whether the user is asked to stay signed in, as the service is away and would let nobody in again. */
-  isAskedToStay: boolean;
 }
 
 export type Auth = ReturnType<typeof createAuth>;
@@ -107,10 +104,6 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     await end;
   };
   const setLeaving = async (isLeaving: boolean): Promise<void> => globalThis.api?.sync.setLeaving(isLeaving);
-  const askToStay = async (): Promise<void> => {
-    await setLeaving(false);
-    change({ isAskedToStay: true });
-  };
   const leave = async (): Promise<void> => {
     try {
       const whyKept = await wipeIfSynced();
@@ -153,10 +146,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       return session;
     },
 
-    /** Asks first if the service is away. */
-    logout: () => signOut(async () => ((await isServiceAway()) ? askToStay() : leave())),
-    /** Signs out whether or not anybody can come in again. */
-    logoutAnyway: () => signOut(leave),
+    logout: () => signOut(leave),
 
     /** Puts the previous owner's data away and lets the new user in. When it fails they stay out. */
     async takeOverDevice(): Promise<void> {
@@ -199,7 +189,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 function stateOf(session: Session | null): Omit<AuthState, 'isLeaving'> {
   const isReady = session !== null && session.deployCompleted !== false;
   const previousOwner = isReady && isOthersDevice(session) ? namesApart(session).owner : null;
-  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner, isAskedToStay: false };
+  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 
 /** The host puts the other shop's data away, and brings back what this one had here. If it fails, all is as it was. */

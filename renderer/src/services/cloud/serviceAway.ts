@@ -8,7 +8,7 @@ const PATIENCE_MS = 5000;
 const LOOK_AGAIN_MS = 30_000;
 
 /** Whether the service gives no answer, so that nobody could sign in now. It never fails. */
-export async function isServiceAway(): Promise<boolean> {
+async function isServiceAway(): Promise<boolean> {
   try {
     await request(KNOCK, { responseType: 'text', timeoutMs: PATIENCE_MS, retries: 0 });
     return false;
