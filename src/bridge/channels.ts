@@ -88,7 +88,8 @@ export const CHANNELS = {
     [printer: Pick<RegistryPrinter, 'id'>, bytes: Uint8Array, label?: string],
     { printed: true }
   >(),
-  'printing:printRawToOsPrinter': judgedRequest<[deviceName: string, bytes: Uint8Array], void>(),
+  // Printers take any text for commands in their own language.
+  'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(SET_UP),
   'printing:listSystemPrinters': request<[], SystemPrinter[]>('signedIn'),
   /** Receipt printers on USB, for whoever registers one. */
   'printing:listPluggedIn': request<[], PluggedInPrinter[]>('signedIn'),

@@ -125,7 +125,6 @@ const judgesOf = ({ signedIn, settings, listStaff }: CallCheckOptions): Judges =
   'printing:noteDue': ({ docKey }) => [needOfReceipt(docKey)],
   'printing:printReceipt': (_printer, bytes, label) => [needOfJob(bytes), needOfLabel(label)],
   'printing:printReportHtml': (_html, _options, label) => [needOfLabel(label)],
-  'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],
 });
 
 type Patch = SettingsPatch<HostSettings>;

@@ -135,8 +135,9 @@ it('opens the cash drawer for those who sell', async () => {
   const print = () => call('printing:printReceipt', { id: 'p' }, Uint8Array.of(0x41, 0x0a));
   await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ items: { view: true } }) });
   expect([await print(), await open()]).toEqual(['done', expect.stringContaining("Your role doesn't allow that")]);
-  for (const sent of [OPEN_DRAWER, OPEN_DRAWER.slice(0, 1)])
-    expect(await call('printing:printRawToOsPrinter', 'Till', sent)).toContain("Your role doesn't allow that");
+  expect(await call('printing:printRawToOsPrinter', 'Office', Uint8Array.of(0x41))).toContain(
+    "Your role doesn't allow that",
+  );
   await signIn(SALESMAN);
   expect(await open()).toBe('done');
 });

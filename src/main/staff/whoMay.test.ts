@@ -148,7 +148,6 @@ const JUDGED: { [C in JudgedChannel]: Record<string, Sample<C>> } = {
     report: ['<p>', { ...PAPER, pageSize: { width: 1, height: 1 } }, ''],
     receipt: ['<p>', PAPER, 'Sale Invoice INV-1'],
   },
-  'printing:printRawToOsPrinter': { label: ['Till', Uint8Array.of(0x41)], drawer: ['Till', OPEN_DRAWER] },
 };
 
 const FILTERS = [{ name: 'Lists', extensions: ['csv'] }];
@@ -172,6 +171,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'printing:removePrinter': ['1'],
   'printing:sendReceiptsTo': ['1'],
   'printing:testConnection': [{ ...PLUG, id: '1' }],
+  'printing:printRawToOsPrinter': ['Till', Uint8Array.of(0x41)],
   'printing:printDocument': [{ silent: true, deviceName: 'Office', printBackground: true }],
   'printing:printToPdfBuffer': [PAPER],
   'printing:printTestPage': ['Office'],
@@ -475,7 +475,7 @@ const BRIDGE: Outcome = {
     erp: countNaming, reset, write price, write tax number
     files: pick, pickImages, saveStoredImage
     notifications: show
-    printing: addPrinter, noteDue purchase, removePrinter, sendReceiptsTo, testConnection
+    printing: addPrinter, noteDue purchase, printRawToOsPrinter, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
     secrets: set other, set tax
     settings: reset, set staff, set taxes
@@ -492,7 +492,7 @@ const BRIDGE: Outcome = {
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: start, status, wipeIfSynced
   `,

@@ -1,49 +1,27 @@
-const ESC = 0x1b;
-const DRAWER = 0x70;
-
 /** Opens the cash drawer that is plugged into a receipt printer: a pulse of 50 ms on each of its two pins. */
-export const OPEN_DRAWER = Uint8Array.of(ESC, DRAWER, 0, 25, 250, ESC, DRAWER, 1, 25, 250);
+export const OPEN_DRAWER = Uint8Array.of(0x1b, 0x70, 0, 25, 250, 0x1b, 0x70, 1, 25, 250);
 
-const word = (job: Uint8Array, at: number): number => (job[at] ?? 0) + (job[at + 1] ?? 0) * 256;
+/**
+ * One letter or command as receipts have them, to the last number: with another, a printer may take what follows for commands.
+ * The groups are the drawer's pulse, and the sizes of pictures, on a line of text and by themselves.
+ */
+const PIECE =
+  /[2-9a-f].|0[ad]|1b(?:32|33..|340[01]|40|450[01]|4d00|610[012]|6405|7400)|1c2e|1d5600|(1b700[01]19fa)|1b2a21(..)(0[0-3])|1d763000(..)00(..)(0[0-8])/y;
 
-/** Each command of which receipts consist, by its two bytes, with how many come after these. */
-const COMMANDS: Record<number, (job: Uint8Array, at: number) => number> = {
-  [0x1b32]: () => 0,
-  [0x1b40]: () => 0,
-  [0x1c2e]: () => 0,
-  [0x1b33]: () => 1,
-  [0x1b34]: () => 1,
-  [0x1b45]: () => 1,
-  [0x1b4d]: () => 1,
-  [0x1b61]: () => 1,
-  [0x1b64]: () => 1,
-  [0x1b74]: () => 1,
-  [0x1d56]: () => 1,
-  [(ESC << 8) + DRAWER]: () => 3,
-  // Pictures, on a line of text and by themselves.
-  [0x1b2a]: (job, at) => (job[at] === 33 ? 3 + 3 * word(job, at + 1) : NaN),
-  [0x1d76]: (job, at) => 6 + word(job, at + 2) * word(job, at + 4),
-};
-
-const isText = (byte: number): boolean => byte >= 0x20 || byte === 0x0a || byte === 0x0d;
+const number = (lowByte = '00', highByte = ''): number => Number.parseInt(highByte + lowByte, 16);
 
 /**
  * Whether a job for a receipt printer prints a receipt, or also opens the drawer. "other" is what has anything else in it, or a
  * piece of a command at its end: a printer keeps some settings for good, even a picture above each receipt.
  */
 export function kindOfJob(job: Uint8Array): 'receipt' | 'drawer' | 'other' {
+  const digits = Array.from(job, (byte) => byte.toString(16).padStart(2, '0')).join('');
   let kind: 'receipt' | 'drawer' = 'receipt';
-  let at = 0;
-  while (at < job.length) {
-    const byte = job[at] ?? 0;
-    if (isText(byte)) {
-      at++;
-      continue;
-    }
-    const rest = COMMANDS[(byte << 8) + (job[at + 1] ?? 0)];
-    if (!rest) return 'other';
-    if (job[at + 1] === DRAWER) kind = 'drawer';
-    at += 2 + rest(job, at + 2);
+  for (PIECE.lastIndex = 0; PIECE.lastIndex < digits.length;) {
+    const [piece, pulse, dots, moreDots, width, height, moreHeight] = PIECE.exec(digits) ?? [];
+    if (piece === undefined) return 'other';
+    if (pulse) kind = 'drawer';
+    PIECE.lastIndex += 2 * (3 * number(dots, moreDots) + number(width) * number(height, moreHeight));
   }
-  return at === job.length ? kind : 'other';
+  return PIECE.lastIndex === digits.length ? kind : 'other';
 }

@@ -310,12 +310,15 @@ test('a receipt is told from a job that opens the drawer, and from one that coul
     drawTexts: async (texts) => texts.map(() => drawn),
   });
   const topLogo = [0x1c, 0x28, 0x45, 6, 0, 62, 2, 32, 32, 48, 49];
+  // "Cut, 27 steps further" takes a byte more than "cut".
+  const behindCut = [0x1d, 0x56, 0x41, 0x1b, 0x2a, 33, 4, 0, ...topLogo, 0];
   expect([
     kindOfJob(receipt),
     kindOfJob(Uint8Array.of(...receipt, ...OPEN_DRAWER)),
     kindOfJob(Uint8Array.of(...receipt, ...topLogo)),
+    kindOfJob(Uint8Array.of(...receipt, ...behindCut)),
     // The next job could go on where this one ends.
     ...[1, 2, 4].map((end) => kindOfJob(OPEN_DRAWER.slice(0, end))),
     kindOfJob(receipt.slice(0, -1)),
-  ]).toEqual(['receipt', 'drawer', 'other', 'other', 'other', 'other', 'other']);
+  ]).toEqual(['receipt', 'drawer', 'other', 'other', 'other', 'other', 'other', 'other']);
 });
