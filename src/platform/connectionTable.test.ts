@@ -47,6 +47,32 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
+const LINE = (ends: string, state: string, user: number): string =>
+  `   0: ${ends} ${state} 00000000:00000000 00:00000000 00000000 ${user} 0 12345 1`;
+
+test.skipIf(process.platform !== 'linux').each([
+  ['1000', '0A', 1000, true],
+  ['0', '0A', 0, true],
+  ["another user's", '0A', 1001, false],
+  ["another user's, who has hung up", '06', 1001, false],
+])('what the system has accepted is a program of the user %s who listens there', async (_, state, listener, isOurs) => {
+  const us = vi.spyOn(process, 'getuid').mockReturnValue(1000);
+  onTestFinished(() => [us, vi.mocked(readFile)].forEach((mock) => mock.mockReset()));
+  for (const [place, table] of [
+    ['0100007F:205A 00000000:0000', '/proc/net/tcp'],
+    [`${'0'.repeat(32)}:205A ${'0'.repeat(32)}:0000`, '/proc/net/tcp6'],
+  ] as const) {
+    vi.mocked(readFile).mockImplementation(async (path) =>
+      [
+        path === '/proc/net/tcp' ? LINE('0100007F:205A 0505057F:9C40', '01', 0) : '',
+        path === table ? LINE(place, state, listener) : '',
+      ].join('\n'),
+    );
+    const ends = { remoteAddress: '127.0.0.1', remotePort: 0x205a, localAddress: '127.5.5.5', localPort: 0x9c40 };
+    expect(await isSameUser(ends as Socket)).toBe(isOurs);
+  }
+});
+
 const addresses = Object.values(networkInterfaces()).flatMap((ones = []) => ones);
 const ipv6 = addresses.filter(({ family, scopeid }) => family === 'IPv6' && scopeid === 0);
 

@@ -26,11 +26,20 @@ export async function isSameUser(socket: Socket): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
-  const user = users.get(`${endAt(remoteAddress, remotePort)} ${endAt(localAddress, localPort)}`);
-  if (user !== NOBODY_YET) return user !== undefined && [0, process.getuid?.()].includes(user);
+  const [there, here] = [endAt(remoteAddress, remotePort), endAt(localAddress, localPort)];
+  const user = users.get(`${there} ${here}`);
+  const us = process.getuid?.();
+  if (user === us) return true;
+  // The system itself accepts some connections for any user, who then still listens there.
+  if (user === 0) return [0, us].includes(listenerAt(users, there)) || listenerAt(users, here) === us;
+  if (user !== NOBODY_YET) return false;
   await sleep(20);
   return isSameUser(socket);
 }
+
+/** Who listens at an end, or at this port of all addresses. */
+const listenerAt = (users: Users, end: string): number | undefined =>
+  users.get(end) ?? users.get(end.replace(/^\w+/, ''));
 
 /** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
 export const isOwn = async (socket: Socket): Promise<boolean> =>
@@ -99,7 +108,7 @@ function endAt(address = '', port = 0): string {
   return `${bytes.replace(/(..)(..)(..)(..)/g, '$4$3$2$1')}:${hex(port)}`;
 }
 
-/** Who has which open connection, by the address and port of that end and of the other. */
+/** Who has which open connection, by the address and port of that end and of the other, and who listens, by theirs alone. */
 type Users = Map<string, number>;
 
 const readings = new SerialQueue();
@@ -119,10 +128,13 @@ async function readTable(): Promise<Users | undefined> {
   if (table === '') return undefined;
   // An end that has hung up has no user any more, and its state isn't 01.
   const open = table.matchAll(
-    /: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(\w+:\w+) 01 \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
+    /: (?:0{16}F{4}0{4}|0+(?=:))?(\w*:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
   );
   return new Map(
-    Array.from(open, ([, end, other, user, id]) => [`${end} ${other}`, id === '0' ? NOBODY_YET : Number(user)]),
+    Array.from(open, ([, end, other, user, id]) => [
+      other ? `${end} ${other}` : `${end}`,
+      id === '0' ? NOBODY_YET : Number(user),
+    ]),
   );
 }
 
