@@ -333,8 +333,3 @@ it("lets a tab that a salesman left open neither turn over the next person's pag
   await till.close();
   await leftOpen.close();
 }, 120_000);
-
-it('empties the books for nobody where this computer keeps them', async () => {
-  expect(await page.evaluate(() => api!.sync.wipeIfSynced())).toEqual({ kind: 'kept' });
-  expect(shop.stored('SELECT name FROM products')).toEqual([['Soap']]);
-});

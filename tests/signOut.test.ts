@@ -101,32 +101,25 @@ it.concurrent(
 );
 
 it.concurrent(
-  'asks before it while the service is away, and the home page says so',
+  'warns before it while the service is away, and lets nobody go on as whoever has pressed it',
   { timeout: 120_000 },
   async (test) => {
-    const { cloud, page } = await openShop(test);
-    const away = page.getByText("The TAVO service can't be reached.", { exact: true });
-    await cloud.close();
-    await page.reload();
-    await away.waitFor();
+    const { cloud, program, page } = await openShop(test);
+    const till = await program.openPage('/?view=tavo');
+    await till.getByText('Starting up…').waitFor({ state: 'detached' });
+    const isMarkedIn = () => existsSync(join(program.dataFolder, 'signed-in'));
+    test.expect(isMarkedIn()).toBe(true);
+    cloud.trouble(RECORDS_PATH, { kind: 'delay', ms: 10_000 });
+    cloud.trouble('/api/identity', { kind: 'refuse', status: 503, body: '' });
     await page.getByRole('button', { name: 'Profile', exact: true }).click();
+    await page.getByText('Nobody can sign in until the TAVO service is back.').waitFor();
     await page.getByRole('menuitem', { name: 'Sign out' }).click();
-    await page.getByRole('button', { name: 'Stay signed in' }).click();
-    await page.getByRole('dialog').waitFor({ state: 'detached' });
-    await away.waitFor();
+    await page.getByRole('textbox', { name: 'Username or Email' }).waitFor({ timeout: 5000 });
+    await till.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached', timeout: 5000 });
+    test.expect(isMarkedIn()).toBe(false);
+    // Whoever comes next needn't wait for the last sync.
+    cloud.trouble('/api/identity');
+    await signIn(page, 'shop1', 'long enough');
+    test.expect(isMarkedIn()).toBe(true);
   },
 );
-
-it('lets nobody go on as whoever has just pressed it', { timeout: 120_000 }, async (test) => {
-  const { cloud, program, page } = await openShop(test);
-  const till = await program.openPage('/?view=tavo');
-  await till.getByText('Starting up…').waitFor({ state: 'detached' });
-  cloud.trouble(RECORDS_PATH, { kind: 'delay', ms: 10_000 });
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByText('Signing out…', { exact: true }).waitFor();
-  await till.getByPlaceholder(SEARCH_BOX).click();
-  await scan(till, 'soap');
-  await page.reload();
-  await test.expect.poll(() => existsSync(join(program.dataFolder, 'signed-out')), { timeout: 5000 }).toBe(true);
-});

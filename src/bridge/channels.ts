@@ -208,11 +208,10 @@ export const CHANNELS = {
 
   'sync:start': request<[session: SyncSession], SyncStatus>('signedIn'),
   'sync:status': request<[], SyncStatus>('signedIn'),
-  /** Somebody wants to sign out, or no more. Fails with a sentence while another window has a bill open. */
-  'sync:setLeaving': request<[isLeaving: boolean], void>('anybody'),
-  /** Signs out, in all windows. It fails in the same way. */
+  /** Signs out, in all windows, and then syncs for the last time. Fails with a sentence while another one has a bill open. */
   'sync:clearSession': request<[], void>('anybody'),
-  'sync:wipeIfSynced': request<[], WipeOutcome>('signedIn'),
+  /** Answers when the last sync has ended, and what became of the books. Null before any sign-out. */
+  'sync:lastSync': request<[], WipeOutcome | null>('anybody'),
   'sync:forgetDifferences': request<[], void>(BACK_UP),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 

@@ -186,8 +186,6 @@ const FORMS = {
     z.object({ token: text, apiKey: optional(text), baseUrl: optional(text), cloudBooks: text.nullish() }),
   ],
 
-  'sync:setLeaving': [flag],
-
   'analytics:track': [text, optional(z.record(z.string(), z.unknown()))],
 
   'autoUpdate:checkTarget': [text, text],

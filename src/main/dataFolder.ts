@@ -60,7 +60,7 @@ const OWN_ENTRIES = [
   'service.json',
   'restoring',
   'restored',
-  'signed-out',
+  'signed-in',
   'exchange.json',
   'kept',
   'logs',

@@ -64,7 +64,7 @@ import { assertAllowed, isAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
 import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
-import { isForOneRun, isMarkedOut, markOut, openSignOut } from './staff/signOut';
+import { isForOneRun, isNoted, noteShift, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
@@ -133,8 +133,8 @@ export async function startHost(
     callService({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
   const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
-  if (isMarkedOut(dataFolder) || (await isForOneRun(secrets))) await signOut();
-  signedIn.onChange(({ isSomebodyIn }) => markOut(dataFolder, !isSomebodyIn));
+  if (!isNoted(dataFolder, await signedIn.latestChange()) || (await isForOneRun(secrets))) await signOut();
+  signedIn.onChange((change) => noteShift(dataFolder, change));
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.

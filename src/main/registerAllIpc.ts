@@ -62,7 +62,7 @@ interface Services {
   sync: Sync;
   staff: Staff;
   signedIn: SignedIn;
-  signOut(leaving?: Caller): Promise<void>;
+  signOut(leaving?: Caller, finish?: (token: string) => Promise<unknown>): Promise<void>;
   askService(token: string, path: string): Promise<unknown>;
   tokens: Tokens;
   googleAuth: ReturnType<typeof openGoogleAuth>;

@@ -1,11 +1,11 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseJson } from '#basics/parseJson';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
-import type { SignedIn } from './signedIn';
+import type { PersonChange, SignedIn } from './signedIn';
 import type { Tokens } from './tokens';
 
 interface Options {
@@ -19,34 +19,53 @@ interface Options {
 
 export const SALE_OPEN_ELSEWHERE = 'A sale is still open in another window. Save or cancel it there, then try again.';
 
-/** Answers what ends a session: in all windows, on this computer and at the service. `leaving` knows of it. */
+/**
+ * Answers what ends a session: in all windows, on this computer and at the service. `leaving` knows of it. What the shop still
+ * has to send in that person's name, `finish` does afterwards.
+ */
 export function openSignOut({
   bridge,
   secrets,
   signedIn,
   tokens,
   tellService,
-}: Options): (leaving?: Caller) => Promise<void> {
-  return async (leaving) => {
+}: Options): (leaving?: Caller, finish?: (token: string) => Promise<unknown>) => Promise<void> {
+  return async (leaving, finish) => {
     const token = await tokens.takeOut();
     await signedIn.signOut();
     // If it stays there, it is of no use to anybody: the host knows that its person has left.
     await secrets.delete(SESSION_SECRET).catch(() => undefined);
     bridge.pushExcept(leaving, 'secrets:changed', { name: SESSION_SECRET, value: null });
-    if (token !== undefined && (await signedIn.cloudBooks()) !== null) void tellService(token).catch(() => undefined);
+    if (token === undefined) return;
+    const knowsSignOuts = (await signedIn.cloudBooks()) !== null;
+    const end = async (): Promise<void> => {
+      await finish?.(token);
+      if (knowsSignOuts) await tellService(token);
+    };
+    void end().catch(() => undefined);
   };
 }
 
-const markIn = (dataFolder: string): string => join(dataFolder, 'signed-out');
-export const isMarkedOut = (dataFolder: string): boolean => existsSync(markIn(dataFolder));
+const markIn = (dataFolder: string): string => join(dataFolder, 'signed-in');
 
-/** On a full disk, where a sign-out itself can't be stored, there is still room for an empty file. */
-export function markOut(dataFolder: string, isOut: boolean): void {
+/**
+ * Notes beside the protected storage for whom it may still hold at the next start. On a full disk, where a sign-out can't be stored
+ * there, a file can still be removed.
+ */
+export function noteShift(dataFolder: string, { shift, isSomebodyIn }: PersonChange): void {
   try {
-    if (isOut) writeFileSync(markIn(dataFolder), '');
+    if (isSomebodyIn) writeFileSync(markIn(dataFolder), shift);
     else rmSync(markIn(dataFolder), { force: true });
   } catch {
-    // Then only what could be stored holds at the next start.
+    // Then they sign in again at the next start.
+  }
+}
+
+export function isNoted(dataFolder: string, { shift }: PersonChange): boolean {
+  try {
+    return readFileSync(markIn(dataFolder), 'utf8') === shift;
+  } catch {
+    return false;
   }
 }
 

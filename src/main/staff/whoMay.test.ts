@@ -183,7 +183,6 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'share:openExternal': ['https://a.pk'],
   'reminders:add': [{ title: 'Hello', body: '', at: 1, repeat: 'daily' }],
   'reminders:cancel': ['1'],
-  'sync:setLeaving': [true],
   'shortcuts:updateBinding': ['sale.new', 'F2'],
   'shortcuts:addBinding': [{ label: 'Home', navKey: 'home', accelerator: 'F2' }],
   'shortcuts:removeBinding': ['1'],
@@ -464,7 +463,7 @@ const BRIDGE: Outcome = {
     settings: get, set theme
     share: openExternal
     shortcuts: getBindings
-    sync: setLeaving, clearSession
+    sync: clearSession, lastSync
     window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
   `,
   owner: `
@@ -494,7 +493,7 @@ const BRIDGE: Outcome = {
     notifications: isSupported
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
-    sync: start, status, wipeIfSynced
+    sync: start, status
   `,
 };
 

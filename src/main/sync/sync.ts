@@ -11,7 +11,7 @@ import { firstDue } from '#shared/sync/books/exchange';
 import { noteCopied } from '#shared/sync/books/merge';
 import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
-import type { SharedUserRosterEntry, SyncSession, SyncStatus } from '#shared/sync/status';
+import type { SharedUserRosterEntry, SyncSession, SyncStatus, WipeOutcome } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
@@ -144,8 +144,8 @@ export function credentialsOf(
 interface SyncIpcOptions {
   signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'latestChange' | 'rights'>;
   tokens: Pick<Tokens, 'tokenOf'>;
-  signOut(leaving: Caller): Promise<void>;
-  deployment: Pick<Deployment, 'apiBaseUrl'>;
+  signOut(leaving: Caller, finish?: (token: string) => Promise<unknown>): Promise<void>;
+  deployment: Pick<Deployment, 'apiBaseUrl' | 'apiKey' | 'hasOwnAccounts'>;
   /** Whether another page has a bill open. */
   isSaleOpenBeside(page: Caller): boolean;
   log: Pick<Log, 'warn'>;
@@ -170,28 +170,19 @@ export function registerSyncIpc(
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }
   });
-  /** The page on which somebody is signing out. From then on, nothing that the next person does there or elsewhere keeps them in. */
-  let leaving: Caller | undefined;
-  const setLeaving = async (page: Caller, isLeaving: boolean): Promise<void> => {
-    if (!isLeaving) {
-      if (leaving === page) leaving = undefined;
-      return;
-    }
-    const { kind } = await signedIn.rights();
-    if ((kind === 'owner' || kind === 'limited') && isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
-    leaving = page;
-    page.onGone(() => {
-      if (leaving !== page) return;
-      leave(page).catch((error: unknown) => log.warn({ err: error }, 'Whoever has left is still signed in'));
-    });
-  };
-  const leave = async (page: Caller): Promise<void> => {
-    if (leaving !== page) await setLeaving(page, true);
-    leaving = undefined;
-    // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
-    if (!(await signedIn.latestChange()).isSomebodyIn) return;
+  /** How the last sync ends of whoever has signed out. The sign-in screen tells it. */
+  let lastSync: Promise<WipeOutcome> | undefined;
+  const syncForLast = async (session: SyncSession): Promise<WipeOutcome> => {
+    const { running, lastError, pendingCount } = await engine.start(session);
+    // Whoever has come in since syncs the rest.
+    if ((await signedIn.latestChange()).isSomebodyIn) return { kind: 'kept' };
     engine.clearSession();
-    await signOut(page);
+    // The till's own service is a part of it.
+    if (deployment.hasOwnAccounts) return { kind: 'kept' };
+    if (pendingCount > 0) return { kind: 'pending', count: pendingCount };
+    if (running || lastError !== null) return { kind: 'running' };
+    // The next person would have to wait for all of them.
+    return deployment.apiBaseUrl.startsWith('http:') ? { kind: 'kept' } : sync.wipeIfSynced();
   };
   bridge.register('sync', {
     start: async (_caller, session) => {
@@ -202,16 +193,18 @@ export function registerSyncIpc(
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => shown(engine.getSyncStatus()),
-    setLeaving,
-    clearSession: leave,
-    async wipeIfSynced(page) {
-      // The next person would have to wait for all of them.
-      if (deployment.apiBaseUrl.startsWith('http:')) return { kind: 'kept' };
-      const outcome = await sync.wipeIfSynced();
-      // Only a sign-out empties the books, so nobody goes on working in them.
-      if (outcome.kind === 'wiped') await signOut(page);
-      return outcome;
+    async clearSession(page) {
+      // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
+      if (!(await signedIn.latestChange()).isSomebodyIn) return;
+      const { kind } = await signedIn.rights();
+      if (kind === 'newcomer') return signOut(page);
+      if (isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
+      const { apiBaseUrl: baseUrl, apiKey } = deployment;
+      const session = { baseUrl, apiKey, cloudBooks: await signedIn.cloudBooks() };
+      // Only then comes the last sync: from the click on, the next person may stand before the screen.
+      await signOut(page, (token) => (lastSync = syncForLast({ ...session, token })));
     },
+    lastSync: async () => (await lastSync) ?? null,
     forgetDifferences: async () => ((await maySeeDifferences()) ? engine.forgetDifferences() : undefined),
   });
 }

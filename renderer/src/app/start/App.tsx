@@ -2,9 +2,10 @@ import { Button } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
 import { AskBeforeDiscarding, ToastHost, followBackButton, notify, notifyWhenFailed } from '#kit';
-import { AuthProvider, forgetSession, request, tellFarewell } from '#services/account';
+import { AuthProvider, forgetSession, request } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { keepScansOutOfForms } from '#services/scanning';
+import { tellFarewell } from '#services/sync';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
 import { isSaleOpen } from '#services/updates/activeSale';
 import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
@@ -16,7 +17,6 @@ import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
 import { tellWhyLoadedAnew } from './loadedAnew';
 import { OtherTabNotice } from './OtherTabNotice';
-import { SigningOutOverlay } from './SigningOutOverlay';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
 
@@ -46,7 +46,6 @@ export function App() {
           <AskBeforeDiscarding isWanted={asks}>
             <AuthGate />
           </AskBeforeDiscarding>
-          <SigningOutOverlay />
           <UpdateInstallingOverlay />
         </AuthProvider>
       </PageBoundary>

@@ -7,7 +7,7 @@ import { namesApart } from '../cloud/dataOwner';
 import { createAuth, type Auth, type AuthState, type UpdateReports } from './auth';
 
 /** Who is signed in, and the ways in and out. `refreshSession` is for a sign-in by any other way than `login`. */
-type AuthContextValue = Pick<AuthState, 'session' | 'isAuthenticated' | 'isLeaving'> &
+type AuthContextValue = Pick<AuthState, 'session' | 'isAuthenticated'> &
   Pick<Auth, 'login' | 'logout' | 'refreshSession'> & { user: SessionUser | null };
 
 const AuthContext = createContext<AuthContextValue | null>(null);
@@ -24,12 +24,12 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
   const state = useSyncExternalStore(auth.subscribe, auth.getState);
   useEffect(() => auth.start(), [auth]);
 
-  const { session, isAuthenticated, isLeaving } = state;
+  const { session, isAuthenticated } = state;
   const user = session?.user ?? null;
   const { login, logout, refreshSession } = auth;
   const value = useMemo(
-    () => ({ session, user, isAuthenticated, isLeaving, login, logout, refreshSession }),
-    [session, user, isAuthenticated, isLeaving, login, logout, refreshSession],
+    () => ({ session, user, isAuthenticated, login, logout, refreshSession }),
+    [session, user, isAuthenticated, login, logout, refreshSession],
   );
   return (
     <AuthContext value={value}>

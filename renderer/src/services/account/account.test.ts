@@ -15,7 +15,6 @@ const sync = vi.hoisted(() => ({
 }));
 vi.mock('../sync', () => ({
   // Each page has modules of its own.
-  syncAndWipe: async () => (await import('../sync/signOut')).syncAndWipe(),
   triggerSyncIfEligible: (session: { user: { username: string } }) => sync.asked.push(session.user.username),
   startFirstSyncWhenOnline: () => {
     sync.running++;
@@ -291,17 +290,17 @@ describe('signing in', () => {
     expect([till.isIn(), till.session.peekSignedOutNotice()]).toEqual([false, 'You signed out in another window.']);
   });
 
-  it('stays while another window has a bill open, and says so before it syncs', async () => {
+  it('stays while another window has a bill open, and says so', async () => {
     const { auth, isIn } = await open();
     await auth.login({ name: 'Amna', password: amna.password });
-    const { setLeaving } = computer.api.sync;
-    computer.api.sync.setLeaving = () => Promise.reject(new Error('A sale is still open in another window.'));
+    const { clearSession } = computer.api.sync;
+    computer.api.sync.clearSession = () => Promise.reject(new Error('A sale is still open in another window.'));
     await auth.logout();
     expect([isIn(), computer.log, toasts.at(-1)]).toMatchObject([
       ...[true, []],
       { title: "You're still signed in", body: 'A sale is still open in another window.' },
     ]);
-    computer.api.sync.setLeaving = setLeaving;
+    computer.api.sync.clearSession = clearSession;
     await auth.logout();
     expect(isIn()).toBe(false);
   });
@@ -457,68 +456,15 @@ describe('another user on a device with data', () => {
   });
 });
 
-describe('signing out', () => {
-  beforeEach(() => register(amna));
-
-  async function signOut(state: Partial<Computer['sync']>) {
-    const { auth, isIn, settings } = await open();
-    await auth.login({ name: 'Amna', password: amna.password });
-    settings.setSettings({ vals: { companyAddress: 'Main Bazaar' } });
-    computer.pageStorage.set('draft', 'of Amna');
-    for (const name of Object.values(PUT_AWAY)) computer.pageStorage.set(name, '1');
-    Object.assign(computer.sync, state);
-    await Promise.all([auth.logout(), auth.logout()]);
-    expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
-    expect(toasts[0]?.until).toBeInstanceOf(Promise);
-    expect(ownerHere()).toBe('amna');
-    expect(Object.values(PUT_AWAY).filter((name) => !computer.pageStorage.has(name))).toEqual([]);
-    expect(computer.settings().vals).toMatchObject({ companyAddress: 'Main Bazaar' });
-  }
-
-  it('empties the books when all is in the cloud, and keeps the settings for their owner', async () => {
-    await signOut({ wipe: { kind: 'wiped' } });
-    expect([computer.log, computer.pageStorage.has('draft'), toasts.length]).toEqual([
-      ['wipe Asif', 'forget sync session'],
-      false,
-      1,
-    ]);
-  });
-
-  it("keeps the books when only the program's own service has them too", async () => {
-    computer.hasOwnAccounts = true;
-    await signOut({ wipe: { kind: 'wiped' } });
-    expect([computer.books.parties, computer.log, toasts.length]).toEqual([['Asif'], ['forget sync session'], 1]);
-  });
-
-  it.each<[string, Partial<Computer['sync']>, string]>([
-    [
-      'a sale came in since the last sync',
-      { wipe: { kind: 'pending', count: 2 } },
-      '2 change(s) could not be synced yet',
-    ],
-    [
-      'changes are left',
-      { status: { pendingCount: 3 }, wipe: { kind: 'wiped' } },
-      '3 change(s) could not be synced yet',
-    ],
-    // Whoever comes next reads it.
-    [
-      'the sync failed',
-      { status: { lastError: 'Give Zeb another name.' }, wipe: { kind: 'wiped' } },
-      'Sync did not finish',
-    ],
-    ['the sync is still running', { status: { running: true }, wipe: { kind: 'wiped' } }, 'Sync did not finish'],
-  ])('keeps the books when %s', async (_, state, reason) => {
-    await signOut(state);
-    const body = `${reason}. Your data was kept on this device and will sync the next time you sign in with internet.`;
-    expect([computer.books.parties, toasts.slice(1)]).toEqual([
-      ['Asif'],
-      [{ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' }],
-    ]);
-  });
-
-  it('names what the cloud has no place for', async () => {
-    await signOut({ wipe: { kind: 'onlyHere', what: ['batches', 'recipes'] } });
-    expect(toasts[1]?.body).toContain("the cloud doesn't keep your batches and recipes.");
-  });
+it('leaves nothing of a page for the next person at a sign-out but the settings, their owner and what was put away', async () => {
+  await register(amna);
+  const { auth, isIn, settings } = await open();
+  await auth.login({ name: 'Amna', password: amna.password });
+  settings.setSettings({ vals: { companyAddress: 'Main Bazaar' } });
+  computer.pageStorage.set('draft', 'of Amna');
+  for (const name of Object.values(PUT_AWAY)) computer.pageStorage.set(name, '1');
+  await Promise.all([auth.logout(), auth.logout()]);
+  expect([isIn(), computer.log, ownerHere()]).toEqual([false, ['forget sync session'], 'amna']);
+  expect([...computer.pageStorage.keys()].sort()).toEqual(Object.values(PUT_AWAY).sort());
+  expect(computer.settings().vals).toMatchObject({ companyAddress: 'Main Bazaar' });
 });

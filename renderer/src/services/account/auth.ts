@@ -8,7 +8,7 @@ import { getSettings, resetSettings, saveSettings, setSettings } from '#data/set
 import { loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
-import { notify, type ToastMessage } from '#kit/toasts/notify';
+import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
 import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
@@ -24,7 +24,7 @@ import {
   type Farewell,
   type Session,
 } from '../cloud/session';
-import { startFirstSyncWhenOnline, syncAndWipe, wipeSynced } from '../sync';
+import { startFirstSyncWhenOnline, syncAndWipe, tellLastSync, wipeSynced } from '../sync';
 import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 
@@ -44,8 +44,6 @@ export interface AuthState {
   isAuthenticated: boolean;
   /** The shop whose data is on this device and must be removed before the session's user can come in, if any. */
   previousOwner: string | null;
-  /** From the click on "Sign out" on, the next person may stand before the screen. */
-  isLeaving: boolean;
 }
 
 export type Auth = ReturnType<typeof createAuth>;
@@ -53,11 +51,10 @@ export type Auth = ReturnType<typeof createAuth>;
 /** Who is signed in on this page, and what follows from it. */
 export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports) {
   const listeners = new Listeners();
-  let state: AuthState = { ...stateOf(getSession()), isLeaving: false };
+  let state = stateOf(getSession());
+  let isLeaving = false;
   let endWork: (() => void) | undefined;
   let started = false;
-  /** What a sign-out has told, for whoever comes next too. It is told once more when the page has been loaded anew. */
-  const toasts: Farewell['toasts'] = [];
   /** These outlast a change of owner that failed and is tried again. */
   let landingKey: OnboardingSettings['landingKey'] | undefined;
   let isWiped = false;
@@ -72,11 +69,9 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     };
   };
 
-  const adopt = (session: Session | null): void => {
-    const farewell: Farewell = { notice: peekSignedOutNotice(), toasts };
+  const adopt = (session: Session | null, farewell: Farewell = { notice: peekSignedOutNotice() }): void => {
     if (state.session && !session && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE)) return;
-    // The sync of a sign-out may bring news of the session. The page stays covered.
-    state = { ...stateOf(session), isLeaving: state.isLeaving };
+    state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
     if (isAuthenticated && session) writeDataOwner(session);
@@ -89,37 +84,6 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     listeners.tell();
   };
   const refreshSession = (): void => adopt(getSession());
-
-  const signOut = async (work: () => Promise<void>): Promise<void> => {
-    if (state.isLeaving) return;
-    change({ isLeaving: true });
-    const end = setLeaving(true)
-      .then(work)
-      .catch((error: unknown) => notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' }))
-      .finally(() => {
-        // One that is being loaded anew still has the session that has ended, and stays covered.
-        if (getSession() || !state.session) change({ isLeaving: false });
-      });
-    notify({ title: 'Syncing your data before signing out…', intent: 'info', until: end });
-    await end;
-  };
-  const setLeaving = async (isLeaving: boolean): Promise<void> => globalThis.api?.sync.setLeaving(isLeaving);
-  const leave = async (): Promise<void> => {
-    try {
-      const whyKept = await wipeIfSynced();
-      if (whyKept) {
-        toasts.push(whyKept);
-        notify(whyKept);
-      }
-    } finally {
-      await forgetSession();
-      adopt(null);
-    }
-  };
-  const change = (by: Partial<AuthState>): void => {
-    state = { ...state, ...by };
-    listeners.tell();
-  };
 
   return {
     getState: () => state,
@@ -146,7 +110,23 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       return session;
     },
 
-    logout: () => signOut(leave),
+    async logout(): Promise<void> {
+      if (isLeaving) return;
+      isLeaving = true;
+      try {
+        // Without a host, only this page can sync, and only for who is signed in.
+        const whyKept = globalThis.api ? null : await tellLastSync(syncAndWipe());
+        await forgetSession();
+        if (!whyKept) {
+          savePendingBusinessProfile(null);
+          keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
+        }
+        adopt(null, { isSyncing: true });
+      } catch (error) {
+        notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' });
+      }
+      isLeaving = false;
+    },
 
     /** Puts the previous owner's data away and lets the new user in. When it fails they stay out. */
     async takeOverDevice(): Promise<void> {
@@ -186,7 +166,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 }
 
-function stateOf(session: Session | null): Omit<AuthState, 'isLeaving'> {
+function stateOf(session: Session | null): AuthState {
   const isReady = session !== null && session.deployCompleted !== false;
   const previousOwner = isReady && isOthersDevice(session) ? namesApart(session).owner : null;
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
@@ -204,7 +184,7 @@ async function exchangeShops(api: HostApi): Promise<void> {
  */
 async function wipeFor(owner: string): Promise<void> {
   await keepSettingsOf(storedShopName() ?? owner);
-  if (!(await wipeSynced()))
+  if ((await wipeSynced()).kind !== 'wiped')
     throw new Error(
       `Some of ${owner}'s data is only on this device, and no copy can be kept here. It stays as it is: sign in as ${owner}, or use another device.`,
     );
@@ -217,14 +197,4 @@ async function exchangeSettings(owner: string, { user }: Session): Promise<void>
   });
   const shop = shopNameOf(user);
   if (shop) await bringSettingsBack(shop);
-}
-
-/** Empties the books when the cloud has all of them, or answers why not. Settings, keys, pictures and their owner's name stay. */
-async function wipeIfSynced(): Promise<ToastMessage | undefined> {
-  const { isWiped, whyKept } = await syncAndWipe();
-  if (isWiped) {
-    savePendingBusinessProfile({});
-    keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
-  }
-  return whyKept;
 }

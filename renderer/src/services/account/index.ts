@@ -5,7 +5,6 @@ export {
   writeSession,
   peekSignedOutNotice,
   clearSignedOutNotice,
-  tellFarewell,
   logout as forgetSession,
   type Session,
 } from '../cloud/session';

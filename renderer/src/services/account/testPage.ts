@@ -23,8 +23,8 @@ export interface Computer {
   books: { parties: string[] };
   /** The copies and wipes that the host has made, in order. */
   log: string[];
-  /** How the host's sync ends, and what the host then makes of the books. */
-  sync: { status: Partial<SyncStatus>; wipe: WipeOutcome };
+  /** What the host has made of the books after the last sign-out. */
+  lastSync: WipeOutcome | null;
   /** Whether the service is the program's own. */
   hasOwnAccounts: boolean;
   /** The calls of the pages to the cloud service. */
@@ -70,7 +70,6 @@ export async function startComputer(): Promise<Computer> {
   const secretListeners = new Set<(change: { name: string; value: string | null }) => void>();
   const books = { parties: ['Asif'] };
   const log: string[] = [];
-  const sync: Computer['sync'] = { status: {}, wipe: { kind: 'pending', count: 1 } };
   let settings = structuredClone<HostSettings>(HOST_DEFAULTS);
   const settingsListeners = new Set<(document: HostSettings) => void>();
   let revision = 1;
@@ -138,13 +137,9 @@ export async function startComputer(): Promise<Computer> {
     },
     autoUpdate: { reportActiveSale: () => undefined },
     sync: {
-      start: async () => ({ ...SYNCED, ...sync.status }),
-      setLeaving: async () => undefined,
+      start: async () => SYNCED,
       clearSession: async () => void log.push('forget sync session'),
-      wipeIfSynced: async (): Promise<WipeOutcome> => {
-        if (sync.wipe.kind === 'wiped') wipe();
-        return sync.wipe;
-      },
+      lastSync: async () => computer.lastSync,
     },
   } satisfies { [Area in keyof HostApi]?: Partial<HostApi[Area]> };
 
@@ -158,7 +153,7 @@ export async function startComputer(): Promise<Computer> {
     settings: () => settings,
     books,
     log,
-    sync,
+    lastSync: null,
     sent,
     code: () => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '',
     moveClock: (ms) => void (now += ms),

@@ -4,7 +4,6 @@ import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
 import { askWhetherSignedIn, onHostRestarted, takeLeft } from '#device/connection';
-import { notify, type ToastMessage } from '#kit/toasts/notify';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   REGISTRATION_SECRET as PROFILE,
@@ -41,7 +40,8 @@ export interface Session {
 /** What a sign-out tells. It is still to be seen once the page has been loaded anew. */
 export interface Farewell {
   notice?: string | undefined;
-  toasts: Pick<ToastMessage, 'title' | 'body' | 'intent'>[];
+  /** Whether the host has begun the last sync. */
+  isSyncing?: boolean;
 }
 
 /** The business details that the user typed at registration. */
@@ -60,7 +60,7 @@ let vault: SecretVault | undefined;
 let session: Session | null = null;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: string | undefined;
-let farewell: Farewell = { toasts: [] };
+let farewell: Farewell = {};
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
@@ -183,14 +183,17 @@ export async function logout(reason?: string): Promise<void> {
   notice = reason;
 }
 
-export const savePendingBusinessProfile = (profile: PendingBusinessProfile): void => {
-  pendingProfile = profile;
+export const savePendingBusinessProfile = (profile: PendingBusinessProfile | null): void => {
+  pendingProfile = profile ?? {};
   keep(PROFILE, profile);
 };
 export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
 
-/** To be called once toasts can be seen. */
-export const tellFarewell = (): void => farewell.toasts.splice(0).forEach(notify);
+export const takeFarewell = (): Farewell => {
+  const taken = farewell;
+  farewell = {};
+  return taken;
+};
 
 export const peekSignedOutNotice = (): string | undefined => notice;
 export const clearSignedOutNotice = (): void => void (notice = undefined);

@@ -10,4 +10,4 @@ export {
 } from './syncNow';
 export { useSyncStatus } from './useSyncStatus';
 export { untilItemsCame } from './itemsToCome';
-export { syncAndWipe, wipeSynced } from './signOut';
+export { syncAndWipe, tellFarewell, tellLastSync, wipeSynced } from './signOut';

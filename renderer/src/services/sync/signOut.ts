@@ -1,36 +1,32 @@
 import { messageOf } from '#basics/errors';
-import type { ToastMessage } from '#kit/toasts/notify';
+import { notify, type ToastMessage } from '#kit/toasts/notify';
 import type { WipeOutcome } from '#shared/sync/status';
-import { HAS_OWN_ACCOUNTS } from '../cloud/client';
-import { NOT_FINISHED, notSyncedYet, syncBeforeLogout, syncEngine } from './syncNow';
+import { takeFarewell } from '../cloud/session';
+import { NOT_FINISHED, notSyncedYet, syncBeforeLogout } from './syncNow';
 
-/**
- * Runs the last sync of a sign-in, and empties the books if the cloud can bring all of them back. Answers whether it
- * did; if not, also why, to be told on the sign-in screen. Where the shop's own computer takes the place of the cloud, the
- * books always stay.
- */
-export async function syncAndWipe(): Promise<{ isWiped: boolean; whyKept?: ToastMessage }> {
+/** Has toasts say that the last sync of a sign-in runs, and why the books stay on this device, if they do. */
+export async function tellLastSync(whyKept: Promise<ToastMessage | null>): Promise<ToastMessage | null> {
+  notify({ title: 'Syncing your data before signing out…', intent: 'info', until: whyKept });
+  const message = await whyKept.catch((error: unknown) => staysHere(messageOf(error)));
+  if (message) notify(message);
+  return message;
+}
+
+/** The host syncs after a sign-out, while this page already shows the sign-in screen. To be called once toasts can be seen. */
+export function tellFarewell(): void {
+  if (takeFarewell().isSyncing && globalThis.api)
+    void tellLastSync(globalThis.api.sync.lastSync().then((outcome) => outcome && whyKept(outcome)));
+}
+
+/** Without a host: runs the last sync, and empties the books if the cloud can bring all of them back. Else answers why not. */
+export async function syncAndWipe(): Promise<ToastMessage | null> {
   const { safeToWipe, reason } = await syncBeforeLogout();
-  // The next start may name another service, which has none of these books. Another shop's sign-in puts them away.
-  if (HAS_OWN_ACCOUNTS && globalThis.api) return { isWiped: false };
-  const whyKept = safeToWipe ? await wipe() : notFullySynced(reason ?? NOT_FINISHED);
-  return whyKept ? { isWiped: false, whyKept } : { isWiped: true };
+  // The engine checks once more for unsent changes, since a sale may have been stored since the last sync.
+  return safeToWipe ? whyKept(await wipeSynced()) : notFullySynced(reason ?? NOT_FINISHED);
 }
 
-/** Empties the books if the cloud has all of them. Answers whether it did. */
-export const wipeSynced = async (): Promise<boolean> => (await (await syncEngine()).wipeIfSynced()).kind === 'wiped';
-
-/**
- * Answers why the books were not emptied, or null when they were. The engine checks once more for unsent changes, since
- * a sale may have been stored since the last sync.
- */
-async function wipe(): Promise<ToastMessage | null> {
-  try {
-    return whyKept(await (await syncEngine()).wipeIfSynced());
-  } catch (error) {
-    return staysHere(messageOf(error));
-  }
-}
+/** Empties the books of a page without a host if the cloud has all of them. */
+export const wipeSynced = async (): Promise<WipeOutcome> => (await import('./webSyncService')).wipeIfSynced();
 
 function whyKept(outcome: WipeOutcome): ToastMessage | null {
   switch (outcome.kind) {

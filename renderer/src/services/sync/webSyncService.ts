@@ -13,7 +13,7 @@ import { isStaff } from '#shared/permissions/signedIn';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { readOwnRole } from '#shared/sync/ownRole';
 import { CycleEnded } from '#shared/sync/run';
-import type { SyncStatus } from '#shared/sync/status';
+import type { SyncStatus, WipeOutcome } from '#shared/sync/status';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { openSyncedBooks } from '#shared/sync/syncedBooks';
 import { API_BASE_URL, API_KEY, request } from '../cloud/client';
@@ -59,12 +59,13 @@ const openSync = openOnce(async () => {
 export const webSyncService: HostApi['sync'] = {
   start: async (session) => (await openSync()).engine.start(session),
   status: async () => (await openSync()).engine.getSyncStatus(),
-  setLeaving: async () => undefined,
   clearSession: async () => (await openSync()).engine.clearSession(),
-  wipeIfSynced: async () => (await openSync()).wipeIfSynced(),
+  lastSync: async () => null,
   forgetDifferences: async () => (await openSync()).engine.forgetDifferences(),
   onChanged: listeners.add,
 };
+
+export const wipeIfSynced = async (): Promise<WipeOutcome> => (await openSync()).wipeIfSynced();
 
 const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET', body }, signal) => {
   // Between a cycle's start and this call, somebody else may have signed in. Their session must not be used for these
