@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { isHere, isSameUser, unconfirmedBytes, unforeseen } from './connectionTable';
+import { isHere, isOwn, isSameUser, unconfirmedBytes, unforeseen } from './connectionTable';
 
 vi.mock('node:fs/promises', { spy: true });
 vi.mock('node:dgram', { spy: true });
@@ -51,11 +51,10 @@ const LINE = (ends: string, state: string, user: number): string =>
   `   0: ${ends} ${state} 00000000:00000000 00:00000000 00000000 ${user} 0 12345 1`;
 
 test.skipIf(process.platform !== 'linux').each([
-  ['1000', '0A', 1000, true],
-  ['0', '0A', 0, true],
-  ["another user's", '0A', 1001, false],
-  ["another user's, who has hung up", '06', 1001, false],
-])('what the system has accepted is a program of the user %s who listens there', async (_, state, listener, isOurs) => {
+  ['the system listens', '0A', 0, true],
+  ['another user listens', '0A', 1001, false],
+  ['another user has listened', '06', 1001, false],
+])('what the system has accepted is its own program only where %s', async (_, state, listener, isSystems) => {
   const us = vi.spyOn(process, 'getuid').mockReturnValue(1000);
   onTestFinished(() => [us, vi.mocked(readFile)].forEach((mock) => mock.mockReset()));
   for (const [place, table] of [
@@ -69,7 +68,7 @@ test.skipIf(process.platform !== 'linux').each([
       ].join('\n'),
     );
     const ends = { remoteAddress: '127.0.0.1', remotePort: 0x205a, localAddress: '127.5.5.5', localPort: 0x9c40 };
-    expect(await isSameUser(ends as Socket)).toBe(isOurs);
+    expect([await isOwn(ends as Socket), await isSameUser(ends as Socket)]).toEqual([isSystems, false]);
   }
 });
 

@@ -21,29 +21,31 @@ export async function unconfirmedBytes(socket: Socket): Promise<number> {
   return Number.parseInt(queue ?? '0', 16);
 }
 
-/** Whether who is at the other end, on this computer, is the same user or the system; yes without the table. */
-export async function isSameUser(socket: Socket): Promise<boolean> {
+/** Whether who is at the other end, on this computer, is the same user; yes without the table. */
+export const isSameUser = (socket: Socket): Promise<boolean> => isUsers(socket, (user) => user === process.getuid?.());
+
+/** Any user can have the system accept connections for them. So it counts only where the system listens, too. */
+const isSystems = (socket: Socket): Promise<boolean> =>
+  isUsers(socket, (user, listener) => user === 0 && listener === 0);
+
+async function isUsers(
+  socket: Socket,
+  isWanted: (user: number | undefined, listener: number | undefined) => boolean,
+): Promise<boolean> {
   const users = await readUsers();
   if (!users) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
-  const [there, here] = [endAt(remoteAddress, remotePort), endAt(localAddress, localPort)];
-  const user = users.get(`${there} ${here}`);
-  const us = process.getuid?.();
-  if (user === us) return true;
-  // The system itself accepts some connections for any user, who then still listens there.
-  if (user === 0) return [0, us].includes(listenerAt(users, there)) || listenerAt(users, here) === us;
-  if (user !== NOBODY_YET) return false;
+  const there = endAt(remoteAddress, remotePort);
+  const user = users.get(`${there} ${endAt(localAddress, localPort)}`);
+  // Somebody may listen there, or at this port of all addresses.
+  if (user !== NOBODY_YET) return isWanted(user, users.get(there) ?? users.get(there.replace(/^\w+/, '')));
   await sleep(20);
-  return isSameUser(socket);
+  return isUsers(socket, isWanted);
 }
-
-/** Who listens at an end, or at this port of all addresses. */
-const listenerAt = (users: Users, end: string): number | undefined =>
-  users.get(end) ?? users.get(end.replace(/^\w+/, ''));
 
 /** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
 export const isOwn = async (socket: Socket): Promise<boolean> =>
-  !(await isHere(socket.remoteAddress ?? '')) || isSameUser(socket);
+  !(await isHere(socket.remoteAddress ?? '')) || (await isSameUser(socket)) || isSystems(socket);
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
 export function answersAt(place: TcpNetConnectOpts & { host: string }, limit: number): Promise<boolean> {

@@ -240,7 +240,7 @@ it('signs out whoever was in when a page asked for it, and nobody who comes in a
   });
   let clearSession = async (): Promise<void> => undefined;
   const register = (_area: string, handlers: { clearSession: () => Promise<void> }) => ({ clearSession } = handlers);
-  const options = { signedIn, signOut, isSaleOpenBeside: () => false };
+  const options = { signedIn, signOut, isSaleOpenBeside: () => false, deployment: {} };
   registerSyncIpc({ push: vi.fn(), register } as never, host(), options as never);
 
   const atSignInScreen = clearSession();
