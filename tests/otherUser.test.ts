@@ -162,7 +162,6 @@ it.skipIf(!canBeNobody)(
     await page.getByText("What answers isn't your shop's service").first().waitFor();
     await page.getByRole('button', { name: 'Profile', exact: true }).click();
     await page.getByRole('menuitem', { name: 'Sign out' }).click();
-    await page.getByRole('button', { name: 'Sign out anyway' }).click();
     await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
     for (const password of ['long enough', 'any password']) {
       await tryToSignIn(page, 'shop1', password);

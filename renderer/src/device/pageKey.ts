@@ -78,5 +78,6 @@ export function clearPageStorage(kept: readonly string[] = []): void {
     if (key) storage.setItem(PAGE_KEY.storedAs, key);
     for (const [name, value] of spared) if (value !== null) storage.setItem(name, value);
     sessionStorage.clear();
+    if (key) sessionStorage.setItem(PAGE_KEY.storedAs, key);
   });
 }
