@@ -65,13 +65,11 @@ export interface ServedPage {
 }
 
 /**
- * Builds a page and serves it from a temporary folder, so that tests that run at the same time don't overwrite each
- * other's build.
+ * Builds a page, or a script of `tests/pages` as one, and serves it from a temporary folder, so that tests that run at the
+ * same time don't overwrite each other's build.
  */
-export async function servePage(
-  html: string,
-  { define, proxy }: Pick<InlineConfig, 'define'> & Pick<PreviewOptions, 'proxy'> = {},
-): Promise<ServedPage> {
+export async function servePage(page: string, { proxy }: Pick<PreviewOptions, 'proxy'> = {}): Promise<ServedPage> {
+  const html = page.replace(/\w+\.tsx$/, 'page.html');
   const folder = await mkdtemp(join(tmpdir(), 'page-'));
   // Without the project's Vite settings, which also build the program's other pages: an error in one of those must not
   // fail this test.
@@ -81,7 +79,7 @@ export async function servePage(
     logLevel: 'error',
     plugins: [react()],
     resolve: { tsconfigPaths: true },
-    define,
+    define: { 'import.meta.env.PAGE': JSON.stringify(basename(page)) },
     build: {
       outDir: folder,
       emptyOutDir: true,

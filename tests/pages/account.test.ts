@@ -5,7 +5,7 @@ import { servePage, type ServedPage } from '../browser';
 let served: ServedPage;
 let page: Page;
 
-beforeAll(async () => void (served = await servePage('tests/pages/account.html')));
+beforeAll(async () => void (served = await servePage('tests/pages/account.tsx')));
 afterAll(() => served?.close());
 beforeEach(async () => {
   page = await served.browser.newPage();

@@ -9,7 +9,7 @@ let served: ServedPage;
 let till: Awaited<ReturnType<typeof openTillPage>>;
 let page: Page;
 
-beforeAll(async () => void (served = await servePage('tests/pages/checkout.html')));
+beforeAll(async () => void (served = await servePage('tests/pages/checkout.tsx')));
 afterAll(() => served?.close());
 afterEach(async () => {
   expect(till.problems.filter((problem) => !problem.includes('404'))).toEqual([]);

@@ -5,7 +5,7 @@ import { servePage, type ServedPage } from '../browser';
 let served: ServedPage;
 let page: Page;
 
-beforeAll(async () => void (served = await servePage('tests/pages/printing.html')));
+beforeAll(async () => void (served = await servePage('tests/pages/printing.tsx')));
 afterAll(() => served?.close());
 afterEach(() => page.close());
 

@@ -1,4 +1,4 @@
-// The dialogs and previews of printing, on a page whose host keeps every job: `printing.html?show=dialog`, `share` or
+// The dialogs and previews of printing, on a page whose host keeps every job: `page.html?show=dialog`, `share` or
 // `preview`.
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';

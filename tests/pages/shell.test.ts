@@ -8,7 +8,7 @@ let served: ServedPage;
 let context: BrowserContext;
 let page: Page;
 
-beforeAll(async () => void (served = await servePage('tests/pages/shell.html')));
+beforeAll(async () => void (served = await servePage('tests/pages/shell.tsx')));
 afterAll(() => served?.close());
 beforeEach(async () => void (context = await served.browser.newContext({ reducedMotion: 'reduce' })));
 afterEach(() => context.close());

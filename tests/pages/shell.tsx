@@ -1,5 +1,5 @@
 // The whole program in a page with a simulated host. The address says who is signed in and how the page looks:
-// `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
+// `page.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
 import { testParty } from '#data/books/testRows';
 import { dismissOnboarding } from '#data/onboarding/onboarding';

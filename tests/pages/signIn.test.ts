@@ -25,7 +25,7 @@ const open = (address = '') => page.goto(served.url + address);
 beforeAll(async () => {
   proxy = createServer((request, response) => void passThrough(cloud.origin, request, response));
   await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
-  served = await servePage('tests/pages/signIn.html', {
+  served = await servePage('tests/pages/signIn.tsx', {
     proxy: { '/service': `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },
   });
 });

@@ -1,5 +1,5 @@
 // Everything before the main screens, on a page whose host keeps nothing. The address sets how it looks:
-// `signIn.html?theme=dark&size=lg&language=ur&fullscreen&owner=bilal`.
+// `page.html?theme=dark&size=lg&language=ur&fullscreen&owner=bilal`.
 import { createRoot } from 'react-dom/client';
 import { AppearanceProvider } from '#app/theme/AppearanceProvider';
 import { ensureInit } from '#data/settings/settingsStore';

@@ -2,7 +2,7 @@ import { Button, type ButtonProps } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { isSecondClick } from '../dialogs/secondClick';
 
-interface RemoveRowButtonProps extends Pick<ButtonProps, 'className' | 'tabIndex'> {
+interface RemoveRowButtonProps extends Pick<ButtonProps, 'className' | 'size' | 'tabIndex'> {
   label?: string;
   onRemove: () => void;
 }

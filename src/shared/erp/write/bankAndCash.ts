@@ -1,6 +1,5 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { DepositForm } from '../../records/money';
 import { num, str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_BANK } from '../codes';
@@ -75,7 +74,26 @@ export const bankAndCashWrites = {
     const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
     const notes = { t: 'Deposit', r: str(form.companyId) };
     return [
-      buildDepositInsert(form, date || new Date().toISOString(), createdBy),
+      insertRow('deposits', {
+        date: date || new Date().toISOString(),
+        company_id: form.companyId,
+        amount: form.amount,
+        paid_by: form.paymentMethod,
+        cheque_no: form.chequeNo,
+        // The last four digits are enough to tell cards apart. The whole number must not lie in the database.
+        cc_no: form.ccNo?.slice(-4),
+        cc_holder: form.ccHolder,
+        cc_month: form.ccMonth,
+        cc_year: form.ccYear,
+        cc_type: form.ccType,
+        note: form.note,
+        created_by: createdBy,
+        updated_by: createdBy,
+        type: form.type ?? PAYMENT_IN,
+        salesman_id: form.salesmanId,
+        location: form.location,
+        warehouse_id: form.warehouseId,
+      }),
       ...(signedPrice > 0 && account ? moneyLegStatements('deposits', { account, signedPrice, notes, createdBy }) : []),
     ];
   },
@@ -113,25 +131,3 @@ async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
 
 /** `deposits.type` of money that a party paid in. */
 const PAYMENT_IN = 0;
-
-const buildDepositInsert = (form: DepositForm, date: string, createdBy: number): SqlStatement =>
-  insertRow('deposits', {
-    date,
-    company_id: form.companyId,
-    amount: form.amount,
-    paid_by: form.paymentMethod,
-    cheque_no: form.chequeNo,
-    // The last four digits are enough to tell cards apart. The whole number must not lie in the database.
-    cc_no: form.ccNo?.slice(-4),
-    cc_holder: form.ccHolder,
-    cc_month: form.ccMonth,
-    cc_year: form.ccYear,
-    cc_type: form.ccType,
-    note: form.note,
-    created_by: createdBy,
-    updated_by: createdBy,
-    type: form.type ?? PAYMENT_IN,
-    salesman_id: form.salesmanId,
-    location: form.location,
-    warehouse_id: form.warehouseId,
-  });

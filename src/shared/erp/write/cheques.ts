@@ -3,7 +3,6 @@ import type { Row } from '../../db/rows';
 import { displayDateToDb, todayStr } from '../../rules/dates';
 import { HAS_PAID, IS_CHEQUE, IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
-import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
 import { todayIso } from './closedYear';
 import { ledgerSourceDateIso } from './documentRows';
@@ -14,7 +13,18 @@ import { insertRow, updateRow } from './rowStatements';
 
 /** Writes of cheques, whose money moves when they clear. One that pays no document then becomes a payment. */
 export const chequeWrites = {
-  createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
+  createCheque: ({ date, ref, amount, direction, partyId }, { createdBy }) => [
+    insertRow('payments', {
+      date: displayDateToDb(date),
+      reference_no: ref,
+      cheque_no: ref,
+      paid_by: 'cheque',
+      amount,
+      created_by: createdBy,
+      note: encodeChequeStatus('open'),
+      ...(direction === 'out' ? { type: 'out', supplier_id: partyId || 0 } : { type: 'in', customer_id: partyId || 0 }),
+    }),
+  ],
 
   async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy, assertOpen }) {
     const cheque = await storedCheque(exec, id);
@@ -60,21 +70,6 @@ export const chequeWrites = {
     ];
   },
 } satisfies SomeWrites;
-
-const buildChequeInsert = (
-  { date, ref, amount, direction, partyId }: ErpWriteOp<'createCheque'>,
-  createdBy: number,
-): SqlStatement =>
-  insertRow('payments', {
-    date: displayDateToDb(date),
-    reference_no: ref,
-    cheque_no: ref,
-    paid_by: 'cheque',
-    amount,
-    created_by: createdBy,
-    note: encodeChequeStatus('open'),
-    ...(direction === 'out' ? { type: 'out', supplier_id: partyId || 0 } : { type: 'in', customer_id: partyId || 0 }),
-  });
 
 interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'> {
   refund: 0 | 1;

@@ -5,8 +5,8 @@ import { COMPLETED, CONVERSIONS, DOC_KINDS } from '../../rules/documentKinds';
 import { readStored } from '../read/storedDocument';
 import { madeFrom, originOf, partyDisplayName } from './documentRows';
 import { quotedTo } from './quotes';
+import { buildDocumentDelete } from './removals';
 import { updateRow } from './rowStatements';
-import { buildSaleDelete } from './sales';
 
 /** Closes the document that a new one is made from in the same write, so that two windows can't both convert it. */
 export async function closeConverted(
@@ -19,7 +19,7 @@ export async function closeConverted(
   if (!offer || offer.status === COMPLETED || !isOffered(made, offer)) throw new Error(CONVERTED_BEFORE);
   // Only a new party may take the place of one that was deleted.
   if ((made.partyId ?? 0) !== offer.partyId && (await partyDisplayName(exec, offer))) throw new Error(CONVERTED_BEFORE);
-  if (table === 'sales') return buildSaleDelete(exec, { table, pk }, createdBy);
+  if (table === 'sales') return buildDocumentDelete(exec, { table, pk }, createdBy);
   return [
     updateRow('quotes', pk, {
       ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made)),

@@ -143,14 +143,8 @@ export async function assertNumberFree(
   if (taken.length > 0) throw new NumberTakenError(ref);
 }
 
-export const ledgerTable = ({ table }: LedgerSource) =>
-  table === 'purchases' || table === 'deposits' ? table : 'sales';
-
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
-export async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
-  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(
-    `SELECT date FROM ${ledgerTable(source)} WHERE id = ?`,
-    [source.pk],
-  );
+export async function ledgerSourceDateIso(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<string | null> {
+  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(`SELECT date FROM ${table} WHERE id = ?`, [pk]);
   return document ? str(document.date).slice(0, 10) : null;
 }

@@ -1,19 +1,20 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerDraft, LedgerSource } from '../../records/documents';
+import type { LedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
 import { priceItemsOf } from './billedPrices';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
-import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
+import { assertNumberFree, ledgerSourceDateIso, partyDisplayName, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
-import { buildPayment, buildPaymentDelete } from './payments';
-import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
-import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
-import { buildSaleDelete, buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
+import { buildPayment } from './payments';
+import { buildPurchaseInsert, paymentsOfEditedPurchase } from './purchases';
+import { buildQuoteInsert, buildQuoteUpdate } from './quotes';
+import { buildDocumentDelete } from './removals';
+import { buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
 import { paymentsOfNew } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
@@ -30,7 +31,7 @@ export const documentWrites = {
     return [
       ...keepTypedPhone(draft),
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
-      ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
+      ...(source ? await buildDocumentDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, moved, createdBy, { edited: source, converts })),
       ...(await priceItemsOf(exec, { before: source, after: draft })),
       ...kept,
@@ -42,7 +43,7 @@ export const documentWrites = {
     assertOpen(await ledgerSourceDateIso(exec, source));
     return [
       ...(await reopenConverted(exec, source)),
-      ...(await buildLedgerDelete(exec, source, createdBy)),
+      ...(await buildDocumentDelete(exec, source, createdBy)),
       ...(await priceItemsOf(exec, { before: source })),
       ...(await keepFigures(exec, { before: source }, createdBy)),
     ];
@@ -56,7 +57,7 @@ export const documentWrites = {
       return [...closing, ...(await buildQuoteUpdate(exec, source, draft, name))];
     return [
       ...closing,
-      ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
+      ...(source ? await buildDocumentDelete(exec, source, createdBy) : []),
       ...(draft.docKey === 'proforma'
         ? await buildProformaInsert(exec, draft, name, createdBy, { edited: source, converts })
         : await buildQuoteInsert(exec, draft, name, converts)),
@@ -64,7 +65,7 @@ export const documentWrites = {
   },
 
   async removeNonLedgerDoc({ source }, { exec, createdBy }) {
-    return [...(await reopenConverted(exec, source)), ...(await buildNonLedgerDelete(exec, source, createdBy))];
+    return [...(await reopenConverted(exec, source)), ...(await buildDocumentDelete(exec, source, createdBy))];
   },
 
   // Only a sale that waits for an answer gets one. Another till's sale may have taken over the number meanwhile.
@@ -90,10 +91,8 @@ async function buildLedgerInsert(
     case 'purchase-return': {
       await assertNumberFree(exec, 'purchases', draft, replaced);
       const payments =
-        replaced?.table === 'purchases'
-          ? await paymentsOfEditedPurchase(exec, draft, replaced)
-          : paymentsOfNewPurchase(draft);
-      return buildPurchaseInsert(exec, draft, name, createdBy, payments, { edited: replaced, converts });
+        replaced?.table === 'purchases' ? await paymentsOfEditedPurchase(exec, draft, replaced) : paymentsOfNew(draft);
+      return buildPurchaseInsert(exec, draft, name, createdBy, { ...payments, edited: replaced, converts });
     }
     case 'payment-in':
     case 'payment-out':
@@ -108,14 +107,3 @@ async function buildLedgerInsert(
     }
   }
 }
-
-/** Removes a stored ledger document with everything that it moved. */
-function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
-  const build = { purchases: buildPurchaseDelete, deposits: buildPaymentDelete, sales: buildSaleDelete }[
-    ledgerTable(source)
-  ];
-  return build(exec, source, createdBy);
-}
-
-const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
-  source.table === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);

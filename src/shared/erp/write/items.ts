@@ -1,5 +1,5 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
-import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
+import type { ItemEdit, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { asScanned, newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
@@ -25,7 +25,16 @@ export const itemWrites = {
     const codes = { ...form, itemCode: code, barcode: code };
     assertCodesFit(codes);
     await assertCodesFree(exec, newCodesOf(codes));
-    return buildItemInsert(form, code, createdBy);
+    const isService = form.kind === 'service';
+    const { secondaryUnitId = null, conversionRate = null } = form;
+    const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
+    const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
+    const made = { code, quantity, created_by: createdBy, created_at: new Date().toISOString() };
+    return [
+      insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), ...made }),
+      ...(isService ? [] : [stockRow(id, quantity)]),
+      ...listStatements(id, form),
+    ];
   },
 
   async updateItem(edit, { exec, createdBy }) {
@@ -46,7 +55,29 @@ export const itemWrites = {
   adjustStock: ({ itemId, delta, ...how }, { createdBy }) =>
     buildAdjustStock(new Map([[itemId, delta]]), createdBy, how),
 
-  setItemFigures: ({ items }, { exec, createdBy }) => buildFigures(exec, items, createdBy),
+  // A sale may wait for thousands of items, so only what prices and stocks need is read of them.
+  async setItemFigures({ items }, { exec, createdBy }) {
+    const stored = await readPrices(
+      exec,
+      items.map(({ id }) => id),
+    );
+    const updated_at = new Date().toISOString();
+    const statements: SqlStatement[] = [];
+    const counts: Count[] = [];
+    for (const { id, stock, countedAt, was = {}, ...prices } of items) {
+      const before = stored.get(id);
+      if (!before) continue;
+      const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
+      if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
+      if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
+      if (Object.keys(prices).length === 0) continue;
+      const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
+      statements.push(updateRow('products', id, { ...columns, updated_at }));
+    }
+    const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
+    if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
+    return [...statements, ...(await buildCounts(exec, counts, createdBy))];
+  },
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
   async setItemPrice({ itemId, price, boxPrice }, { exec, createdBy }) {
@@ -60,50 +91,8 @@ const editColumn = (itemId: number, values: { category_id: number | null } | { b
   updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() }),
 ];
 
-/** Stores a new item with its stock and lists. */
-function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {
-  const isService = form.kind === 'service';
-  const { secondaryUnitId = null, conversionRate = null } = form;
-  const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
-  const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
-  const made = { code, quantity, created_by: createdBy, created_at: new Date().toISOString() };
-  return [
-    insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), ...made }),
-    ...(isService ? [] : [stockRow(id, quantity)]),
-    ...listStatements(id, form),
-  ];
-}
-
 const PRICE_CHANGED =
   'Another window has just changed a price that you changed too. Save again: what it changed is then left out and named.';
-
-/** A sale may wait for thousands of items, so only what prices and stocks need is read of them. */
-async function buildFigures(
-  exec: ErpExecutor,
-  items: readonly ItemFigures[],
-  createdBy: number,
-): Promise<SqlStatement[]> {
-  const stored = await readPrices(
-    exec,
-    items.map(({ id }) => id),
-  );
-  const updated_at = new Date().toISOString();
-  const statements: SqlStatement[] = [];
-  const counts: Count[] = [];
-  for (const { id, stock, countedAt, was = {}, ...prices } of items) {
-    const before = stored.get(id);
-    if (!before) continue;
-    const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
-    if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
-    if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
-    if (Object.keys(prices).length === 0) continue;
-    const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
-    statements.push(updateRow('products', id, { ...columns, updated_at }));
-  }
-  const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
-  if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
-  return [...statements, ...(await buildCounts(exec, counts, createdBy))];
-}
 
 /** Stores what an edit changes. */
 async function buildChanges(

@@ -1,30 +1,44 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LoanKind } from '../../records/money';
 import { loanBalanceDelta } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_LOAN, LOAN_ENTRY_TYPE } from '../codes';
-import { encodeMoneyNotes } from '../notes';
+import { encodeMoneyNotes, type MoneyNotes } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import type { SomeWrites } from './handler';
-import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
-import { LAST_ROW_ID, insertRow } from './rowStatements';
+import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries } from './moneyBook';
+import { LAST_ROW_ID, insertRow, type Computed } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
 export const loanWrites = {
-  createLoanAccount(op, { createdBy, assertOpen }) {
-    assertOpen(dayOf(op));
-    return buildCreateLoanAccount(op, createdBy);
+  createLoanAccount({ name, ...received }, { createdBy, assertOpen }) {
+    const { amount } = received;
+    assertOpen(dayOf(received));
+    const account = { a_title: name, a_type: A_TYPE_LOAN };
+    if (amount <= 0) return [insertRow('accounts', { ...account, a_balance: 0 })];
+    return [
+      insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
+      entryOf(LAST_ROW_ID, received, notesOf('disbursement', received), createdBy),
+    ];
   },
 
-  postLoanTxn(op, { createdBy, assertOpen }) {
-    const { loanKind, settlementMethod, settlementAccountId } = op;
-    assertOpen(dayOf(op));
+  postLoanTxn(
+    { loanId, loanKind, txnType, settlementMethod, settlementAccountId, ...entry },
+    { createdBy, assertOpen },
+  ) {
+    assertOpen(dayOf(entry));
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
-    return buildPostLoanTxn(op, account, createdBy);
+    const notes = notesOf(loanKind, entry, txnType);
+    const signedPrice = loanBalanceDelta({ kind: loanKind, amount: entry.amount });
+    return [
+      entryOf(loanId, entry, notes, createdBy),
+      reckonBalance(loanId),
+      ...(account ? moneyLegStatements('bank_go', { account, signedPrice, notes, createdBy }) : []),
+    ];
   },
 
   async removeLoanTxn({ id }, { exec, createdBy, assertOpen }) {
@@ -34,84 +48,51 @@ export const loanWrites = {
     );
     if (!entry) return [];
     assertOpen(dayOfEntry(entry));
-    return buildRemoveLoanTxn(exec, id, entry.a_id, createdBy);
+    const legs = await legsOf(exec, 'bank_go', [id]);
+    const deletions = await Promise.all(
+      [id, ...legs.map((leg) => leg.id)].map((deleted) =>
+        buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy),
+      ),
+    );
+    return [
+      { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
+      reckonBalance(entry.a_id),
+      ...removeEntries(legs),
+      ...deletions,
+    ];
   },
 } satisfies SomeWrites;
 
-const dayOf = ({ date }: { date?: string }): string => displayDateToDb(date) || todayIso();
+type Entry = Pick<ErpWriteOp<'postLoanTxn'>, 'amount' | 'ref' | 'date'>;
 
-/** Opens a loan account, with the amount received as its first entry. */
-function buildCreateLoanAccount(
-  { name, amount, ref, date }: ErpWriteOp<'createLoanAccount'>,
-  createdBy: number,
-): SqlStatement[] {
-  const account = { a_title: name, a_type: A_TYPE_LOAN };
-  if (amount <= 0) return [insertRow('accounts', { ...account, a_balance: 0 })];
-  return [
-    insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
-    insertRow('bank_go', {
-      a_id: LAST_ROW_ID,
-      price: amount,
-      timestamp: entryTime(date),
-      notes: encodeMoneyNotes({ t: 'Loan Received', r: ref, k: 'disbursement' }),
-      type: LOAN_ENTRY_TYPE,
-      created_by: createdBy,
-    }),
-  ];
-}
+const dayOf = ({ date }: Entry): string => displayDateToDb(date) || todayIso();
 
 const CHARGES = ['Interest', 'Processing Fee', 'Penalty'];
 
 /** As the loan and the cash book call an entry. None passes for a payment of a customer. */
-function nameOf(kind: LoanKind, charge: string | undefined): string {
-  if (kind === 'charge') return CHARGES.find((one) => one === charge) ?? 'Interest';
-  return kind === 'payment' ? 'Payment' : 'Loan Received';
+function notesOf(kind: LoanKind, { ref }: Entry, charge?: string): MoneyNotes {
+  const names: Record<LoanKind, string> = {
+    disbursement: 'Loan Received',
+    payment: 'Payment',
+    charge: CHARGES.find((one) => one === charge) ?? 'Interest',
+  };
+  return { t: names[kind], r: ref, k: kind };
 }
 
-/** Books an entry of a loan, and the money that it brought into the given account or took out of it. */
-function buildPostLoanTxn(
-  { loanId, loanKind, txnType, amount, ref, date }: ErpWriteOp<'postLoanTxn'>,
-  account: MoneyAccount | null,
-  createdBy: number,
-): SqlStatement[] {
-  const notes = { t: nameOf(loanKind, txnType), r: ref, k: loanKind };
-  const signedPrice = loanBalanceDelta({ kind: loanKind, amount });
-  return [
-    insertRow('bank_go', {
-      a_id: loanId,
-      price: amount,
-      timestamp: entryTime(date),
-      notes: encodeMoneyNotes(notes),
-      type: LOAN_ENTRY_TYPE,
-      created_by: createdBy,
-    }),
-    reckonBalance(loanId),
-    ...(account ? moneyLegStatements('bank_go', { account, signedPrice, notes, createdBy }) : []),
-  ];
-}
-
-/** Removes an entry of a loan with the money that it moved. */
-async function buildRemoveLoanTxn(
-  exec: ErpExecutor,
-  id: number,
-  loanId: number | null,
-  createdBy: number,
-): Promise<SqlStatement[]> {
-  const legs = await legsOf(exec, 'bank_go', [id]);
-  const deletions = await Promise.all(
-    [id, ...legs.map((leg) => leg.id)].map((deleted) =>
-      buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy),
-    ),
-  );
-  return [
-    { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
-    reckonBalance(loanId),
-    ...removeEntries(legs),
-    ...deletions,
-  ];
-}
-
-const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
+const entryOf = (
+  a_id: number | Computed,
+  { amount, date }: Entry,
+  notes: MoneyNotes,
+  created_by: number,
+): SqlStatement =>
+  insertRow('bank_go', {
+    a_id,
+    price: amount,
+    timestamp: displayDateToDb(date) || new Date().toISOString(),
+    notes: encodeMoneyNotes(notes),
+    type: LOAN_ENTRY_TYPE,
+    created_by,
+  });
 
 /** Stores what is owed by all entries of a loan. Moving the balance wouldn't do, as overpaying leaves it at zero. */
 export const reckonBalance = (loanId: number | null, touch = ACCT_TOUCH): SqlStatement => ({

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft } from '../../records/documents';
-import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
+import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { displayDateToDb, stampToDisplay } from '../../rules/dates';
 import { keepFigure } from '../read/gone';
@@ -13,11 +13,17 @@ import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField }
 const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_group_id: 3 };
 
 export const partyWrites = {
-  createParty: ({ form }) => [buildPartyInsert(form)],
+  createParty: ({ form }) => [insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) })],
   async updateParty({ id, changes }, { exec, assertOpen }) {
+    const { address } = changes;
     if (changes.openingBalance !== undefined)
       assertOpen(await firstDayOf(exec, id, num(changes.openingBalance)), 'This opening balance');
-    return buildPartyUpdate(exec, id, changes);
+    const columns = {
+      ...changedColumns(PARTY_COLUMNS, changes),
+      ...(address !== undefined && (await addressColumns(exec, id, address))),
+    };
+    if (Object.keys(columns).length === 0) return [];
+    return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString() })];
   },
   deleteParty: async ({ id }, { exec, createdBy }) => [
     ...keepFigure('companies', id),
@@ -35,9 +41,6 @@ const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
   openingBalance: (balance) => ({ opening_balance: num(balance) }),
 };
 
-const buildPartyInsert = (form: PartyForm): SqlStatement =>
-  insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) });
-
 /** The day (YYYY-MM-DD) from which a new opening balance counts, which has no date. Empty if it is the old one. */
 async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number): Promise<string> {
   const [party] = await exec.query<{ saved: string; traded: string | null }>(
@@ -52,16 +55,6 @@ async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number)
   const saved = displayDateToDb(stampToDisplay(party.saved));
   const traded = str(party.traded).slice(0, 10);
   return traded && traded < saved ? traded : saved;
-}
-
-async function buildPartyUpdate(exec: ErpExecutor, id: number, changes: PartyChanges): Promise<SqlStatement[]> {
-  const { address } = changes;
-  const columns = {
-    ...changedColumns(PARTY_COLUMNS, changes),
-    ...(address !== undefined && (await addressColumns(exec, id, address))),
-  };
-  if (Object.keys(columns).length === 0) return [];
-  return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString() })];
 }
 
 /** Gives a party without a phone number the one that was typed on its document. */

@@ -5,18 +5,18 @@ import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
-import { deleteRecord, noteReplaced } from './deletions';
+import { noteReplaced } from './deletions';
 import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { paymentsOfReplaced } from './editedPayments';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
-import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
-import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
+import { paymentStatements, type PaidWith } from './settlement';
+import { baseQtysOf, moveStockOfLines } from './stock';
 
 interface PurchasePayments extends PaidWith {
   /** The part paid by payments to the supplier, and what each of those is set against from now on. */
-  allocated: number;
-  allocations: { depositId: number; shares: PurchaseAllocation[] }[];
+  allocated?: number;
+  allocations?: { depositId: number; shares: PurchaseAllocation[] }[];
 }
 
 /** Stores a purchase bill or return. */
@@ -25,8 +25,7 @@ export async function buildPurchaseInsert(
   draft: LedgerDraft,
   supplierName: string,
   createdBy: number,
-  { paid: paidWithIt, payments, allocated, allocations }: PurchasePayments,
-  { edited, converts }: MadeFrom = {},
+  { paid: paidWithIt, payments, allocated = 0, allocations = [], edited, converts }: PurchasePayments & MadeFrom,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'purchase-return';
   const date = displayDateToDb(draft.date);
@@ -71,26 +70,6 @@ export async function buildPurchaseInsert(
     ...paymentStatements(payments, createdBy, ofPurchase),
   ];
 }
-
-/** Removes a purchase bill or return with everything that it moved. Payments to the supplier keep their note of it. */
-export async function buildPurchaseDelete(
-  exec: ErpExecutor,
-  { pk }: LedgerSource,
-  createdBy: number,
-): Promise<SqlStatement[]> {
-  return [
-    ...(await undoStockMoves(exec, { table: 'purchases', pk })),
-    { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
-    ...(await removePayments(exec, { table: 'purchases', pk })),
-    ...(await deleteRecord(exec, 'purchase', pk, createdBy)),
-  ];
-}
-
-export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({
-  ...paymentsOfNew(draft),
-  allocated: 0,
-  allocations: [],
-});
 
 /** Stands for an edited purchase in the notes of payments to its supplier, until its new row has an id. */
 const THIS_PURCHASE = 0;

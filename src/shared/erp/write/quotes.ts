@@ -5,7 +5,6 @@ import { DOC_KINDS } from '../../rules/documentKinds';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { readStored } from '../read/storedDocument';
-import { deleteRecord } from './deletions';
 import { columnsOfLines, documentAmounts, originOf } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
@@ -70,10 +69,6 @@ const asText = (items: readonly QuotedLine[], baseQtys: readonly number[]): stri
       baseQty ?? baseQtys[i],
     ]),
   );
-
-export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
-  return [clearQuote(pk), ...(await deleteRecord(exec, 'quote', pk, createdBy))];
-}
 
 /** Removes the lines of an estimate, order or challan. */
 const clearQuote = (pk: number): SqlStatement => ({

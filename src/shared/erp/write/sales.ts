@@ -1,16 +1,16 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '../../records/documents';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { SPENT_SALE_NUMBERS } from '../read/saleNumbers';
-import { deleteRecord, noteReplaced } from './deletions';
+import { noteReplaced } from './deletions';
 import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
-import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
-import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
+import { paymentStatements, paymentsOfNew, type PaidWith } from './settlement';
+import { baseQtysOf, moveStockOfLines } from './stock';
 
 /** Where a sale stands with the tax authority, and with which sums it was to be reported. */
 type TaxAuthorityReport = Pick<
@@ -108,20 +108,6 @@ const saleLine = (line: LedgerLine) => ({
   discount_percentage: line.discountPct,
   item_discount: line.discountAmt,
 });
-
-/** Removes a sale, sale return or proforma with everything that it moved. */
-export async function buildSaleDelete(
-  exec: ErpExecutor,
-  { pk }: LedgerSource,
-  createdBy: number,
-): Promise<SqlStatement[]> {
-  return [
-    ...(await undoStockMoves(exec, { table: 'sales', pk })),
-    { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
-    ...(await removePayments(exec, { table: 'sales', pk })),
-    ...(await deleteRecord(exec, 'sale', pk, createdBy)),
-  ];
-}
 
 /** Stores a proforma, which moves neither stock nor money. */
 export function buildProformaInsert(

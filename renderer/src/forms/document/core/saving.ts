@@ -137,24 +137,14 @@ async function applyLedgerEffects(
   origin: Origin,
   edited?: StoredDoc,
 ): Promise<string | undefined> {
-  const { docKey } = draft;
+  const { docKey, partyId, total } = draft;
   // Another till may take the next number at the same moment. This action then tries the one after it.
   if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft, origin);
-  if (isPayment(docKey)) return postPayment(draft, origin, edited);
-  const ref = edited?.ref ?? nextRefOf(docKey);
-  return (await postLedgerTxnAction({ ...draft, ref }, origin)) ? ref : undefined;
-}
-
-/** The books number a payment when it is stored. */
-async function postPayment(
-  draft: Omit<LedgerDraft, 'ref'>,
-  origin: Origin,
-  edited?: StoredDoc,
-): Promise<string | undefined> {
-  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, origin))) return undefined;
+  // The books number a payment when it is stored.
+  const ref = isPayment(docKey) ? '' : (edited?.ref ?? nextRefOf(docKey));
+  if (!(await postLedgerTxnAction({ ...draft, ref }, origin))) return undefined;
   if (edited) return edited.ref;
-  const payments = txnsByKind(draft.docKey);
-  return payments.findLast(({ partyId, total }) => partyId === draft.partyId && total === draft.total)?.ref ?? '';
+  return ref || (txnsByKind(docKey).findLast((one) => one.partyId === partyId && one.total === total)?.ref ?? '');
 }
 
 async function persistNonLedger(

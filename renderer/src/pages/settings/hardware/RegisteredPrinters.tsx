@@ -1,7 +1,7 @@
 import { useState, type RefObject } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { Dropdown, showFaults, notifyWhenFailed, notifyFailure, useAction } from '#kit';
+import { Dropdown, RemoveRowButton, showFaults, notifyWhenFailed, notifyFailure, useAction } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import {
@@ -11,7 +11,6 @@ import {
   type PrinterInput,
   type RegistryPrinter,
 } from '#shared/printing/printers';
-import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
 import { LOOK_AGAIN, PrinterRow, Status, TestButton } from './parts';
 import {
@@ -82,9 +81,10 @@ export function RegisteredPrinters({ list, newName }: RegisteredPrintersProps) {
             busyLabel="Testing…"
             test={() => testRegistryPrinter(printer).finally(refresh)}
           />
-          <DeleteButton
+          <RemoveRowButton
             label="Remove"
-            onClick={() => void notifyWhenFailed(removeRegistryPrinter(printer)).then(refresh)}
+            size="small"
+            onRemove={() => void notifyWhenFailed(removeRegistryPrinter(printer)).then(refresh)}
           />
         </PrinterRow>
       ))}

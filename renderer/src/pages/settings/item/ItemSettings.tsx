@@ -1,8 +1,7 @@
 import { Button } from '@fluentui/react-components';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
-import { Chevron, InfoTip, NumberStepper, Dropdown, useTarget } from '#kit';
+import { Chevron, InfoTip, NumberStepper, Dropdown, RemoveRowButton, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
-import { DeleteButton } from '../parts/fields';
 import { Card, CardColumns, Entries, Entry, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
@@ -54,7 +53,7 @@ export function ItemSettings() {
           {customFields.item.map(({ id, label, type }) => (
             <Entry key={id} name={label}>
               <Caption>{type}</Caption>
-              <DeleteButton onClick={() => remove(id)} />
+              <RemoveRowButton label="Delete" size="small" onRemove={() => remove(id)} />
             </Entry>
           ))}
         </Entries>

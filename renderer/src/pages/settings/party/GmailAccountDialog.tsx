@@ -15,7 +15,7 @@ import {
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
-import { SecretInput } from '../parts/fields';
+import { SecretInput } from '../parts/SecretInput';
 
 const APP_PASSWORDS = 'myaccount.google.com/apppasswords';
 

@@ -3,14 +3,13 @@ import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/reac
 import { AddRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { focusOn, ReasonButton, useLoaded, useTarget, notifyWhenFailed } from '#kit';
+import { focusOn, ReasonButton, RemoveRowButton, useLoaded, useTarget, notifyWhenFailed } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
-import { DeleteButton } from '../parts/fields';
 import { Card, CardStack, Entries, Entry } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
 import { CaptureBox } from './CaptureBox';
@@ -134,7 +133,7 @@ function ShortcutRow({
         />
       )}
       {isDesktopBuild() && id.startsWith(CUSTOM_SHORTCUT_ID_PREFIX) && (
-        <DeleteButton onClick={() => onDelete(binding)} />
+        <RemoveRowButton label="Delete" size="small" onRemove={() => onDelete(binding)} />
       )}
     </Entry>
   );

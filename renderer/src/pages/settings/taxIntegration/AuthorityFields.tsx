@@ -1,7 +1,7 @@
 import { Field, Input, Switch } from '@fluentui/react-components';
 import { DecimalBox, Dropdown } from '#kit';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
-import { SecretInput } from '../parts/fields';
+import { SecretInput } from '../parts/SecretInput';
 import { POSID_REQUIRED, lacksPosId, rateProblem } from './refusal';
 
 const FBR_MODE_OPTIONS = [

@@ -1,11 +1,10 @@
-import { Text } from '@fluentui/react-components';
+import { Button, Text, type ButtonProps } from '@fluentui/react-components';
 import { AddRegular, EditRegular, ReceiptMoneyRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { EmptyState, useTarget } from '#kit';
+import { EmptyState, RemoveRowButton, Tip, useTarget } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
-import { DeleteButton, IconButton } from '../parts/fields';
 import { Card, CardColumns, Entries, Entry } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
 import { combinedRate, membersOf, withoutRate } from './taxLists';
@@ -87,7 +86,7 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
             <Entry key={entry.id} name={entry.name} sub={sub}>
               <Text weight="semibold">{percent}%</Text>
               {mayEdit && <IconButton label="Edit" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
-              {mayEdit && <DeleteButton onClick={() => askToDelete(entry)} />}
+              {mayEdit && <RemoveRowButton label="Delete" size="small" onRemove={() => askToDelete(entry)} />}
             </Entry>
           );
         })}
@@ -108,3 +107,14 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
     </Card>
   );
 }
+
+interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'icon' | 'shape'> {
+  label: string;
+  onClick: () => void;
+}
+
+const IconButton = ({ label, ...button }: IconButtonProps) => (
+  <Tip content={label} relationship="label">
+    <Button appearance="subtle" size="small" {...button} />
+  </Tip>
+);
