@@ -14,6 +14,29 @@ export const roundToCents = (amount: number): number => Math.round(withoutDust(a
 /** What a quantity costs, in paisas. A bill adds up what its lines show. */
 export const costOf = (qty: number, price: number): number => roundToCents(qty * price);
 
+/**
+ * What each line of a bill costs after its own discount, or its part of the whole bill's: what the lines up to it come to, less
+ * those before it. So all of them together cost what the bill does, to the paisa, and as much is given back for them.
+ */
+export function costsAfterDiscount(
+  lines: readonly { amount: number; discountPct?: number }[],
+  ofBill: number,
+): number[] {
+  const worth = lines.reduce((sum, { amount }) => sum + amount, 0);
+  const share = lines.some(({ discountPct }) => discountPct) ? 0 : ofBill / (worth || 1);
+  let amounts = 0;
+  let discounts = 0;
+  let before = 0;
+  return lines.map(({ amount, discountPct = 0 }) => {
+    amounts += amount;
+    discounts += amount * (share + discountPct / 100);
+    const upToHere = amounts - roundToCents(discounts);
+    const cost = roundToCents(upToHere - before);
+    before = upToHere;
+    return cost;
+  });
+}
+
 /** A price as it can be charged: in paisas, or with four digits if they would change it by over one per cent. */
 export function roundToPaisas(price: number): number {
   const inPaisas = roundToCents(price);
