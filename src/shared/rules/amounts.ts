@@ -15,21 +15,16 @@ export const roundToCents = (amount: number): number => Math.round(withoutDust(a
 export const costOf = (qty: number, price: number): number => roundToCents(qty * price);
 
 /**
- * What each line of a bill costs after its own discount, or its part of the whole bill's: what the lines up to it come to, less
- * those before it. So all of them together cost what the bill does, to the paisa, and as much is given back for them.
+ * What each line of a bill costs after its discount: what the lines up to it come to, less those before it. So together they cost
+ * what the bill does, to the paisa: on the screen, on paper and when they are given back.
  */
-export function costsAfterDiscount(
-  lines: readonly { amount: number; discountPct?: number }[],
-  ofBill: number,
-): number[] {
-  const worth = lines.reduce((sum, { amount }) => sum + amount, 0);
-  const share = lines.some(({ discountPct }) => discountPct) ? 0 : ofBill / (worth || 1);
+export function costsAfterDiscount(lines: readonly { amount: number; discountPct: number }[]): number[] {
   let amounts = 0;
   let discounts = 0;
   let before = 0;
-  return lines.map(({ amount, discountPct = 0 }) => {
+  return lines.map(({ amount, discountPct }) => {
     amounts += amount;
-    discounts += amount * (share + discountPct / 100);
+    discounts += (amount * discountPct) / 100;
     const upToHere = amounts - roundToCents(discounts);
     const cost = roundToCents(upToHere - before);
     before = upToHere;

@@ -100,7 +100,7 @@ export function billFigures<Row extends EntryRow>(
   subtotal = withoutDust(subtotal);
   const discountRs = roundToCents(rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100);
   const tax = rules.itemWiseTax
-    ? rowTaxesOf({ rows, discountRs }).reduce((sum, rowTax) => sum + rowTax, 0)
+    ? rowTaxesOf({ rows, billDiscountPct }).reduce((sum, rowTax) => sum + rowTax, 0)
     : ((subtotal - discountRs) * rules.taxRate) / 100;
   const taxRs = roundToCents(tax);
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
@@ -123,10 +123,9 @@ export function billFigures<Row extends EntryRow>(
  * Each row's own tax, on what it costs after its discount or its part of the bill's. It is kept out of the row's figures, which
  * would otherwise change, and draw all rows again, at each key typed into the bill's discount.
  */
-export function rowTaxesOf({ rows, discountRs }: Pick<BillFigures, 'rows' | 'discountRs'>): number[] {
+export function rowTaxesOf({ rows, billDiscountPct }: Pick<BillFigures, 'rows' | 'billDiscountPct'>): number[] {
   const costs = costsAfterDiscount(
-    rows.map(({ amount, rowDiscountPct }) => ({ amount, discountPct: rowDiscountPct })),
-    discountRs,
+    rows.map(({ amount, rowDiscountPct }) => ({ amount, discountPct: rowDiscountPct + billDiscountPct })),
   );
   return rows.map(({ rowTaxRate }, place) => ((costs[place] ?? 0) * rowTaxRate) / 100);
 }

@@ -76,11 +76,16 @@ export function lastPaidLine(
 const isPaid = ({ price }: MovedLine): boolean => price > 0;
 
 /** What was paid for a stored line after discounts. */
-const paidFor = (line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number =>
-  costsAfterDiscount(
-    items.map(({ qty, price, discountPct }) => ({ amount: costOf(qty, price), discountPct })),
-    discount,
-  )[items.indexOf(line)] ?? 0;
+function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
+  const amounts = items.map(({ qty, price }) => costOf(qty, price));
+  const worth = amounts.reduce((sum, amount) => sum + amount, 0);
+  const haveOwn = items.some(({ discountPct }) => discountPct);
+  const ofBill = haveOwn || !worth ? 0 : chargedPercent(discount, worth);
+  const costs = costsAfterDiscount(
+    items.map(({ discountPct = 0 }, place) => ({ amount: amounts[place] ?? 0, discountPct: discountPct + ofBill })),
+  );
+  return costs[items.indexOf(line)] ?? 0;
+}
 
 /** The tax of a stored line in percent: its own, or that of the whole document. That may name a rate which nobody paid. */
 const taxOn = ({ taxRate = 0 }: LedgerLine, document: LedgerTxnRow): number =>
