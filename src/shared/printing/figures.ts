@@ -1,4 +1,4 @@
-import { costOf, roundToCents, withoutDust } from '../rules/amounts';
+import { costOf, costsAfterDiscount, roundToCents, withoutDust } from '../rules/amounts';
 import type { PrintDoc, PrintDocItem } from './document';
 
 export interface LineFigures {
@@ -57,21 +57,20 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
  * with 12.5 % off would come to some paisas more.
  */
 function linesOf(items: readonly PrintDocItem[]): LineFigures[] {
-  const discounts = inWholePaisas();
+  const costs = costsAfterDiscount(
+    items.map(({ qty, price, discP }) => ({ amount: costOf(qty, price), discountPct: discP })),
+  );
   const taxes = inWholePaisas();
-  return items.map((item) => {
-    const gross = costOf(item.qty, item.price);
-    const exactDiscount = (gross * item.discP) / 100;
-    const disc = discounts(exactDiscount);
-    // Tax is charged on the discounted amount.
-    const tax = taxes(((gross - exactDiscount) * item.taxP) / 100);
+  return items.map((item, place) => {
+    const taxable = costs[place] ?? 0;
+    const tax = taxes((taxable * item.taxP) / 100);
     const saving = item.qty * ((item.normalPrice ?? item.price) - item.price);
     return {
       item,
-      disc,
-      taxable: withoutDust(gross - disc),
+      disc: withoutDust(costOf(item.qty, item.price) - taxable),
+      taxable,
       tax,
-      amount: withoutDust(gross - disc + tax),
+      amount: withoutDust(taxable + tax),
       ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }),
     };
   });

@@ -14,6 +14,24 @@ export const roundToCents = (amount: number): number => Math.round(withoutDust(a
 /** What a quantity costs, in paisas. A bill adds up what its lines show. */
 export const costOf = (qty: number, price: number): number => roundToCents(qty * price);
 
+/**
+ * What each line of a bill costs after its discount: what the lines up to it come to, less those before it. So together they cost
+ * what the bill does, to the paisa: on the screen, on paper and when they are given back.
+ */
+export function costsAfterDiscount(lines: readonly { amount: number; discountPct: number }[]): number[] {
+  let amounts = 0;
+  let discounts = 0;
+  let before = 0;
+  return lines.map(({ amount, discountPct }) => {
+    amounts += amount;
+    discounts += (amount * discountPct) / 100;
+    const upToHere = amounts - roundToCents(discounts);
+    const cost = roundToCents(upToHere - before);
+    before = upToHere;
+    return cost;
+  });
+}
+
 /** A price as it can be charged: in paisas, or with four digits if they would change it by over one per cent. */
 export function roundToPaisas(price: number): number {
   const inPaisas = roundToCents(price);

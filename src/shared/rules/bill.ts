@@ -3,7 +3,7 @@ import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
-import { costOf, roundOff, roundToCents, withoutDust } from './amounts';
+import { costOf, costsAfterDiscount, roundOff, roundToCents, withoutDust } from './amounts';
 import { isPayment } from './documentKinds';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
@@ -90,19 +90,19 @@ export function billFigures<Row extends EntryRow>(
   let subtotal = 0;
   let wholesaleSavings = 0;
   let rowDiscounts = 0;
-  let rowTaxes = 0;
   let totalQty = 0;
   for (const row of rows) {
     subtotal += row.amount;
     wholesaleSavings += wholesaleSavingsOf(row);
     rowDiscounts += row.rowDiscountAmt;
-    rowTaxes += rowTaxAmt(row, billDiscountPct);
     totalQty += row.qty;
   }
   subtotal = withoutDust(subtotal);
-  const discount = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
-  const discountRs = roundToCents(discount);
-  const taxRs = roundToCents(rules.itemWiseTax ? rowTaxes : ((subtotal - discount) * rules.taxRate) / 100);
+  const discountRs = roundToCents(rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100);
+  const tax = rules.itemWiseTax
+    ? rowTaxesOf({ rows, billDiscountPct }).reduce((sum, rowTax) => sum + rowTax, 0)
+    : ((subtotal - discountRs) * rules.taxRate) / 100;
+  const taxRs = roundToCents(tax);
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
     rules,
@@ -120,11 +120,15 @@ export function billFigures<Row extends EntryRow>(
 }
 
 /**
- * A row's own tax, on what is left after its discount or the bill's; one of the two is 0. It is kept out of the row's
- * figures, which would otherwise change, and draw all rows again, at each key typed into the bill's discount.
+ * Each row's own tax, on what it costs after its discount or its part of the bill's. It is kept out of the row's figures, which
+ * would otherwise change, and draw all rows again, at each key typed into the bill's discount.
  */
-export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
-  (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
+export function rowTaxesOf({ rows, billDiscountPct }: Pick<BillFigures, 'rows' | 'billDiscountPct'>): number[] {
+  const costs = costsAfterDiscount(
+    rows.map(({ amount, rowDiscountPct }) => ({ amount, discountPct: rowDiscountPct + billDiscountPct })),
+  );
+  return rows.map(({ rowTaxRate }, place) => ((costs[place] ?? 0) * rowTaxRate) / 100);
+}
 
 /** The amount that the wholesale price takes off a row. */
 export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>

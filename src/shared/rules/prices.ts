@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { chargedPercent, costOf, priceOfUnit, roundToCents } from './amounts';
+import { chargedPercent, costOf, costsAfterDiscount, priceOfUnit, roundToCents } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
@@ -75,18 +75,16 @@ export function lastPaidLine(
 
 const isPaid = ({ price }: MovedLine): boolean => price > 0;
 
-/** What was paid for a stored line after discounts: what the lines up to it come to, less those before it. */
+/** What was paid for a stored line after discounts. */
 function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
-  const sumOf = (lines: readonly LedgerLine[], part: (line: LedgerLine) => number = () => 1): number =>
-    lines.reduce((sum, one) => sum + costOf(one.qty, one.price) * part(one), 0);
+  const amounts = items.map(({ qty, price }) => costOf(qty, price));
+  const worth = amounts.reduce((sum, amount) => sum + amount, 0);
   const haveOwn = items.some(({ discountPct }) => discountPct);
-  const ofBill = haveOwn ? 0 : discount / (sumOf(items) || 1);
-  const paidUpTo = (end: number): number => {
-    const lines = items.slice(0, end);
-    return sumOf(lines) - roundToCents(sumOf(lines, ({ discountPct = 0 }) => ofBill + discountPct / 100));
-  };
-  const place = items.indexOf(line);
-  return roundToCents(paidUpTo(place + 1) - paidUpTo(place));
+  const ofBill = haveOwn || !worth ? 0 : chargedPercent(discount, worth);
+  const costs = costsAfterDiscount(
+    items.map(({ discountPct = 0 }, place) => ({ amount: amounts[place] ?? 0, discountPct: discountPct + ofBill })),
+  );
+  return costs[items.indexOf(line)] ?? 0;
 }
 
 /** The tax of a stored line in percent: its own, or that of the whole document. That may name a rate which nobody paid. */

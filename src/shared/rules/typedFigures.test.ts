@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { discountProblem, figureProblem, typedFigure } from './typedFigures';
+import { discountProblem, figureProblem, moneyProblem, typedFigure } from './typedFigures';
 
 it.each([
   ['1,250', '1250'],
@@ -52,6 +52,10 @@ it('takes a sign where a figure may have one', () => {
   const texts = ['-1,250.5', '-5', '5-', '--5'];
   expect(texts.filter((text) => figureProblem(typedFigure(text), true))).toEqual(['5-', '--5']);
   expect(typedFigure('-1,250.5')).toBe('-1250.5');
+});
+
+it('refuses money that has parts of a paisa', () => {
+  expect(['5000.55', '5000.500', '.5', '', '5000.555', '0.001'].filter(moneyProblem)).toEqual(['5000.555', '0.001']);
 });
 
 it('refuses a discount of more than everything', () => {

@@ -32,6 +32,13 @@ export function figureProblem(text: string, isSigned = false): string | undefine
     : `"${text}" can't be used here. Write a figure such as 12 or 0.5.`;
 }
 
+/** Why it can't be taken for money that changes hands. Only a price may be finer: many pieces make whole paisas again. */
+export const moneyProblem = (text: string): string | undefined =>
+  figureProblem(text) ??
+  (/\.\d\d\d*[1-9]/.test(text)
+    ? `"${text}" has parts of a paisa, which nobody can pay. Write two decimals, as in 12.50.`
+    : undefined);
+
 /** Why it can't be taken for a discount. */
 export const discountProblem = (text: string): string | undefined =>
   figureProblem(text) ?? (Number(text) > 100 ? 'A discount is in percent, so it is at most 100.' : undefined);

@@ -9,7 +9,7 @@ import { openBalance } from '#shared/rules/balances';
 import type { BillFigures } from '#shared/rules/bill';
 import { isYearsAhead } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
+import { discountProblem, figureProblem, moneyProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
@@ -47,7 +47,7 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   }
   const ofBill = itemWiseDiscount ? undefined : discountProblem(draft.discountPct);
   if (ofBill) return { field: 'discount', message: ofBill };
-  const message = figureProblem(draft.received);
+  const message = moneyProblem(draft.received);
   return message === undefined ? undefined : { field: 'received', message };
 }
 

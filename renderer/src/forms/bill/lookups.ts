@@ -11,7 +11,7 @@ import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { partyNumbers } from '#shared/rules/partyNumbers';
-import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
+import { figureProblem, moneyProblem, typedFigure } from '#shared/rules/typedFigures';
 import type { FigureAnswers } from '#shared/settings/settings';
 import type { BillKind } from './billKinds';
 import { waitingRow, type CartRow, type Rows } from './rows';
@@ -92,7 +92,7 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
 export function meaningsBeforeMoney(text: string, bill: Rows): FigureMeaning[] {
   const received = typedFigure(text.trim());
   const counts = figureMeanings(text, bill);
-  const isMoney = num(received) >= 1 && received.length < SHORTEST_BARCODE && !figureProblem(received);
+  const isMoney = num(received) >= 1 && received.length < SHORTEST_BARCODE && !moneyProblem(received);
   // What holds for 500 doesn't hold for 1.5.
   const isWhole = Number.isInteger(num(received));
   const moneyFirst = isWhole ? getSettings().txnEntry.moneyFirst : undefined;

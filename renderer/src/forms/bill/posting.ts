@@ -3,7 +3,7 @@ import { sellsWithoutStock } from '#data/settings/settingsStore';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
+import { rowTaxesOf, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
@@ -60,15 +60,17 @@ export const noteOf = ({ terms, description }: EnteredBill['draft']): string =>
     .join('\n');
 
 /** One line for each row with an item. */
-export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
-  bill.rows.flatMap((figures): LedgerLine[] => {
+export function buildItems(bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean): LedgerLine[] {
+  const taxes = bill.rules.itemWiseTax ? rowTaxesOf(bill) : undefined;
+  return bill.rows.flatMap((figures, place) => {
     const { row } = figures;
     if (row.itemId === null) return [];
     const counted = inBaseUnits(row) ? countedInBaseUnits(figures) : countedAsEntered(figures);
     const { itemId, storedLine } = row;
     const stored = storedLine !== undefined && { storedLine };
-    return [{ itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill), ...stored }];
+    return [{ itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill, taxes?.[place]), ...stored }];
   });
+}
 
 const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
   qty,
@@ -97,10 +99,10 @@ function partOf(price: number, size: number): number {
   return withoutDust(part) === even ? even : part;
 }
 
-const chargesOf = (figures: RowFigures<CartRow>, { rules, billDiscountPct }: BillFigures<CartRow>) => ({
-  ...(rules.itemWiseTax && {
+const chargesOf = (figures: RowFigures<CartRow>, { rules }: BillFigures<CartRow>, taxAmt: number | undefined) => ({
+  ...(taxAmt !== undefined && {
     taxRate: figures.rowTaxRate,
-    taxAmt: rowTaxAmt(figures, billDiscountPct),
+    taxAmt,
     ...(figures.row.taxId !== 'none' && figures.row.taxId && { taxId: figures.row.taxId }),
   }),
   ...(rules.itemWiseDiscount && { discountPct: figures.rowDiscountPct, discountAmt: figures.rowDiscountAmt }),

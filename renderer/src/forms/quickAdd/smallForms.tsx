@@ -1,5 +1,6 @@
 import { ActionDialog, type ActionDialogField, type SaveRecord, type DialogState } from '#kit';
 import { tidyName } from '#shared/rules/sameName';
+import { moneyProblem } from '#shared/rules/typedFigures';
 import type { TaxRate } from '#shared/settings/settings';
 import { takenName } from '../takenNames';
 
@@ -137,6 +138,7 @@ const bankAccountFields = (editing: BankAccountFormProps['editing']): ActionDial
     disabled: editing !== undefined,
     // A stored balance may be below zero.
     noNegative: !editing,
+    problem: moneyProblem,
   },
   {
     key: 'accountNo',

@@ -17,6 +17,7 @@ import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled 
 import { formatNum, priceRs } from '#data/books';
 import { ActionDialog, ButtonRow, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK, UNTIL_RESTOCKED } from '#shared/rules/stock';
+import { moneyProblem } from '#shared/rules/typedFigures';
 import type { EntryState } from '../billState';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -179,7 +180,7 @@ export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogPr
       maxWidth={420}
       title="What is paid in cash now?"
       subtitle="This bill is on credit. The rest stays owed."
-      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true }]}
+      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, problem: moneyProblem }]}
       primaryLabel="Save"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}

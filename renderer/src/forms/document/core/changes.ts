@@ -3,7 +3,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import { getItemUnits, withPaymentMethod, withResolvedParty } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
-import { withoutDust } from '#shared/rules/amounts';
+import { roundToCents } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
@@ -28,7 +28,7 @@ export function withMethod(draft: DocumentDraft, method: PaymentMethod): Documen
   const paid = isOnCredit(draft.paymentMethod) && draft.paidBefore?.amount;
   return {
     ...withPaymentMethod(draft, method),
-    ...(paid && { received: String(withoutDust(paid)), receivedTouched: true }),
+    ...(paid && { received: String(roundToCents(paid)), receivedTouched: true }),
   };
 }
 

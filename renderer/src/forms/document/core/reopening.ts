@@ -13,7 +13,7 @@ import { BOX_UNIT_ID, TAX_AS_PAID, draftNumber, getItemUnits, itemWiseSwitches, 
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { chargedPercent, shownPercent, withoutDust } from '#shared/rules/amounts';
+import { chargedPercent, roundToCents, shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
@@ -54,7 +54,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ...(kind.isInvoice && { soldRows: rows }),
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise, kind),
-    received: String(withoutDust(received) || ''),
+    received: String(roundToCents(received) || ''),
     ...(kind.kind === 'doc' && isLedgerDoc(doc) && { paidBefore: { amount: received, paymentMethod, bankAccountId } }),
     // What was paid in full follows a corrected total only where nobody is named who could owe the rest. What was on credit
     // is paid in full, as a new bill is, once another way to pay is chosen.

@@ -1,11 +1,14 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
-import { resetSettings } from '#data/settings/settingsStore';
+import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
+import { figuresOf } from '#shared/printing/figures';
+import { txnToDoc } from '#shared/printing/toPrintDoc';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
+import { receiptOf } from '../../bill/receipt';
 import { openEditor, type TestEditor } from './testEditor';
 
 vi.mock('#kit/toasts/notify', () => ({ notify() {} }));
@@ -151,6 +154,28 @@ it.each([
   editor.enter(TEA, { qty: '3' });
   editor.pick(CUSTOMER);
   expect(editor.total()).toBe(charges.total);
+});
+
+it.each([
+  ['on the bill', { qty: '28', price: '289.17' }, { discountPct: '4.1', taxId: 'gst12' }],
+  ['in the row', { qty: '26', price: '203.66', discountPct: '3', taxId: 'gst18' }, {}],
+  ['in the row, and a discount on the bill', { qty: '19', price: '151.12', taxId: 'gst17' }, { discountPct: '4.1' }],
+])('prints and gives back to the paisa what was charged with the tax %s', async (_, row, ofBill) => {
+  const { txnEntry } = getSettings();
+  setSettings({ txnEntry: { ...txnEntry, itemWiseTax: 'taxId' in row, itemWiseDiscount: 'discountPct' in row } });
+  editor = openEditor('sale-invoices');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP, row);
+  editor.update(ofBill);
+  const charged = editor.total();
+  const { draft, figures } = editor.getState();
+  const paper = txnToDoc(await receiptOf({ kind: editor.kind, ref: 'INV-1', draft, figures, savedAt: new Date() }));
+  await editor.save(false);
+  editor.stop();
+  editor = openEditor('sale-return');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP, { qty: row.qty });
+  expect([figuresOf({ ...paper, total: undefined }).grandTotal, editor.total()]).toEqual([charged, charged]);
 });
 
 it.each([

@@ -351,3 +351,15 @@ it.each<['sale-invoices' | 'proforma', Partial<LedgerDraft>, string, number]>([
     expect(books.shop.cash()).toBe(cash);
   },
 );
+
+it('takes no parts of a paisa, but saves a payment again that was once stored with some', async () => {
+  await write(draftOf('payment-in', { partyId: CUSTOMER, total: 5000.555 }));
+  const payment = open('payment-in', SAMPLE_TXNS.find(({ docKey }) => docKey === 'payment-in')?.ref);
+  await payment.save(true);
+  expect([payment.fault(), payment.calls.saved]).toEqual([null, 1]);
+  payment.pick(CUSTOMER);
+  payment.typeReceived('700.555', true);
+  await payment.save(true);
+  expect(payment.fault()).toContain('"700.555" has parts of a paisa');
+  expect(getPartyById(CUSTOMER)?.balance).toBe(-5000.56);
+});

@@ -10,7 +10,7 @@ import {
   type MoneyDirection,
 } from '#data/books';
 import { DecimalBox, FormDialog, afterSign, notifyWhenDone, type DialogState } from '#kit';
-import { MOVED_AMOUNT, aboveZero, bankField, type MoneyForm } from '../common/forms';
+import { MOVED_AMOUNT, movedProblem, bankField, type MoneyForm } from '../common/forms';
 
 /** Corrects cash in hand by what was counted too much or too little. */
 export function AdjustCashDialog(frame: DialogState) {
@@ -20,7 +20,7 @@ export function AdjustCashDialog(frame: DialogState) {
   const [problem, setProblem] = useState<string>();
 
   const saveAdjust = async (): Promise<boolean> => {
-    const found = amount ? aboveZero(amount) : 'Amount is required';
+    const found = amount ? movedProblem(amount) : 'Amount is required';
     setProblem(found);
     if (found) return false;
     return postCashTxnAction(Number(amount), direction, description.trim() || 'Cash adjustment');

@@ -2,6 +2,7 @@ import { BANK_ACCOUNTS } from '#data/books';
 import { byName } from '#forms/choices';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
 import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
+import { moneyProblem } from '#shared/rules/typedFigures';
 
 /** A dialog of these screens as plain data: its texts, its fields, and the write that it waits for. */
 export interface MoneyForm extends Omit<ActionDialogProps, 'open' | 'onOpenChange'> {
@@ -16,13 +17,15 @@ export const AMOUNT: ActionDialogField = {
   required: true,
   placeholder: '0',
   prefix: 'Rs',
+  problem: moneyProblem,
 };
 
-export const aboveZero = (text: string): string | undefined =>
-  Number(text) > 0 ? undefined : 'Enter a valid amount greater than 0';
+/** Why a text is no amount that can be moved. */
+export const movedProblem = (text: string): string | undefined =>
+  Number(text) > 0 ? moneyProblem(text) : 'Enter a valid amount greater than 0';
 
 /** An amount that is moved or charged, and so can't be 0. */
-export const MOVED_AMOUNT: ActionDialogField = { ...AMOUNT, problem: aboveZero };
+export const MOVED_AMOUNT: ActionDialogField = { ...AMOUNT, problem: movedProblem };
 
 /** The day on which something was paid or charged. Dated years ahead, it would be missing from this month's reports. */
 export const dateField = (value = todayStr()): ActionDialogField => ({
