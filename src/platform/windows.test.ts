@@ -15,6 +15,7 @@ import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { connect } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from './browser';
 import { newCertificate } from './certificate';
@@ -93,16 +94,15 @@ describe.skipIf(!canShow)('windows', () => {
   }, 60_000);
 
   test('save a printed page as an ordinary file with the name of the page', async () => {
-    const saved = join(folder, 'saved');
+    const home = join(folder, 'home');
+    const saved = join(home, 'Downloads');
+    vi.stubEnv('HOME', home);
+    onTestFinished(() => void vi.unstubAllEnvs());
     const profileFolder = join(folder, 'saving');
-    const asPdf = { id: 'Save as PDF', origin: 'local', account: '', capabilities: {}, displayName: 'Save as PDF' };
     await writeJsonFile(join(profileFolder, 'Default', 'Preferences'), {
-      savefile: { default_directory: saved },
-      printing: {
-        print_preview_sticky_settings: { appState: JSON.stringify({ version: 2, recentDestinations: [asPdf] }) },
-      },
+      savefile: { default_directory: join(folder, 'where others read') },
     });
-    mkdirSync(saved);
+    mkdirSync(saved, { recursive: true });
     // Prints as the dialog's own button does, without a click.
     const clicking = join(folder, 'clicking');
     writeFileSync(clicking, `#!/bin/sh\nexec '${executablePath}' --kiosk-printing "$@"\n`, { mode: 0o755 });
@@ -118,6 +118,32 @@ describe.skipIf(!canShow)('windows', () => {
     expect(statSync(path).mode & 0o777).toBe(0o644);
     expect(readdirSync(saved)).toHaveLength(1);
     expect(await window.title()).toBe('/first');
+  }, 60_000);
+
+  test('begin their print dialog anew for whoever prints next', async () => {
+    const window = await windows.open(`${origin}/first`);
+    const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');
+    const watching = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+    onTestFinished(() => watching.disconnect());
+    const found: string[] = [];
+    for (const _person of ['cashier', 'owner']) {
+      const printed = window.showPrintDialog('<p>Bill');
+      const target = await watching.waitForTarget((one) => one.url().startsWith('chrome://print/'));
+      const dialog = await target.asPage();
+      const find = (selector: string) =>
+        vi.waitUntil(() => dialog.$(`>>> print-preview-sidebar >>> ${selector}`), { timeout: 10_000, interval: 100 });
+      const layout = await find('print-preview-layout-settings >>> select:enabled');
+      found.push(await layout.evaluate((select) => (select as HTMLSelectElement).value));
+      await layout.select('landscape');
+      // It takes the choice a moment later.
+      await new Promise((done) => setTimeout(done, 1000));
+      // The dialog is gone before it could answer a click.
+      await (
+        await find('cr-button.cancel-button')
+      ).evaluate((button) => void setTimeout(() => (button as HTMLElement).click()));
+      await printed;
+    }
+    expect(found).toEqual(['portrait', 'portrait']);
   }, 60_000);
 
   test('open, change their state, say so, and end with the last one', async () => {

@@ -59,6 +59,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
+  // What one person chose may be a folder or printer that others read, too.
+  savefile: {},
   // Documents print as they are designed, without the browser's date and address around them.
   printing: {
     print_preview_sticky_settings: {
@@ -126,6 +128,7 @@ export function openWindows({
     const isPage = target.type() === 'page' || isInspector(url);
     if (!isPage || met.has(target)) return;
     // The address of a new page may come a moment after the page, or never.
+    if (isPrintDialog(url)) void keepNoChoice(target);
     if (isEmpty(url) || isPrintDialog(url)) return void closeStrays(target.browser());
     met.add(target);
     if (url === expected?.place) return expected.arrived(target);
@@ -178,7 +181,7 @@ export function openWindows({
   const start = async (args: string[]): Promise<void> => {
     const preferences = join(profile, 'Default', 'Preferences');
     const kept = await readJsonFile(preferences).catch(() => undefined);
-    await writeJsonFile(preferences, { ...PREFERENCES, ...(kept as object | undefined), ssl: PREFERENCES.ssl });
+    await writeJsonFile(preferences, { ...(kept as object | undefined), ...PREFERENCES });
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
     await removeForeignLock(profile);
@@ -344,6 +347,17 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
 const isPrintDialog = (url: string): boolean => /^(chrome|edge):\/\/print\//.test(url);
 const isEmpty = (url: string): boolean => url === '' || url === 'about:blank';
 const isInspector = (url: string): boolean => url.startsWith('devtools:');
+
+/** Otherwise the next person's pages would go to the printer that somebody chose in the dialog before. */
+async function keepNoChoice(printDialog: Target): Promise<void> {
+  const expression = `{
+    const { send } = chrome;
+    chrome.send = (message, ...details) => message === 'saveAppState' || send(message, ...details);
+  }`;
+  // The dialog may have closed meanwhile.
+  const session = await printDialog.createCDPSession().catch(() => undefined);
+  await session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
+}
 
 async function end(browser: Browser): Promise<void> {
   const ended = Promise.all([browser.close().catch(() => undefined), hasExited(browser)]);
