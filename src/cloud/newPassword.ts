@@ -9,6 +9,7 @@ export async function setNewPassword(store: CloudStore, accountId: number, passw
   const hash = await hashPassword(password);
   store.transaction(() => {
     store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, accountId);
+    store.prepare('INSERT INTO ended_tokens SELECT digest FROM tokens WHERE account_id = ?').run(accountId);
     store.prepare('DELETE FROM tokens WHERE account_id = ?').run(accountId);
     store.prepare('DELETE FROM till_keys WHERE shop = ?').run(accountId);
     forgetTries(store, { whose: 'owner', id: accountId });

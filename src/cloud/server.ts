@@ -6,7 +6,7 @@ import { duplexPair, type Duplex } from 'node:stream';
 import { codeOf } from '#basics/errors';
 import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
-import { ONLY_OWNER, ROLE_FORBIDS } from '#shared/permissions/signedIn';
+import { ONLY_OWNER, PASSWORD_CHANGED, ROLE_FORBIDS } from '#shared/permissions/signedIn';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
@@ -219,13 +219,16 @@ async function openListener(
 }
 
 function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {
-  const { account, staffId, isTill } = bearer;
+  const { account, staffId, isTill, caller } = bearer;
   if (needs === 'anybody') return bearer;
   if (needs === 'till') {
     if (!isTill) throw new Refusal(403, OWNER_FIRST);
     return bearer;
   }
-  if (!account || isTill) throw new Refusal(401, 'Please sign in again.');
+  if (!account || isTill) {
+    const isEnded = store.prepare('SELECT 1 FROM ended_tokens WHERE digest = ?').get(caller);
+    throw new Refusal(401, isEnded ? PASSWORD_CHANGED : 'Please sign in again.');
+  }
   if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return bearer;
   throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
 }

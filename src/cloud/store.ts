@@ -33,6 +33,8 @@ const SCHEMA = `
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     created_at INTEGER NOT NULL
   );
+  -- Of an owner who has a new password since. Their tills can tell these from such as the service has lost.
+  CREATE TABLE IF NOT EXISTS ended_tokens (digest TEXT PRIMARY KEY);
   CREATE TABLE IF NOT EXISTS sign_in_tries (
     whose TEXT NOT NULL,
     id INTEGER NOT NULL,

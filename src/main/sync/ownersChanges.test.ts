@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError } from '#shared/apiError';
 import { resolveRole } from '#shared/permissions/roles';
+import { PASSWORD_CHANGED } from '#shared/permissions/signedIn';
 import { createTestClock } from '../clock/testClock';
+import type { Rights } from '../staff/signedIn';
 import { followOwnersChanges } from './ownersChanges';
 
 test('a till that nobody syncs hears within a minute of a new role, and of a dismissal', async () => {
@@ -12,6 +14,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
   }));
   const [takeRights, signOut] = [vi.fn(), vi.fn(async () => undefined)];
   let isSaleOpen = false;
+  let rights: Rights = { kind: 'limited', grid: resolveRole('manager').permissions, why: '' };
   followOwnersChanges({
     bridge: { push: () => undefined },
     sync: {
@@ -21,7 +24,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
     secrets: { get: async () => session, edit: async () => undefined },
     signedIn: {
       userId: async () => 7,
-      rights: async () => ({ kind: 'limited', grid: resolveRole('manager').permissions, why: '' }),
+      rights: async () => rights,
       cloudBooks: async () => 'books',
       isOwnToken: async (token: string) => token === 'own',
       takeRights,
@@ -48,4 +51,12 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
   isSaleOpen = false;
   await clock.advance(1000);
   await vi.waitFor(() => expect(signOut).toHaveBeenCalledOnce());
+
+  // The service may have lost the owner's sign-in, so they go on selling.
+  rights = { kind: 'owner' };
+  await clock.advance(60_000);
+  expect(signOut).toHaveBeenCalledOnce();
+  askService.mockRejectedValue(new ApiError(PASSWORD_CHANGED, 401));
+  await clock.advance(60_000);
+  await vi.waitFor(() => expect(signOut).toHaveBeenCalledTimes(2));
 });

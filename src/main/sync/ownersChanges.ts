@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { ApiError } from '#shared/apiError';
-import { SESSION_SECRET, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
+import { PASSWORD_CHANGED, SESSION_SECRET, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import { readOwnRole, type OwnRole } from '#shared/sync/ownRole';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
@@ -41,13 +41,14 @@ export function followOwnersChanges(options: Options): void {
     await secrets.edit((values) => void (values.get(SESSION_SECRET) === stored && values.set(SESSION_SECRET, session)));
     bridge.push('secrets:changed', { name: SESSION_SECRET, value: null });
   };
-  const endSignIn = async (token: string): Promise<void> => {
-    // The owner goes on selling: nobody else can have ended their sign-in, so the service may have lost it.
-    if (!(await signedIn.isOwnToken(token)) || (await signedIn.rights()).kind !== 'limited') return;
+  const endSignIn = async (token: string, reason: string): Promise<void> => {
+    const { kind } = await signedIn.rights();
+    // Otherwise the owner goes on selling: the service may have lost their sign-in.
+    if (!(await signedIn.isOwnToken(token)) || (kind !== 'limited' && reason !== PASSWORD_CHANGED)) return;
     sync.engine.clearSession();
     await signOut();
     // Pages load themselves anew at that, and must then find nobody in.
-    bridge.push('account:signedOut', STAFF_SIGN_IN_ENDED);
+    bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : reason);
   };
 
   /** Only the latest counts. */
@@ -68,20 +69,20 @@ export function followOwnersChanges(options: Options): void {
 
   const followRole = async (run: Parameters<typeof readOwnRole>[0], userId: number): Promise<void> => {
     const role = await readOwnRole(run, userId);
-    if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
+    if (role && (await signedIn.rights()).kind === 'limited')
+      runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
   };
   sync.engine.onPullCompleted(async (run) => {
     const userId = await signedIn.userId();
-    if (userId === undefined || (await signedIn.rights()).kind !== 'limited') return;
-    await followRole(run, userId);
+    if (userId !== undefined) await followRole(run, userId);
   });
-  const endOnceNoSaleIsOpen = (token: string): void =>
-    runOnceNoSaleIsOpen(() => endSignIn(token), 'The end of a sign-in');
+  const endOnceNoSaleIsOpen = (token: string, reason = ''): void =>
+    runOnceNoSaleIsOpen(() => endSignIn(token, reason), 'The end of a sign-in');
   sync.onSignInEnded(({ token }) => endOnceNoSaleIsOpen(token));
 
   const ask = async (): Promise<void> => {
     const userId = await signedIn.userId();
-    if (userId === undefined || (await signedIn.rights()).kind !== 'limited') return;
+    if (userId === undefined) return;
     // Another service may refuse a call for reasons of its own.
     if ((await signedIn.cloudBooks()) === null) return;
     const token = await tokens.own();
@@ -90,7 +91,7 @@ export function followOwnersChanges(options: Options): void {
       {
         request: (path) => askService(token, path),
         failed(_step, error) {
-          if (error instanceof ApiError && error.status === 401) endOnceNoSaleIsOpen(token);
+          if (error instanceof ApiError && error.status === 401) endOnceNoSaleIsOpen(token, error.message);
         },
       },
       userId,

@@ -12,6 +12,9 @@ export const isPersonsSecret = (name: string): boolean =>
 export const STAFF_SIGN_IN_ENDED =
   "Your sign-in has ended. The shop's owner may have changed your password or removed you: ask them before you sign in again.";
 
+/** What the service says to a sign-in from before the owner's latest password. Any other may be one that it has lost. */
+export const PASSWORD_CHANGED = 'Your password was changed. Sign in again with the new one.';
+
 export const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
 export const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
 

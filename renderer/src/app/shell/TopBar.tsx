@@ -130,7 +130,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   const { canForNavKey } = usePermissions();
   const { leave, question } = useLeavePage();
   const signOut = (): void => leave(() => void logout());
-  useKeyboardShortcut('system.logout', signOut);
+  useKeyboardShortcut('system.logout', signOut, { inDialog: signOut });
   useReturnToChecklist(activeKey, onSelect);
   const title = findLabel(activeKey) || 'Home';
 
