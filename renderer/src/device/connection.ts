@@ -73,13 +73,14 @@ const LEFT = 'tavo.signedOut';
 
 /**
  * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `inUse`
- * is false if the sign-out was made on another page. Answers false without a host: the page has the books itself then.
+ * is false if the sign-out was made on another page. Without a host the page stays, as it has the books itself then.
  */
-export function loadForNextPerson(left: object, inUse: boolean): boolean {
-  if (!connection) return false;
+export function loadForNextPerson(left: object, inUse: boolean): void {
+  if (!connection) return;
   sessionStorage.setItem(LEFT, JSON.stringify(left));
+  // Whoever holds Esc keeps the page from loading anew for a while.
+  document.body.replaceChildren();
   reload(inUse);
-  return true;
 }
 
 /** What the page before left to tell, as JSON, once. */
@@ -106,6 +107,8 @@ function leaveAddress(): void {
 }
 
 let isLoadingAnew = false;
+/** Somebody has stopped the loading by then. */
+const STOPPED_MS = 10_000;
 // The window asks its listeners in the order in which they came, so this one comes before any form is open.
 globalThis.addEventListener?.('beforeunload', (event) => isLoadingAnew && event.stopImmediatePropagation());
 // A browser keeps pages for "Back", which would show them after a sign-out. It keeps none that listens for its own end.
@@ -122,8 +125,10 @@ function reload(inUse: boolean): void {
   const waiting = new URL(location.href);
   waiting.searchParams.set(PAGE_KEY.loading, PAGE_KEY.byClick);
   const tryNow = async (): Promise<void> => {
-    if (!(await isHostThere())) setTimeout(() => void tryNow(), 1000);
-    else if (inUse || isOwnWindow()) location.reload();
+    const isThere = await isHostThere();
+    setTimeout(() => void tryNow(), isThere ? STOPPED_MS : 1000);
+    if (!isThere) return;
+    if (inUse || isOwnWindow()) location.reload();
     else location.replace(waiting);
   };
   void tryNow();

@@ -70,7 +70,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null, farewell: Farewell = { notice: peekSignedOutNotice() }): void => {
-    if (state.session && !session && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE)) return;
+    if (state.session && !session) loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
