@@ -24,7 +24,7 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc }
 import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
-import { numberingOf, referenceNumber } from '#shared/rules/numbering';
+import { LARGEST_NUMBER, numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -179,8 +179,6 @@ function assertNextIsExact(ref: string): void {
   if (number > LARGEST_NUMBER && Number.isSafeInteger(number))
     throw new Error(`No number can follow ${ref}. Give this document a smaller one, and import it again.`);
 }
-
-const LARGEST_NUMBER = 9e15;
 
 async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<StoredDoc | undefined> {
   const { posted, offered } = await readStored(executor, source);

@@ -37,7 +37,7 @@ test('nothing that a shop can set is lost, nor what only a newer version knows',
 });
 
 test('a bad value has its default, and all beside it stay', () => {
-  const { toggles, sync, taxIntegration, vals, backup, appearance, taxRates } = read({
+  const { toggles, sync, taxIntegration, vals, backup, appearance, taxRates, docNumberFormats } = read({
     toggles: null,
     vals: { companyName: 'Corner Shop', copies: 3, terms: {} },
     appearance: { accent: 'none', themeMode: 'dark' },
@@ -45,6 +45,8 @@ test('a bad value has its default, and all beside it stay', () => {
     taxIntegration: { fbr: { ntn: '123', mode: null }, srb: null },
     taxRates: [{ id: 'gst', name: 'GST', rate: '17' }],
     backup: { retentionCount: null, autoEnabled: true },
+    // No number could follow this one.
+    docNumberFormats: { 'sale-invoices': { prefix: 'S', startNumber: Number.MAX_SAFE_INTEGER - 1, digits: 3 } },
   });
   expect(toggles).toEqual(DEFAULTS.toggles);
   expect(vals).toEqual({ ...DEFAULTS.vals, companyName: 'Corner Shop', copies: '3' });
@@ -60,6 +62,7 @@ test('a bad value has its default, and all beside it stay', () => {
   });
   expect(taxRates).toEqual([{ id: 'gst', name: 'GST', rate: 0, type: 'GST' }]);
   expect(backup).toEqual({ ...DEFAULTS.backup, autoEnabled: true });
+  expect(docNumberFormats['sale-invoices']).toEqual({ prefix: 'S', startNumber: 1, digits: 3 });
 });
 
 /** Whether a value can be read wherever the default can: records are records, lists are lists, and so on. */

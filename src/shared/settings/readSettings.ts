@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { lookUp } from '#basics/lookUp';
 import type { Role } from '../permissions/roles';
+import { LARGEST_NUMBER, MOST_DIGITS } from '../rules/numbering';
 import { DEFAULTS } from './defaults';
 import { isPlainObject } from './merge';
 import {
@@ -182,7 +183,11 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   docNumberFormats: anyRecordOf(
     wholeRecordOf<DocNumberFormat>(
       { prefix: '', startNumber: 1, digits: 1 },
-      { prefix: text, startNumber: number.int().min(1), digits: number.int().min(1).max(8) },
+      {
+        prefix: text,
+        startNumber: number.int().min(1).max(LARGEST_NUMBER),
+        digits: number.int().min(1).max(MOST_DIGITS),
+      },
     ),
   ),
   sync: recordOf<SyncSettings>({
