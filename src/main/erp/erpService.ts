@@ -24,12 +24,12 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc }
 import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
-import { LARGEST_NUMBER, numberingOf, referenceNumber } from '#shared/rules/numbering';
+import { numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
-import type { HostSettings } from '#shared/settings/settings';
+import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';

@@ -5,11 +5,6 @@ interface Referenced {
   ref?: string;
 }
 
-/** Whoever begins with this one, or imports it, can count on for as long as there are shops. */
-export const LARGEST_NUMBER = 9e15;
-
-export const MOST_DIGITS = 8;
-
 /** The number in a reference made of the prefix, perhaps a hyphen, and digits; 0 in any other. */
 export function referenceNumber(ref: string, prefix: string): number {
   if (ref.length <= prefix.length || ref.slice(0, prefix.length).toLowerCase() !== prefix.toLowerCase()) return 0;

@@ -1,12 +1,14 @@
 import { z } from 'zod';
 import { lookUp } from '#basics/lookUp';
 import type { Role } from '../permissions/roles';
-import { LARGEST_NUMBER, MOST_DIGITS } from '../rules/numbering';
 import { DEFAULTS } from './defaults';
 import { isPlainObject } from './merge';
 import {
   BUSINESS_DETAILS,
   CUSTOM_FIELD_TYPES,
+  LARGEST_NUMBER,
+  LONGEST_PREFIX,
+  MOST_DIGITS,
   TAX_AUTHORITIES,
   TAX_TYPES,
   type AccentKey,
@@ -184,7 +186,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     wholeRecordOf<DocNumberFormat>(
       { prefix: '', startNumber: 1, digits: 1 },
       {
-        prefix: text,
+        prefix: text.refine(({ length }) => length <= LONGEST_PREFIX),
         startNumber: number.int().min(1).max(LARGEST_NUMBER),
         digits: number.int().min(1).max(MOST_DIGITS),
       },

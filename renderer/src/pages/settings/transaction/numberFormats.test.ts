@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { LARGEST_NUMBER, formatReference, referenceNumber } from '#shared/rules/numbering';
+import { formatReference, referenceNumber } from '#shared/rules/numbering';
+import { LARGEST_NUMBER } from '#shared/settings/settings';
 import { digitsProblem, previewOf, startProblem } from './numberFormats';
 
 it.each([

@@ -1,6 +1,6 @@
-import { LARGEST_NUMBER, MOST_DIGITS, formatReference } from '#shared/rules/numbering';
+import { formatReference } from '#shared/rules/numbering';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { docNumberFormat, type DocNumberFormat } from '#shared/settings/settings';
+import { LARGEST_NUMBER, MOST_DIGITS, docNumberFormat, type DocNumberFormat } from '#shared/settings/settings';
 
 /** Why documents can't be counted from what was typed. An empty box stands for 1. */
 export const startProblem = (typed: string): string | undefined =>
