@@ -146,7 +146,12 @@ it('says what went wrong at signing in, lets the user try again, and nobody else
     await button('Show password').waitFor();
   }
   cloud.trouble('/api/login');
-  await box('Password').fill('long enough');
+  await box('Password').fill('long');
+  await button('Show password').click();
+  await box('Password').press('End');
+  await box('Password').pressSequentially(' enough');
+  // What is typed next is hidden again, so that nobody can leave it on for the next person.
+  await button('Show password').waitFor();
   await button('Sign in').click();
   await heading('Shop of amna').waitFor();
 });

@@ -29,7 +29,7 @@ import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
-import type { HostSettings } from '#shared/settings/settings';
+import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
@@ -179,8 +179,6 @@ function assertNextIsExact(ref: string): void {
   if (number > LARGEST_NUMBER && Number.isSafeInteger(number))
     throw new Error(`No number can follow ${ref}. Give this document a smaller one, and import it again.`);
 }
-
-const LARGEST_NUMBER = 9e15;
 
 async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<StoredDoc | undefined> {
   const { posted, offered } = await readStored(executor, source);

@@ -37,7 +37,7 @@ test('nothing that a shop can set is lost, nor what only a newer version knows',
 });
 
 test('a bad value has its default, and all beside it stay', () => {
-  const { toggles, sync, taxIntegration, vals, backup, appearance, taxRates } = read({
+  const { toggles, sync, taxIntegration, vals, backup, appearance, taxRates, docNumberFormats } = read({
     toggles: null,
     vals: { companyName: 'Corner Shop', copies: 3, terms: {} },
     appearance: { accent: 'none', themeMode: 'dark' },
@@ -45,6 +45,12 @@ test('a bad value has its default, and all beside it stay', () => {
     taxIntegration: { fbr: { ntn: '123', mode: null }, srb: null },
     taxRates: [{ id: 'gst', name: 'GST', rate: '17' }],
     backup: { retentionCount: null, autoEnabled: true },
+    docNumberFormats: {
+      // No number could follow this one.
+      'sale-invoices': { prefix: 'S', startNumber: Number.MAX_SAFE_INTEGER - 1, digits: 3 },
+      // Letters without a width, which nobody sees in the box.
+      estimate: { prefix: `EST${'\u200B'.repeat(10_000)}`, startNumber: 7, digits: 1 },
+    },
   });
   expect(toggles).toEqual(DEFAULTS.toggles);
   expect(vals).toEqual({ ...DEFAULTS.vals, companyName: 'Corner Shop', copies: '3' });
@@ -60,6 +66,10 @@ test('a bad value has its default, and all beside it stay', () => {
   });
   expect(taxRates).toEqual([{ id: 'gst', name: 'GST', rate: 0, type: 'GST' }]);
   expect(backup).toEqual({ ...DEFAULTS.backup, autoEnabled: true });
+  expect(docNumberFormats).toMatchObject({
+    'sale-invoices': { prefix: 'S', startNumber: 1, digits: 3 },
+    estimate: { prefix: '', startNumber: 7, digits: 1 },
+  });
 });
 
 /** Whether a value can be read wherever the default can: records are records, lists are lists, and so on. */

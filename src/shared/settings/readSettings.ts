@@ -6,6 +6,9 @@ import { isPlainObject } from './merge';
 import {
   BUSINESS_DETAILS,
   CUSTOM_FIELD_TYPES,
+  LARGEST_NUMBER,
+  LONGEST_PREFIX,
+  MOST_DIGITS,
   TAX_AUTHORITIES,
   TAX_TYPES,
   type AccentKey,
@@ -182,7 +185,11 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   docNumberFormats: anyRecordOf(
     wholeRecordOf<DocNumberFormat>(
       { prefix: '', startNumber: 1, digits: 1 },
-      { prefix: text, startNumber: number.int().min(1), digits: number.int().min(1).max(8) },
+      {
+        prefix: text.refine(({ length }) => length <= LONGEST_PREFIX),
+        startNumber: number.int().min(1).max(LARGEST_NUMBER),
+        digits: number.int().min(1).max(MOST_DIGITS),
+      },
     ),
   ),
   sync: recordOf<SyncSettings>({

@@ -158,11 +158,19 @@ export type TxnNameKey =
   | 'proforma'
   | 'challan';
 
+/** Whoever begins with this one, or imports it, can count on for as long as there are shops. */
+export const LARGEST_NUMBER = 9e15;
+
+export const MOST_DIGITS = 8;
+
+/** In letters. Each document's number holds the prefix. */
+export const LONGEST_PREFIX = 50;
+
 export interface DocNumberFormat {
   prefix: string;
-  /** A whole number, at least 1. */
+  /** A whole number, from 1 to `LARGEST_NUMBER`. */
   startNumber: number;
-  /** Zero-padded width, 1 to 8. */
+  /** Zero-padded width, from 1 to `MOST_DIGITS`. */
   digits: number;
 }
 

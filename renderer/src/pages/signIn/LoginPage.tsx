@@ -33,7 +33,8 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const isFilled = name.trim() !== '' && password !== '';
   const takePassword = (typed: string): void => {
     setPassword(typed);
-    if (typed === '') setShown(false);
+    // The one before may have left it on, with dots in the box, which look like a hidden password.
+    setShown(false);
   };
   const enter = async (): Promise<void> => {
     try {
@@ -71,11 +72,7 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
             onChange={(_, { value }) => takePassword(value)}
             contentBefore={<LockClosed20Regular />}
             contentAfter={
-              <RevealButton
-                label={isShown ? 'Hide password' : 'Show password'}
-                isShown={isShown}
-                onToggle={(isWanted) => setShown(isWanted && password !== '')}
-              />
+              <RevealButton label={isShown ? 'Hide password' : 'Show password'} isShown={isShown} onToggle={setShown} />
             }
             placeholder="Enter your password"
             name="password"

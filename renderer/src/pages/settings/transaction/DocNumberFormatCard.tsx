@@ -3,7 +3,7 @@ import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
 import { SETTING_ROW, StoredFigure, windowUpTo } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
-import { docNumberFormat } from '#shared/settings/settings';
+import { LONGEST_PREFIX, docNumberFormat } from '#shared/settings/settings';
 import { Card } from '../parts/layout';
 import { defaultPrefix, digitsProblem, previewOf, startProblem } from './numberFormats';
 
@@ -87,6 +87,7 @@ export function DocNumberFormatCard() {
                     className={styles.input}
                     aria-label={`${txnTitle} prefix`}
                     placeholder={defaultPrefix(docKey)}
+                    maxLength={LONGEST_PREFIX}
                     value={format.prefix}
                     onChange={(_, { value }) => setDocNumberFormat(docKey, { prefix: value })}
                   />

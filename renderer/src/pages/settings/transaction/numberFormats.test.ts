@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { formatReference, referenceNumber } from '#shared/rules/numbering';
+import { LARGEST_NUMBER } from '#shared/settings/settings';
 import { digitsProblem, previewOf, startProblem } from './numberFormats';
 
 it.each([
@@ -16,10 +17,9 @@ it.each([
 });
 
 it('can count on from the largest start number', () => {
-  const start = Number('9'.repeat(15));
-  expect(startProblem(String(start))).toBeUndefined();
-  const second = referenceNumber(formatReference('INV', start), 'INV') + 1;
-  expect(formatReference('INV', second)).toBe('INV-1000000000000000');
+  expect(startProblem(String(LARGEST_NUMBER))).toBeUndefined();
+  const second = referenceNumber(formatReference('INV', LARGEST_NUMBER), 'INV') + 1;
+  expect(formatReference('INV', second)).toBe('INV-9000000000000001');
 });
 
 it.each([
