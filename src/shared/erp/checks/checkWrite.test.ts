@@ -132,6 +132,7 @@ it.each<[string, object]>([
     'Choose the payment method.',
     { kind: 'createExpense', form: { categoryId: RENT, date: '10/03/2025', total: 5, paymentMethod: 'credit' } },
   ],
+  ['The size is too long. Shorten it, then save.', { kind: 'createItem', form: { name: 'A', size: 'L'.repeat(1001) } }],
   ['The Party Name is too long. Shorten it, then save.', { kind: 'createParty', form: { name: 'A'.repeat(1001) } }],
   [
     'This document has too many rows. Enter the rest as another one.',
@@ -255,6 +256,17 @@ describe('what looks odd but is meant', () => {
       itemEditOf(item, { ...item, name: 'Good soap' }),
     );
     expect(await refusalOf(shop, { kind: 'updateItem', ...edits[0] })).toBe('Stored');
+  });
+
+  it('an item stored with longer texts than fit now still sells, in rows that are no longer, and can be renamed', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET code = code || hex(zeroblob(999)), size = hex(zeroblob(999));
+      INSERT INTO product_batches (product_id, batch_no) SELECT id, code FROM products;
+      INSERT INTO product_serials (product_id, serial_no) SELECT id, code FROM products;`);
+    expect(await refusalOf(shop, sale({ items: [lineOf({})] }))).toBe('Stored');
+    expect(shop.number('SELECT length(product_code) + length(product_name) FROM sale_items')).toBe(2000);
+    const edits = (await hydrateItems(shop.exec, [SOAP])).map((item) => itemEditOf(item, { name: 'Good soap' }));
+    expect(await refusalOf(shop, overBridge({ kind: 'updateItem', ...edits[0] }))).toBe('Stored');
   });
 
   it('a service becomes a product without a word about its stock', async () => {

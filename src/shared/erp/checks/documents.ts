@@ -15,7 +15,7 @@ import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
 import {
-  LONGEST_NAME,
+  LONGEST_NOTE,
   aboveZero,
   amount,
   choice,
@@ -31,6 +31,7 @@ import {
   percentOff,
   record,
   signed,
+  storedText,
   text,
   unreadable,
   type Fields,
@@ -42,12 +43,12 @@ const line = record('row', {
   unitId: idOrNone('unit'),
   price: amount('price'),
   soldQty: aboveZero('quantity').optional(),
-  soldUnit: optionalText('unit', LONGEST_NAME),
-  batchNo: optionalText('batch number', LONGEST_NAME),
-  serialNo: optionalText('serial number', LONGEST_NAME),
-  expDate: optionalText('expiry date', LONGEST_NAME),
-  mfgDate: optionalText('manufacturing date', LONGEST_NAME),
-  taxId: optionalText('tax', LONGEST_NAME),
+  soldUnit: optionalText('unit'),
+  batchNo: optionalText('batch number'),
+  serialNo: optionalText('serial number'),
+  expDate: optionalText('expiry date'),
+  mfgDate: optionalText('manufacturing date'),
+  taxId: optionalText('tax'),
   taxRate: amount('tax rate').optional(),
   taxAmt: amount('tax').optional(),
   discountPct: percentOff('discount').optional(),
@@ -74,7 +75,7 @@ const everyDocument = {
   tax: amount('tax').optional(),
   taxRate: amount('tax rate').optional(),
   balance: amount('balance').optional(),
-  note: optionalText('description'),
+  note: optionalText('description', LONGEST_NOTE),
   bankAccountId: optionalId('bank account'),
   receipt: record('receipt', { received: z.number(unreadable('receipt')) } satisfies Fields<ReceiptToPrint>).optional(),
 };
@@ -89,7 +90,7 @@ export const ledgerDraft = record('document', {
   type: text('document’s title'),
   ...everyDocument,
   balance: signed('balance').optional(),
-  partyPhone: optionalText('phone number', LONGEST_NAME),
+  partyPhone: optionalText('phone number'),
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
@@ -114,7 +115,7 @@ const sourceIn = (tables: readonly Table[]) =>
   record('document', {
     table: z.enum(tables, OTHER_DOCUMENT),
     pk: id('document'),
-    said: optionalText('payment'),
+    said: storedText('document').optional(),
   } satisfies Fields<LedgerSource>);
 
 export const ledgerSource = sourceIn(['sales', 'purchases', 'deposits']);

@@ -3,7 +3,7 @@ import type { DepositForm, ExpenseForm } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
 import { decodePurchaseAllocations } from '../notes';
 import {
-  LONGEST_NAME,
+  LONGEST_NOTE,
   amount,
   cashOrBank,
   date,
@@ -21,7 +21,7 @@ import {
 } from './values';
 
 const everyParty = {
-  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label, LONGEST_NAME)),
+  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label)),
   openingBalance: typedNumber('opening balance').optional(),
 } satisfies Fields<PartyChanges>;
 
@@ -63,7 +63,10 @@ export const depositForm = record('deposit', {
   ccYear: optionalText('card’s year'),
   ccType: optionalText('kind of card'),
   // In this column the books note which purchases a payment is set against. By a typed one they would pay others back.
-  note: optionalText('note').refine((note) => decodePurchaseAllocations(note).length === 0, unreadable('note')),
+  note: optionalText('note', LONGEST_NOTE).refine(
+    (note) => decodePurchaseAllocations(note).length === 0,
+    unreadable('note'),
+  ),
   type: z
     .number('Choose the kind of deposit.')
     .refine((type) => type === 0 || type === 1, 'Choose the kind of deposit.')

@@ -13,6 +13,7 @@ import type {
 } from '../../records/items';
 import { mustExist, type NamedRows } from './namedRows';
 import {
+  LONGEST_NOTE,
   amount,
   choice,
   filledName,
@@ -25,6 +26,7 @@ import {
   percentOff,
   record,
   signed,
+  storedText,
   text,
   textOrEmptied,
   unitRate,
@@ -48,12 +50,13 @@ const batch = {
 } satisfies Fields<Partial<Omit<BatchLine, 'id'>>>;
 const batches = list('list of batches', record('batch', batch));
 /** An edit tells by their ids which of an item's batches it means. */
-const editedBatches = list('list of batches', record('batch', { ...batch, id: optionalId('batch') }));
+const editedBatch = { ...batch, id: optionalId('batch') };
 
-const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<
-  Omit<SerialLine, 'id' | 'isSold'>
->);
-const serials = list('list of serial numbers', serial);
+const serialsWith = (serialNo: z.ZodType<string>) =>
+  list(
+    'list of serial numbers',
+    record('serial number', { serialNo } satisfies Fields<Omit<SerialLine, 'id' | 'isSold'>>),
+  );
 
 const custom = record('custom fields', {
   field1: textOrEmptied('first custom field'),
@@ -93,12 +96,12 @@ const everyItem = {
   minWholesaleQty: amount('minimum wholesale quantity').nullish(),
   expiryDate: textOrEmptied('expiry date'),
   mfgDate: textOrEmptied('manufacturing date'),
-  description: textOrEmptied('description'),
+  description: textOrEmptied('description', LONGEST_NOTE),
   custom: custom.optional(),
   image: textOrEmptied('picture'),
   bom: list('list of materials and costs', bomLine).optional(),
   batches: batches.optional(),
-  serials: serials.optional(),
+  serials: serialsWith(text('serial number')).optional(),
 } satisfies Fields<ItemInput>;
 
 /** Only a service has no stock. Of a product, null is what JSON made of a number that couldn't be read. */
@@ -115,10 +118,10 @@ const shown = (name: string) => {
 
 const opened = record('item that the form opened with', {
   stock: shown('stock').nullable(),
-  batches: editedBatches,
-  serials,
-  itemCode: text('item code'),
-  altBarcodes: list('list of barcodes', text('barcode')),
+  batches: list('list of batches', record('batch', { ...editedBatch, batchNo: storedText('batch number') })),
+  serials: serialsWith(storedText('serial number')),
+  itemCode: storedText('item code'),
+  altBarcodes: list('list of barcodes', storedText('barcode')),
   salePrice: shown('sale price'),
   purchasePrice: shown('purchase price'),
   packQty: shown('quantity in a box').nullable(),
@@ -143,7 +146,7 @@ export const itemEdit = {
   changes: record('item', {
     ...everyItem,
     name: everyItem.name.optional(),
-    batches: editedBatches.optional(),
+    batches: list('list of batches', record('batch', editedBatch)).optional(),
   } satisfies Fields<ItemChanges>),
   opened,
   countedAt,

@@ -42,15 +42,18 @@ export const unitRate = (name: string) =>
 export const typedNumber = (name: string) =>
   z.preprocess((value) => (typeof value === 'string' ? Number(value) : value), signed(name));
 
-/** Every window and till gets all texts of the books. */
-const LONGEST_TEXT = 100_000;
-/** Of what stands in a row of a list. */
+/** Every window and till gets all texts of the books, and a bill repeats some of them in each row. */
 export const LONGEST_NAME = 1000;
+/** Of a description or a note, as much as a cell of a spreadsheet holds. */
+export const LONGEST_NOTE = 32_767;
 
 const anyText = (name: string, otherwise: string, longest: number) =>
   z.string(otherwise).max(longest, `The ${name} is too long. Shorten it, then save.`);
 
-export const text = (name: string, longest = LONGEST_TEXT) => anyText(name, `Enter the ${name} as text.`, longest);
+export const text = (name: string, longest = LONGEST_NAME) => anyText(name, `Enter the ${name} as text.`, longest);
+
+/** A text that is only compared with what is stored, so it may be one that is too long by now. */
+export const storedText = (name: string) => z.string(unreadable(name));
 
 export const optionalText = (name: string, longest?: number) =>
   text(name, longest)

@@ -30,6 +30,7 @@ import {
   optionalText,
   record,
   signed,
+  storedText,
   text,
   unitRate,
   type Fields,
@@ -83,7 +84,7 @@ export const WRITE_CHECKS = {
   },
   setSaleTaxAuthorityStatus: {
     fields: {
-      saleRef: text('sale’s number'),
+      saleRef: storedText('sale’s number'),
       status: choice('status with the tax authority', ['not_applicable', 'pending', 'synced', 'failed']),
       invoiceNo: optionalText('tax authority’s invoice number'),
       error: optionalText('tax authority’s answer'),

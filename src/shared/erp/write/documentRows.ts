@@ -4,6 +4,7 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../.
 import { nameWithSize, type ItemRow } from '../../records/items';
 import { str } from '../../records/values';
 import { costOf } from '../../rules/amounts';
+import { LONGEST_NAME } from '../checks/values';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -80,8 +81,8 @@ export async function columnsOfLines(
     if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
     return {
       product_id: itemId,
-      product_code: product.code,
-      product_name: product.name,
+      product_code: product.code.slice(0, LONGEST_NAME),
+      product_name: product.name.slice(0, LONGEST_NAME),
       mrp: (kept ?? product).mrp,
       quantity: qty,
       subtotal: costOf(qty, price),

@@ -15,18 +15,28 @@ const LIST_TABLES = [
 type Lists = Pick<ItemChanges, (typeof LIST_TABLES)[number][0]>;
 type ItemId = number | Computed;
 
-/** In letters, some ten thousand serial numbers. Each sale of an item has its lists read anew, and sent to every window. */
-const LONGEST_LISTS = 400_000;
+/** What the lists of an item may hold together. Each sale of it has them read anew, and sent to every window. */
+const MOST_ROWS = 5000;
+const MOST_LETTERS = 200_000;
 
-export function listStatements(id: ItemId, { altBarcodes, bom, batches, serials }: Lists): SqlStatement[] {
-  if (JSON.stringify([altBarcodes, bom, batches, serials]).length > LONGEST_LISTS)
+/** `stored` is the item that an edit changes. What it has already may be more, but doesn't grow. */
+export function listStatements(id: ItemId, changes: Lists, stored: Lists = {}): SqlStatement[] {
+  const [before, after] = [sizeOf({}, stored), sizeOf(changes, stored)];
+  if (after.rows > Math.max(MOST_ROWS, before.rows) || after.letters > Math.max(MOST_LETTERS, before.letters))
     throw new Error('These batches, serial numbers, barcodes or materials are too many for one item. Enter fewer.');
+  const { altBarcodes, bom, batches, serials } = changes;
   return [
     ...altBarcodeStatements(id, altBarcodes),
     ...bomInsertStatements(id, bom),
     ...batchInsertStatements(id, batches),
     ...serialInsertStatements(id, serials),
   ];
+}
+
+function sizeOf(changes: Lists, stored: Lists) {
+  const rows = LIST_TABLES.flatMap(([list]): (string | object)[] => changes[list] ?? stored[list] ?? []);
+  const values = rows.flatMap((row): unknown[] => (typeof row === 'string' ? [row] : Object.values(row)));
+  return { rows: rows.length, letters: values.filter((value) => typeof value === 'string').join('').length };
 }
 
 /** Empties all lists of an item, or only those that an edit changes. */

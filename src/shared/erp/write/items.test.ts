@@ -435,6 +435,29 @@ describe('items', () => {
     expect(await tea()).toMatchObject({ name: 'Green tea', altBarcodes: ['66'], boxBarcode: itemCode });
   });
 
+  it('limits what all lists of an item hold together, but not what is left of one that holds more', async () => {
+    const shop = openTestShop();
+    const change = async (changes: ItemChanges) => {
+      const [item] = await hydrateItems(shop.exec, [SOAP]);
+      await shop.write({ kind: 'updateItem', ...itemEditOf(item ?? expect.unreachable(), changes) });
+    };
+    const serials = (count: number) => Array.from({ length: count }, (_, i) => ({ serialNo: `S${i}` }));
+    const batches = (count: number) => Array.from({ length: count }, (_, i) => ({ batchNo: `B${i}` }));
+    await change({ serials: serials(4000) });
+    await change({ batches: batches(1000) });
+    await expect(change({ altBarcodes: ['1'] })).rejects.toThrow('too many for one item');
+    await change({ batches: [] });
+    await expect(
+      change({ batches: batches(300).map(({ batchNo }) => ({ batchNo: batchNo + 'x'.repeat(900) })) }),
+    ).rejects.toThrow('too many for one item');
+    shop.db.exec(
+      `INSERT INTO product_serials (product_id, serial_no) SELECT product_id, 'T' || serial_no FROM product_serials`,
+    );
+    await change({ salePrice: 11 });
+    await change({ serials: serials(4000).concat({ serialNo: 'TS1' }, { serialNo: 'TS2' }) });
+    expect(shop.number('SELECT count(*) FROM product_serials')).toBe(4002);
+  });
+
   it.each([
     { known: 0, sync: 0, reported: { remote_product_id: null, sync: 1 }, deletion: { del_id: SOAP, sync: 1 } },
     { known: 0, sync: 1, reported: { remote_product_id: SOAP, sync: 0 }, deletion: { del_id: SOAP, sync: 0 } },

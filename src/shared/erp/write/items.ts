@@ -112,7 +112,7 @@ async function buildChanges(
   const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [
     ...clearItemLists(id, changes),
-    ...listStatements(id, changes),
+    ...listStatements(id, changes, stored),
     ...(await changedStock(exec, edit, stored, createdBy)),
   ];
   if (Object.keys(columns).length + others.length === 0) return [];
