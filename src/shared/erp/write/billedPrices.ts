@@ -4,9 +4,9 @@ import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/docume
 import { PURCHASE_STATUS } from '../codes';
 import { quietly } from './deletions';
 
+const SAME_BILL = 'product_id = line.product_id AND date = line.date AND purchase_id = line.purchase_id';
 /** What one of an item cost in all of a bill, free goods and discounts counted in: 10 at 120 and 2 at 0 cost 100 apiece. */
-const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items
-    WHERE product_id = line.product_id AND date = line.date AND purchase_id = line.purchase_id)
+const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items WHERE ${SAME_BILL})
   * (1 - coalesce(bill.total_discount / nullif(bill.total, 0), 0))`;
 
 /**
@@ -16,7 +16,7 @@ const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FRO
 const LATEST_PAID = `SELECT CAST(printf('%.12g', ${PAID_FOR_ONE}) AS REAL)
   FROM purchase_items AS line CROSS JOIN purchases AS bill ON bill.id = line.purchase_id
   WHERE line.product_id = products.id AND bill.id <> ? AND lower(bill.status) IS NOT '${PURCHASE_STATUS.return}'
-    AND ${PAID_FOR_ONE} > 0
+    AND NOT EXISTS (SELECT 1 FROM purchase_items WHERE ${SAME_BILL} AND id < line.id) AND ${PAID_FOR_ONE} > 0
   ORDER BY line.date DESC, iif(bill.reference_no GLOB '*[0-9]-R[0-9]*', instr(bill.reference_no, '-R') - 1, length(bill.reference_no)) DESC,
     bill.reference_no DESC LIMIT 1`;
 
