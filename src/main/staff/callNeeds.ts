@@ -10,7 +10,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
-import { needsOfPatch } from '#shared/settings/settingsNeeds';
+import { isKnown, needsOfPatch } from '#shared/settings/settingsNeeds';
 import { mergeRoster } from '#shared/sync/roster';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
 import type { Clock } from '../clock/clock';
@@ -138,8 +138,9 @@ const PERSONAL = ['appearance', 'onboarding', 'tour'];
 const isPersonal = (patch: object): boolean =>
   Object.entries(patch).every(
     ([group, value]) =>
-      PERSONAL.includes(group) ||
-      (isNameIn(DEFAULTS, group) && isPlainObject(value) && Object.keys(value).length === 0),
+      isNameIn(DEFAULTS, group) &&
+      isPlainObject(value) &&
+      Object.keys(value).every((key) => PERSONAL.includes(group) && isKnown(group, key)),
   );
 
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */

@@ -94,7 +94,8 @@ export function openSync(options: SyncOptions) {
       async clearCursors() {
         if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
       },
-      log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
+      // Warnings show in the terminal, and these name staff and customers.
+      log: { info: (line) => log.info(line), warn: (line) => log.info(line), error: (line) => log.error(line) },
       explain,
       onSignInEnded: (session) => signInEnded.tell(session),
       getProductUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,

@@ -54,6 +54,8 @@ function goodValues(record: object, known: Readonly<Record<string, z.ZodType>>):
 /** Documents of older versions hold some texts as numbers. */
 const text = z.union([z.string(), z.number().transform(String)]);
 const textOrNull = text.nullable();
+/** As it was typed. */
+const figure = text.refine(({ length }) => length <= 30);
 const number = z.number();
 const onOff = z.boolean();
 
@@ -117,8 +119,8 @@ const PROFILE: Record<keyof ProfileVals, z.ZodType> = {
   pincode: text,
   booksBeginningDate: text,
   googleBusinessConnected: onOff,
-  loyaltyPointsPerRs: text,
-  loyaltyRedeemValue: text,
+  loyaltyPointsPerRs: figure,
+  loyaltyRedeemValue: figure,
 };
 
 const { fbr, pra, srb, posIds } = DEFAULTS.taxIntegration;

@@ -1,7 +1,8 @@
 import { lookUp } from '#basics/lookUp';
 import type { Need } from '../permissions/needs';
+import { DEFAULTS } from './defaults';
 import { isPlainObject, type SettingsPatch } from './merge';
-import type { FigureAnswers, HostSettings, SettingsVals, SyncSettings } from './settings';
+import type { FigureAnswers, HostSettings, PrintSettings, SettingsVals, SyncSettings } from './settings';
 
 const SET_UP: Need = ['settings.edit'];
 const PROFILE: Need = ['grow.view', 'settings.edit'];
@@ -40,6 +41,8 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
 const KEYS: {
   vals: Partial<Record<keyof SettingsVals, Need>>;
   txnEntry: Record<keyof FigureAnswers, Need>;
+  print: Partial<Record<keyof PrintSettings, Need>>;
+  backup: { folder: Need };
   sync: Partial<Record<keyof SyncSettings, Need>>;
 } = {
   vals: {
@@ -59,6 +62,8 @@ const KEYS: {
     loyaltyPointsPerRs: LOYALTY,
     loyaltyRedeemValue: LOYALTY,
   },
+  print: { companyLogo: SET_UP, signature: SET_UP },
+  backup: { folder: BACKUPS },
   // Whoever sells is asked.
   txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn', moneyFirst: 'signedIn' },
   // A user who is saved gets the rights that these lists hold for their role. The host numbers documents by the others.
@@ -77,8 +82,12 @@ export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSet
     const keys = lookUp(KEYS, group) ?? {};
     return Object.keys(value)
       .filter((key) => !isSame(isPlainObject(stored) ? stored[key] : undefined, value[key]))
-      .map((key) => lookUp<Need>(keys, key) ?? need);
+      .map((key) => lookUp<Need>(keys, key) ?? (isKnown(group, key) ? need : 'owner'));
   });
 }
+
+/** Others could fill a group up to its limit, and the owner's changes would find no room. */
+export const isKnown = (group: string, key: string): boolean =>
+  group === 'importChoices' || Object.hasOwn(lookUp<object>(DEFAULTS, group) ?? {}, key);
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
