@@ -258,13 +258,13 @@ describe('what looks odd but is meant', () => {
     expect(await refusalOf(shop, { kind: 'updateItem', ...edits[0] })).toBe('Stored');
   });
 
-  it('an item stored with longer texts than fit now still sells, in rows that are no longer, and can be renamed', async () => {
+  it('an item stored with longer texts than fit now still sells, in short rows, and can be renamed', async () => {
     const shop = openTestShop();
     shop.db.exec(`UPDATE products SET code = code || hex(zeroblob(999)), size = hex(zeroblob(999));
       INSERT INTO product_batches (product_id, batch_no) SELECT id, code FROM products;
       INSERT INTO product_serials (product_id, serial_no) SELECT id, code FROM products;`);
     expect(await refusalOf(shop, sale({ items: [lineOf({})] }))).toBe('Stored');
-    expect(shop.number('SELECT length(product_code) + length(product_name) FROM sale_items')).toBe(2000);
+    expect(shop.number('SELECT length(product_code) + length(product_name) FROM sale_items')).toBe(500);
     const edits = (await hydrateItems(shop.exec, [SOAP])).map((item) => itemEditOf(item, { name: 'Good soap' }));
     expect(await refusalOf(shop, overBridge({ kind: 'updateItem', ...edits[0] }))).toBe('Stored');
   });

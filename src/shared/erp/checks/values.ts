@@ -42,8 +42,8 @@ export const unitRate = (name: string) =>
 export const typedNumber = (name: string) =>
   z.preprocess((value) => (typeof value === 'string' ? Number(value) : value), signed(name));
 
-/** Every window and till gets all texts of the books, and a bill repeats some of them in each row. */
-export const LONGEST_NAME = 1000;
+/** Every window and till gets all texts of the books. */
+const LONGEST_NAME = 1000;
 /** Of a description or a note, as much as a cell of a spreadsheet holds. */
 export const LONGEST_NOTE = 32_767;
 

@@ -4,7 +4,6 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../.
 import { nameWithSize, type ItemRow } from '../../records/items';
 import { str } from '../../records/values';
 import { costOf } from '../../rules/amounts';
-import { LONGEST_NAME } from '../checks/values';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -58,6 +57,9 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
   };
 }
 
+/** In letters. A bill may have thousands of rows, and nothing shows more of an item. */
+const LONGEST_COPY = 250;
+
 /**
  * The columns that the lines of all documents share. A line keeps the code of its item, and the name with the size, as the
  * item may be deleted. Only an edit may name a deleted one. `baseQtys` are the quantities in base units.
@@ -81,8 +83,8 @@ export async function columnsOfLines(
     if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
     return {
       product_id: itemId,
-      product_code: product.code.slice(0, LONGEST_NAME),
-      product_name: product.name.slice(0, LONGEST_NAME),
+      product_code: product.code.slice(0, LONGEST_COPY),
+      product_name: product.name.slice(0, LONGEST_COPY),
       mrp: (kept ?? product).mrp,
       quantity: qty,
       subtotal: costOf(qty, price),

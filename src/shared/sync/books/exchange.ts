@@ -41,6 +41,9 @@ const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
 /** The service takes no more in one call. */
 const LONGEST_RECORD = 8_000_000;
+/** In `app_kv`, before the name of a record that is longer: the version and what it is called. To find that out takes long. */
+const TOO_LONG = 'sync.tooLong.';
+const IS_TOO_LONG = `app_kv.key = '${TOO_LONG}' || uid AND CAST(value AS INTEGER) = version`;
 
 export async function shareBooks(run: SyncRun): Promise<void> {
   let place = { mark: (await run.inTurn((exec) => noted(exec, MARK))) ?? '', isKept: true };
@@ -48,7 +51,7 @@ export async function shareBooks(run: SyncRun): Promise<void> {
   place = await takeAll(run, place);
   for (;;) {
     const sent = await sendSome(run, place);
-    if (!sent) return;
+    if (!sent) return run.inTurn((exec) => tellTooLong(run, exec));
     // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
     place = sent === place.mark ? await takeAll(run, place) : { ...place, mark: sent };
   }
@@ -167,7 +170,8 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
   let length = 0;
   for (const { table, gone } of IN_TURN) {
     const due = await exec.query<Known>(
-      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ?`,
+      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ?
+        AND NOT EXISTS (SELECT 1 FROM app_kv WHERE ${IS_TOO_LONG}) ORDER BY key LIMIT ?`,
       [table, gone, SENT_AT_ONCE - packed.length],
     );
     if (await haveToldCounted(exec, table, due)) return dueRecords(run, exec);
@@ -177,10 +181,7 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
         const own = JSON.stringify(record).length;
         if (own > LONGEST_RECORD) {
           const name = str(record.body?.name) || str(record.body?.reference_no) || 'Something that was deleted';
-          run.failed(
-            `sending ${table} ${record.uid}`,
-            new Error(`${name} is too long for the other tills. Shorten what is in it.`),
-          );
+          await exec.writeTx([note(TOO_LONG + record.uid, `${record.version} ${name}`)]);
           continue;
         }
         length += own;
@@ -189,6 +190,17 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
       }
   }
   return packed;
+}
+
+async function tellTooLong(run: SyncRun, exec: ErpExecutor): Promise<void> {
+  const found = await exec.query<{ uid: string; value: string }>(
+    `SELECT uid, value FROM records CROSS JOIN app_kv ON ${IS_TOO_LONG} WHERE ${IS_DUE}`,
+  );
+  for (const { uid, value } of found)
+    run.failed(
+      `sending ${uid}`,
+      new Error(`${value.slice(value.indexOf(' ') + 1)} is too long for the other tills. Shorten what is in it.`),
+    );
 }
 
 /**
