@@ -50,9 +50,9 @@ const RESTORE = ['sync.edit'] as const;
 /** Only their pages open lists of all kinds. */
 const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
 /** For the shop's logo and signature. The dialog shows the folders of the computer. */
-const LOGOS = ['grow.edit', 'settings.edit'] as const;
+const LOGOS = ['grow.view', 'settings.edit'] as const;
 /** All pages that store pictures. Each picture makes every backup larger. */
-const PICTURES = ['items.add', 'items.edit', 'grow.edit', 'settings.edit', 'utilities.edit'] as const;
+const PICTURES = ['items.add', 'items.edit', 'grow.view', 'settings.edit', 'utilities.edit'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 

@@ -28,7 +28,7 @@ export const PAGE_CALLS: readonly PageCall[] = [
   { method: 'POST', path: '/api/tickets', needs: 'signedIn' },
   { method: 'GET', path: '/api/tickets/:ticket', needs: 'signedIn' },
   { method: 'POST', path: '/api/tickets/:ticket/reply', needs: 'signedIn' },
-  { method: 'PUT', path: '/api/billers/:business', needs: ['grow.edit', 'settings.edit'] },
+  { method: 'PUT', path: '/api/billers/:business', needs: ['grow.view', 'settings.edit'] },
   // Receipts show pictures of another cloud service, whose addresses only that one knows.
   { method: 'GET', path: /\.(?:png|jpe?g|gif|webp)$/i, needs: 'signedIn' },
 ];

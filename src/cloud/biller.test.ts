@@ -34,16 +34,16 @@ test('a till fetches each change once, whatever the clock does', async () => {
   }
 });
 
-test('only the shop changes it, and of its staff only who may edit the profile', async () => {
+test('only the shop changes it, and of its staff only who may open the profile', async () => {
   const staff = async (username: string, permissions: object) => {
     await amna.send('users', { name: username, username, role: 'cashier', permissions, password: 'open sesame' });
     return service.signIn(username, 'open sesame');
   };
   expect((await save(await service.newShop('bilal'), PROFILE)).status).toBe(404);
-  expect((await save(await staff('sara', { grow: { view: true } }), PROFILE)).status).toBe(403);
+  expect((await save(await staff('sara', { sale: { view: true } }), PROFILE)).status).toBe(403);
   expect(await pulled()).toMatchObject([{ name: "amna's shop" }]);
 
-  const zara = await staff('zara', { grow: { view: true, edit: true } });
+  const zara = await staff('zara', { grow: { view: true } });
   // Each session has these details, and no page could store one as long.
   expect((await save(zara, { address: 'a'.repeat(100_000) })).status).toBe(422);
   await save(zara, PROFILE);

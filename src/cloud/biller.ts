@@ -13,7 +13,7 @@ interface StoredBiller {
 
 export const BILLER_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: '/api/billers', needs: 'signedIn', run: listBillers },
-  { method: 'PUT', path: '/api/billers/:id', needs: ['grow.edit', 'settings.edit'], run: updateBiller },
+  { method: 'PUT', path: '/api/billers/:id', needs: ['grow.view', 'settings.edit'], run: updateBiller },
 ];
 
 /** A shop is its only biller, under the id of its account. */

@@ -384,11 +384,9 @@ it("stores the shop's name and address for anybody as the account has them, and 
   expect(await store({ companyName: 'Corner Shop', companyAddress: 'Mall Road 5' })).toBe('done');
   for (const wrong of [{ companyName: 'Bilal & Sons' }, { companyPhone: '0300 7654321' }, { unsentDetails: [] }])
     expect([wrong, await store(wrong)]).toEqual([wrong, expect.stringContaining('owner')]);
-  const own = { companyName: 'Corner Shop & Sons', unsentDetails: ['companyName'] };
-  await signIn({ ...SALESMAN, tavo_permissions: resolveRole('manager').permissions }, account);
-  expect([await store(own), await call('files:pickImages')]).toEqual(Array(2).fill(expect.stringContaining('owner')));
-  await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ grow: { view: true, edit: true } }) }, account);
-  expect([await store(own), await call('files:pickImages')]).toEqual(['done', 'done']);
+  const manager = { ...SALESMAN, tavo_permissions: resolveRole('manager').permissions };
+  await signIn(manager, account);
+  expect(await store({ companyName: 'Corner Shop & Sons', unsentDetails: ['companyName'] })).toBe('done');
 });
 
 it('names the last who signed in as the writer, also after a sign-out and a start without a network', async () => {

@@ -5,7 +5,7 @@ import { isPlainObject, type SettingsPatch } from './merge';
 import type { FigureAnswers, HostSettings, PrintSettings, SettingsVals, SyncSettings } from './settings';
 
 const SET_UP: Need = ['settings.edit'];
-const PROFILE: Need = ['grow.edit', 'settings.edit'];
+const PROFILE: Need = ['grow.view', 'settings.edit'];
 const LOYALTY: Need = ['parties.edit', 'settings.edit'];
 const SYNC: Need = ['sync.view'];
 const BACKUPS: Need = ['sync.edit'];

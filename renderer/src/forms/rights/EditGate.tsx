@@ -14,7 +14,7 @@ const useStyles = makeStyles({
   },
 });
 
-const WHAT = { settings: 'settings', sync: 'backups', grow: 'business details' };
+const WHAT = { settings: 'settings', sync: 'backups' };
 
 /** Locks every control in it for a role that may only look at the module. */
 export function EditGate({ module, children }: { module: keyof typeof WHAT; children: ReactNode }) {

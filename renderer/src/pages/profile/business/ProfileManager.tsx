@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useSettings, useSettingsReady } from '#data/settings/settingsStore';
-import { EditGate } from '#forms/rights/EditGate';
 import { useResponsiveLayout } from '#kit';
 import { getSession } from '#services/account';
 import { useStoredImage } from '#services/files';
@@ -34,10 +33,8 @@ function Editor() {
   return (
     <div data-tour="grow-content" className={mergeClasses(styles.page, isWide && styles.twoColumns)}>
       <Stack>
-        <EditGate module="grow">
-          <GoogleBusinessProfileCard businessName={draft.name} />
-          <ProfileForm draft={draft} logo={logo} signature={signature} onChange={change} />
-        </EditGate>
+        <GoogleBusinessProfileCard businessName={draft.name} />
+        <ProfileForm draft={draft} logo={logo} signature={signature} onChange={change} />
       </Stack>
       <div className={isWide ? styles.inView : undefined}>
         <CardPreview card={{ ...draft, color: draft.themeColor, logo }} />
