@@ -40,8 +40,8 @@ test.skipIf(!canStartStranger)(
   'nothing starts where another user can exchange the folder, which is named',
   async () => {
     chmodSync(root, 0o777);
-    await expect(prepareDataFolder(folder, 'TAVO_CLOUD_DIR')).rejects.toThrow(
-      new RegExp(`can change what is in ${root}\\. .* in TAVO_CLOUD_DIR\\.$`),
+    await expect(prepareDataFolder(folder)).rejects.toThrow(
+      new RegExp(`can change what is in ${root}\\. .* in TAVO_DATA_DIR\\.$`),
     );
   },
 );

@@ -21,15 +21,16 @@ export function sharedFolderOf(): string {
 export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
 
 /**
- * Makes the folder that `variable` names, and keeps other users out of all that is in it. One that was there before keeps its rights.
- * Fails where another user could read or change the books, as they have made a part of it or can exchange it.
+ * Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. Fails where another
+ * user could read or change the books, as they have made a part of it or can exchange it.
  */
-export async function prepareDataFolder(dataFolder: string, variable = 'TAVO_DATA_DIR'): Promise<void> {
+export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const own = (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
   const open = await whyNotOwn(dataFolder);
+  const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
   if (open)
     throw new Error(`${open}. Keep them out of it, or name a folder below your own user folder in ${variable}.`);
   const theirs = await findTheirs(own);

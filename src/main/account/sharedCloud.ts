@@ -13,7 +13,7 @@ const USUAL_PORT = '8640';
 export async function startSharedCloud(): Promise<Cloud> {
   const folder = sharedFolderOf();
   const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
-  await prepareDataFolder(folder, 'TAVO_CLOUD_DIR');
+  await prepareDataFolder(folder);
   const socketFile = process.platform === 'win32' ? undefined : join(folder, `service-${port}.sock`);
   const cloud = await startCloud({
     path: accountsPath(folder),
