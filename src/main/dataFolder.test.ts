@@ -30,7 +30,7 @@ test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', '
     lend(name);
     for (const mode of [0o755, 0o700]) {
       chmodSync(root, mode);
-      const refusal = `${join(folder, name)} belongs to another user of this computer. ${name ? 'Move it' : 'Keep them out'}`;
+      const refusal = `${join(folder, name)} belongs to another user of this computer. Move away what is theirs`;
       await expect(prepareDataFolder(folder)).rejects.toThrow(refusal);
     }
   },

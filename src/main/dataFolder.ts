@@ -29,13 +29,12 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const own = (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
-  const open = await whyNotOwn(dataFolder);
+  const why = (await whyNotOwn(dataFolder)) ?? (await findTheirs(own));
   const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
-  if (open)
-    throw new Error(`${open}. Keep them out of it, or name a folder below your own user folder in ${variable}.`);
-  const theirs = await findTheirs(own);
-  if (theirs)
-    throw new Error(`${theirs}. Move it to another folder, and put a copy back only if you know it as your own.`);
+  if (why)
+    throw new Error(
+      `${why}. Move away what is theirs and keep them out of what is yours, or name a folder below your own user folder in ${variable}.`,
+    );
   await Promise.all(own.map(makePrivate));
 }
 
