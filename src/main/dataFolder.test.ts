@@ -46,10 +46,10 @@ test.skipIf(!canStartStranger)(
   },
 );
 
-test.skipIf(!canStartStranger)(
+test.skipIf(process.platform === 'win32')(
   "a new folder and an earlier version's are taken, whoever's other files lie there",
   async () => {
-    lend('notes.txt');
+    if (canStartStranger) lend('notes.txt');
     await prepareDataFolder(folder);
     expect(statSync(join(folder, 'tavo.db')).mode & 0o077).toBe(0);
     const fresh = join(dirname(folder), 'new', 'tavo');
