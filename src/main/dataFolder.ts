@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { makeNewFilesPrivate, makePrivate } from '#platform/files';
+import { findTheirs, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
 export function dataFolderOf(env: Record<string, string | undefined> = process.env): string {
@@ -20,13 +20,22 @@ export function sharedFolderOf(): string {
 /** The accounts of a service, in its folder or in that of a till that has its own. */
 export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
 
-/** Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. */
+/**
+ * Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. Fails where another
+ * user could read or change the books, as they have made a part of it or can exchange it.
+ */
 export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
-  const own = (await readdir(dataFolder)).filter(isOwnEntry);
-  await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
+  const own = (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
+  const why = (await whyNotOwn(dataFolder)) ?? (await findTheirs(own));
+  const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
+  if (why)
+    throw new Error(
+      `${why}. Move away what is theirs and keep them out of what is yours, or name a folder below your own user folder in ${variable}.`,
+    );
+  await Promise.all(own.map(makePrivate));
 }
 
 /** What belongs to the shop that is here. The rest is the computer's, whichever shop uses it. */

@@ -18,7 +18,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { JsonFile, OWN_DISKS, allWritten, isOpenToOthers, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { JsonFile, OWN_DISKS, allWritten, readJsonFile, whyNotOwn, writeFileWhole, writeJsonFile } from './files';
 import { findProgram } from './programs';
 import { canStartStranger } from './testStranger';
 
@@ -62,6 +62,8 @@ test.skipIf(process.platform === 'win32')('rights are those asked for, also over
 
 const STRANGER = 65_534;
 
+const isOpenToOthers = async (...asked: Parameters<typeof whyNotOwn>) => (await whyNotOwn(...asked)) !== undefined;
+
 test.skipIf(!canStartStranger)(
   'a folder is open to others if they can change it, or put another in its place',
   async () => {
@@ -81,15 +83,20 @@ test.skipIf(!canStartStranger)(
     make('own/theirs', 0o755, STRANGER);
     make('home', 0o750);
     make('home/all', 0o777);
+    // From when others were still let in.
+    make('home/theirs', 0o755, STRANGER);
+    make('home/theirs/below', 0o755);
     symlinkSync(place('own'), place('own/all/link'));
     symlinkSync(place('own/all'), place('own/link'));
     chownSync(place('own/group'), 0, STRANGER);
     const open = ['own/group', 'own/all', 'own/all/below', 'own/sticky', 'own/theirs', 'own/all/link', 'own/link'];
+    open.push('home/theirs', 'home/theirs/below');
     const closed = ['own', 'own/sticky/below', 'home', 'home/all', 'home/to come', 'own/to/come'];
     for (const name of [...open, ...closed])
       expect([name, await isOpenToOthers(place(name))]).toEqual([name, open.includes(name)]);
     const files = { 'own/closed': 0o600, 'own/read': 0o644, 'own/link/replaced': 0o600, 'home/read': 0o755 };
     for (const [name, mode] of Object.entries(files)) writeFileSync(place(name), '', { mode });
+    expect(await whyNotOwn(place('own/link/below'))).toContain(`can change what is in ${place('own/all')}`);
     const read = await Promise.all(Object.keys(files).map((name) => isOpenToOthers(place(name), 'read')));
     expect(read).toEqual([false, true, true, false]);
   },

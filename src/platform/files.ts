@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
-import { constants, type Dirent } from 'node:fs';
-import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
+import { constants, type Dirent, type Stats } from 'node:fs';
+import { chmod, lstat, mkdir, open, opendir, readFile, readdir, readlink, rename, rm, stat } from 'node:fs/promises';
 import { userInfo } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -107,31 +107,58 @@ export const OWN_DISKS = ['/media', '/run/media'].map((folder) => join(folder, u
 
 const RIGHTS = { read: 0o004, write: 0o002 };
 
+/** The system may make anything, as it can read and change everything. */
+const isAnothers = ({ uid }: Stats): boolean => uid !== 0 && uid !== process.getuid?.();
+
+const saysWhose = (path: string): string => `${path} belongs to another user of this computer`;
+
 /**
- * Whether other users of this computer can put files of theirs into a folder, or another folder in its place. With `read`, whether
- * they can read a file. Only Linux tells it of every disk.
+ * Why a file or a folder isn't this user's alone, as the beginning of a sentence: another user of this computer has made it, can
+ * change what is in it, or can put another one in its place. With `read`, also that they can read it. Undefined when it is. Only
+ * Linux tells it of every disk.
  */
-export async function isOpenToOthers(path: string, right: keyof typeof RIGHTS = 'write'): Promise<boolean> {
-  if (process.platform !== 'linux') return false;
+export async function whyNotOwn(path: string, right: keyof typeof RIGHTS = 'write'): Promise<string | undefined> {
+  if (process.platform !== 'linux') return undefined;
   const names = resolve(path).split(sep).filter(Boolean);
+  let isClosed = false;
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
     // What is made there will be this user's.
-    if (!found) return false;
-    const { uid, gid, mode } = found;
-    if (uid !== 0 && uid !== process.getuid?.()) return true;
-    if (found.isSymbolicLink()) return isOpenToOthers(resolve(dirname(place), await readlink(place), ...names), right);
-    const isAlone = gid === uid && (await hasNoMembers(gid));
-    const hasList = async (): Promise<boolean> => !OWN_DISKS.includes(place) && hasAccessList(place);
-    const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasList()));
-    const rights = isGroups ? mode | ((mode & 0o070) >> 3) : mode;
-    if (names.length === 0) return (rights & RIGHTS[right]) !== 0;
+    if (!found) return undefined;
+    if (isAnothers(found)) return saysWhose(place);
+    if (found.isSymbolicLink()) return whyNotOwn(resolve(dirname(place), await readlink(place), ...names), right);
+    // Nobody else has ever got in there, and the owners that a disk names may be another computer's.
+    if (OWN_DISKS.includes(place) && (found.mode & 0o007) === 0) return undefined;
+    // Others may have been in a folder before it was closed to them, so it still counts who has made what lies below.
+    const rights: number = isClosed ? 0 : await rightsOfOthers(place, found);
+    const open = `Other people who use this computer can change what is in ${place}`;
+    if (names.length === 0) return (rights & RIGHTS[right]) === 0 ? undefined : open;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
-    const isSticky = (mode & 0o1000) !== 0;
-    if ((rights & 0o002) !== 0 && !isSticky) return true;
-    // Nobody else gets to what lies below.
-    if ((rights & 0o001) === 0) return false;
+    const isSticky = (found.mode & 0o1000) !== 0;
+    if ((rights & 0o002) !== 0 && !isSticky) return open;
+    isClosed ||= (rights & 0o001) === 0;
   }
+}
+
+/**
+ * The same for what lies in a folder that is this user's alone by now, with all that is below: what another user has made of it. They
+ * could still have it open.
+ */
+export async function findTheirs(paths: readonly string[]): Promise<string | undefined> {
+  if (process.platform !== 'linux') return undefined;
+  const answers = paths.map(async (path) => {
+    const found = await lstat(path).catch(() => undefined);
+    if (found && isAnothers(found)) return saysWhose(path);
+    if (!found?.isDirectory()) return undefined;
+    return findTheirs((await readdir(path).catch(() => [])).map((name) => join(path, name)));
+  });
+  return (await Promise.all(answers)).find(Boolean);
+}
+
+async function rightsOfOthers(path: string, { uid, gid, mode }: Stats): Promise<number> {
+  const isAlone = gid === uid && (await hasNoMembers(gid));
+  const isGroups = ((mode >> 3) & ~mode & 0o007) !== 0 && (!isAlone || (await hasAccessList(path)));
+  return isGroups ? mode | ((mode & 0o070) >> 3) : mode;
 }
 
 /** Where an access list lets others in, the group's right says how far, and this shows that there is one. */

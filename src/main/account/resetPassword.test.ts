@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { chownSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
 import { findProgram } from '#platform/programs';
+import { canStartStranger } from '#platform/testStranger';
 import { accountsPath } from '../dataFolder';
 
 const COMMAND = [process.execPath, '--import', 'tsx', 'src/main/account/resetPassword.ts'];
@@ -111,6 +112,13 @@ test.each([
 ])('changes nothing and says "$why"', async ({ why, answers = [], args = [], env }) => {
   expect(await run([...COMMAND, ...args], answers, env)).toEqual({ code: 1, shown: expect.stringContaining(why) });
   expect([await useToken(), await logIn(OLD)]).toEqual([200, 200]);
+});
+
+test.skipIf(!canStartStranger)('gives no password to accounts that another user of the computer has made', async () => {
+  chownSync(accountsPath(folder), 65_534, 65_534);
+  const { code, shown } = await run(COMMAND, ['amna', NEW, NEW]);
+  expect({ code, shown }).toEqual({ code: 1, shown: expect.stringContaining('belongs to another user') });
+  expect(await logIn(OLD)).toBe(200);
 });
 
 test('makes no data folder where there is none', async () => {

@@ -3,9 +3,8 @@ import { existsSync } from 'node:fs';
 import { accountNamed } from '#cloud/accounts';
 import { setNewPassword } from '#cloud/newPassword';
 import { openCloudStore } from '#cloud/store';
-import { makeNewFilesPrivate } from '#platform/files';
 import { openTerminal, type Terminal } from '#platform/terminal';
-import { accountsPath, dataFolderOf, sharedFolderOf } from '../dataFolder';
+import { accountsPath, dataFolderOf, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { readEnvironment } from '../environment';
 import { explain } from '../failures';
 import { serviceOfTill } from './serviceOfTill';
@@ -24,7 +23,7 @@ async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
   if (process.argv.length > 2)
     throw new Error('Run the command with nothing after it: other users of this computer can read what stands there.');
   const services = servicesHere(await serviceOfTill(dataFolderOf(), readEnvironment().apiBaseUrl));
-  makeNewFilesPrivate();
+  for (const { folder } of services) await prepareDataFolder(folder);
   const stores = services.map(({ folder, name }) => ({ name, folder, store: openCloudStore(accountsPath(folder)) }));
   try {
     const typed = (await ask('Username or email: ')).trim();

@@ -63,6 +63,6 @@ test.skipIf(process.platform !== 'linux')('nothing starts in a folder that other
   onTestFinished(() => rmSync(folder, { recursive: true }));
   chmodSync(folder, 0o777);
   const { ended, shows } = serve(folder, '0');
-  expect(await shows(/(Keep them out|API_BASE_URL)/)).toBe('Keep them out');
+  expect(await shows(/(keep them out|API_BASE_URL)/)).toBe('keep them out');
   expect(await ended).toBe(1);
 });

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
 import { isSameUser } from '#platform/connectionTable';
-import { isOpenToOthers } from '#platform/files';
 import { accountsPath, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { explain } from '../failures';
 
@@ -15,11 +14,6 @@ export async function startSharedCloud(): Promise<Cloud> {
   const folder = sharedFolderOf();
   const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
   await prepareDataFolder(folder);
-  // They could put books or a socket of their own in the place of the service's.
-  if (await isOpenToOthers(folder))
-    throw new Error(
-      `Other people who use this computer can change what is in ${folder}. Keep them out of it, or name a folder below your own user folder in TAVO_CLOUD_DIR.`,
-    );
   const socketFile = process.platform === 'win32' ? undefined : join(folder, `service-${port}.sock`);
   const cloud = await startCloud({
     path: accountsPath(folder),

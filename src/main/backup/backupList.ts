@@ -3,7 +3,7 @@ import { lstat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { SerialQueue } from '#basics/serialQueue';
-import { DamagedFile, isMissing, isOpenToOthers, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { DamagedFile, findTheirs, isMissing, isThere, readJsonFile, whyNotOwn, writeJsonFile } from '#platform/files';
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
@@ -14,8 +14,8 @@ export const MANIFEST_FILE_NAME = 'backup-manifest.json';
 
 export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
 
-/** A disk that fails says nothing of its files. */
-const isGone = (path: string): Promise<boolean> => lstat(path).then(() => false, isMissing);
+/** Another user's file may have taken its place. A disk that fails says nothing of its files. */
+const isGone = (path: string): Promise<boolean> => lstat(path).then(() => findTheirs([path]).then(Boolean), isMissing);
 
 interface Options {
   dataFolder: string;
@@ -54,7 +54,8 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
   };
   const namesIn = async (folder: string): Promise<unknown[]> => {
     if (folder === ownFolder) return [];
-    const names = await readJsonFile(await listIn(folder)).catch(() => undefined);
+    const list = await listIn(folder);
+    const names = (await findTheirs([list])) ? undefined : await readJsonFile(list).catch(() => undefined);
     // Earlier versions kept no list there.
     return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
   };
@@ -62,7 +63,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
   /** Compares the entries of one folder with what lies there now. */
   const compare = async (entries: BackupEntry[], folder: string): Promise<BackupEntry[]> => {
     // Where others may write, they could put backups of theirs on the list.
-    const isInReach = (await isThere(folder)) && !(await isOpenToOthers(folder));
+    const isInReach = (await isThere(folder)) && !(await whyNotOwn(folder));
     const listed = isInReach ? await namesIn(folder) : [];
     const left: BackupEntry[] = [];
     for (const entry of entries)

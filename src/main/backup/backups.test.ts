@@ -24,6 +24,7 @@ import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { allWritten } from '#platform/files';
 import { findProgram } from '#platform/programs';
+import { canStartStranger } from '#platform/testStranger';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
@@ -367,6 +368,28 @@ test.skipIf(process.platform !== 'linux')('no backup goes to a folder that other
   const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
   writeFileSync(join(shared, list), JSON.stringify([fileName, 'forged.tavobackup']));
   expect(await shop.backups.listBackups()).toMatchObject([{ fileName, isDisconnected: true }]);
+});
+
+test.skipIf(!canStartStranger)('what others left in a folder is no backup of the shop once it is closed', async () => {
+  const shared = outside('shared');
+  mkdirSync(shared, { mode: 0o700 });
+  await shop.backups.saveBackupSettings({ folder: shared });
+  sellTea();
+  const replaced = await shop.backups.createBackup('manual');
+  const { path, fileName } = await shop.backups.createBackup('manual');
+  const leave = (name: string, write: (place: string) => void) => {
+    const place = join(shared, name);
+    rmSync(place, { force: true });
+    write(place);
+    chownSync(place, 65_534, 65_534);
+  };
+  for (const name of ['forged.tavobackup', replaced.fileName]) leave(name, (place) => copyFileSync(path, place));
+  const listed = async () => (await shop.backups.listBackups()).filter((one) => !one.isDisconnected);
+  expect(await listed()).toMatchObject([{ fileName }]);
+  const list = readdirSync(shared).find((name) => name.endsWith('.json')) ?? '';
+  copyFileSync(path, join(shared, 'own copy.tavobackup'));
+  leave(list, (place) => writeFileSync(place, JSON.stringify(['own copy.tavobackup', 'forged.tavobackup'])));
+  expect((await listed()).map((one) => one.fileName)).not.toContain('forged.tavobackup');
 });
 
 test.skipIf(process.platform !== 'linux')('no books go to a disk on which others can read every file', async () => {

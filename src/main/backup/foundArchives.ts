@@ -1,7 +1,7 @@
 // The archives themselves know what they are. So a damaged list of them is made anew from their folders.
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { namesIn } from '#platform/files';
+import { findTheirs, namesIn } from '#platform/files';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { isWithin } from '../files/ownFiles';
 import { readShop } from '../shopHere';
@@ -23,12 +23,13 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
-/** Undefined for what is no backup. */
+/** Undefined for what is no backup, or another user's. */
 export async function describeFound(
   folder: string,
   fileName: string,
 ): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
   const path = join(folder, fileName);
+  if (await findTheirs([path])) return undefined;
   const described = await describeArchive(path).catch(() => undefined);
   if (!described?.createdAt) return undefined;
   const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;

@@ -10,7 +10,7 @@ import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { codeOf } from '#basics/errors';
 import { parseJson } from '#basics/parseJson';
-import { flush, isOpenToOthers, moveIntoPlace } from '#platform/files';
+import { flush, moveIntoPlace, whyNotOwn } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
@@ -58,9 +58,10 @@ const namingFullDisk =
 
 /** Others could put a backup of theirs in the place of the shop's, or a file that holds nothing. */
 export async function assertClosedToOthers(folder: string): Promise<void> {
-  if (await isOpenToOthers(folder))
+  const why = await whyNotOwn(folder);
+  if (why)
     throw new Error(
-      `Other people who use this computer can change what is in ${folder}, so no backups are kept there. Choose a folder that only you can change, or a USB stick, in Backup To Computer.`,
+      `${why}, so no backups are kept there. Choose a folder that only you can change, or a USB stick, in Backup To Computer.`,
     );
 }
 
@@ -162,7 +163,7 @@ async function openForOwner(path: string): Promise<WriteStream> {
   await rm(path, { force: true });
   const file = createWriteStream(path, { flags: 'wx', mode: 0o600 });
   await once(file, 'open');
-  if (!(await isOpenToOthers(path, 'read'))) return file;
+  if (!(await whyNotOwn(path, 'read'))) return file;
   file.destroy();
   throw new Error(
     `Other people who use this computer can read every file in ${dirname(path)}, so no backup was made there. Choose a folder on another disk, or a USB stick, in Backup To Computer.`,

@@ -5,7 +5,7 @@ import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } 
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { assertListSize } from '#bridge/channels';
-import { WITHOUT_WAITING, isOpenToOthers, usualRights, writeFileWhole } from '#platform/files';
+import { WITHOUT_WAITING, usualRights, whyNotOwn, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
@@ -90,10 +90,8 @@ export async function assertMayKeepIn(dataFolder: string, folder: string): Promi
 export async function assertMayRestore(dataFolder: string, path: string): Promise<void> {
   if ((await isWithin(dataFolder, path)) && !(await isWithin(join(dataFolder, 'backups'), path)))
     throw new Error("That file belongs to TAVO itself, and can't be restored. Choose another backup.");
-  if (await isOpenToOthers(dirname(path)))
-    throw new Error(
-      `Other people who use this computer can change what is in ${dirname(path)}. Copy the backup to a folder of your own, then choose it there.`,
-    );
+  const why = await whyNotOwn(path);
+  if (why) throw new Error(`${why}. Copy the backup to a folder of your own, then choose it there.`);
 }
 
 const endingOf = (path: string): string => extname(path).slice(1).toLowerCase();
