@@ -12,9 +12,8 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'tavo-data-'));
   folder = join(root, 'tavo');
   // As an earlier version has left it.
-  for (const name of ['cloud', 'images/logos']) mkdirSync(join(folder, name), { recursive: true });
-  for (const name of ['tavo.db', 'cloud/cloud.db', 'images/logos/1.png', 'notes.txt'])
-    writeFileSync(join(folder, name), '');
+  for (const name of ['cloud', 'images']) mkdirSync(join(folder, name), { recursive: true });
+  for (const name of ['tavo.db', 'cloud/cloud.db', 'notes.txt']) writeFileSync(join(folder, name), '');
   chmodSync(root, 0o755);
 });
 afterEach(() => {
@@ -24,7 +23,7 @@ afterEach(() => {
 
 const lend = (name: string) => chownSync(join(folder, name), 65_534, 65_534);
 
-test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', 'images/logos/1.png'])(
+test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', 'images'])(
   'nothing starts on what another user has made: tavo/%s',
   async (name) => {
     lend(name);

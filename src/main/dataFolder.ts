@@ -29,7 +29,7 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const own = (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
-  const why = (await whyNotOwn(dataFolder)) ?? (await findTheirs(own));
+  const why = (await whyNotOwn(dataFolder)) ?? (await findTheirs([...own, accountsPath(dataFolder)]));
   const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
   if (why)
     throw new Error(

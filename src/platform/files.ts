@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { constants, type Dirent, type Stats } from 'node:fs';
-import { chmod, lstat, mkdir, open, opendir, readFile, readdir, readlink, rename, rm, stat } from 'node:fs/promises';
+import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
 import { userInfo } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -140,19 +140,11 @@ export async function whyNotOwn(path: string, right: keyof typeof RIGHTS = 'writ
   }
 }
 
-/**
- * The same for what lies in a folder that is this user's alone by now, with all that is below: what another user has made of it. They
- * could still have it open.
- */
+/** The same for what lies in a folder that is this user's alone by now: another user may have made it before, and still have it open. */
 export async function findTheirs(paths: readonly string[]): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
-  const answers = paths.map(async (path) => {
-    const found = await lstat(path).catch(() => undefined);
-    if (found && isAnothers(found)) return saysWhose(path);
-    if (!found?.isDirectory()) return undefined;
-    return findTheirs((await readdir(path).catch(() => [])).map((name) => join(path, name)));
-  });
-  return (await Promise.all(answers)).find(Boolean);
+  const found = await Promise.all(paths.map((path) => lstat(path).catch(() => undefined)));
+  return paths.filter((_, place) => found[place] && isAnothers(found[place])).map(saysWhose)[0];
 }
 
 async function rightsOfOthers(path: string, { uid, gid, mode }: Stats): Promise<number> {
