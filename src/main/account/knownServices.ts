@@ -23,7 +23,7 @@ const PROOF = z.object({ key: z.string(), signature: z.string(), computer: z.str
 export class StrangeService extends NoAnswer {
   constructor() {
     super(
-      "What answers isn't your shop's service, so nothing was sent to it. Start the service again. If you have set it up anew or put an old copy back, give it another port.",
+      "What answers isn't your shop's service, so nothing was sent to it. Start the service again. If that doesn't help, or if you have set it up anew or put an old copy back, give it another port.",
     );
   }
 }
