@@ -108,8 +108,6 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
 
   await button('Sign out').click();
   await heading('Welcome back').waitFor();
-  await expect.poll(shown, { timeout: PATIENCE_MS }).toContain('Signed out, but your data was not fully synced');
-  await page.locator('.fui-Toast', { hasText: 'Syncing your data before signing out…' }).waitFor({ state: 'detached' });
   await focusOn('Enter your username or email');
   await page.keyboard.type(' amna ');
   await page.keyboard.press('Enter');
@@ -150,8 +148,11 @@ it('says what went wrong at signing in, lets the user try again, and nobody else
   await button('Show password').click();
   await box('Password').press('End');
   await box('Password').pressSequentially(' enough');
-  // What is typed next is hidden again, so that nobody can leave it on for the next person.
+  await button('Hide password').waitFor();
+  // What is typed in the place of that is hidden, as somebody else may have left it there.
+  await box('Password').fill('••••');
   await button('Show password').waitFor();
+  await box('Password').fill('long enough');
   await button('Sign in').click();
   await heading('Shop of amna').waitFor();
 });

@@ -34,7 +34,8 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const takePassword = (typed: string): void => {
     setPassword(typed);
     // The one before may have left it on, with dots in the box, which look like a hidden password.
-    setShown(false);
+    const isTypedOn = password !== '' && typed !== '' && (typed.startsWith(password) || password.startsWith(typed));
+    if (!isTypedOn) setShown(false);
   };
   const enter = async (): Promise<void> => {
     try {
@@ -67,7 +68,7 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
         </Field>
         <Field label="Password" required size="large">
           <Input
-            type={isShown ? 'text' : 'password'}
+            type={isShown && !busy ? 'text' : 'password'}
             value={password}
             onChange={(_, { value }) => takePassword(value)}
             contentBefore={<LockClosed20Regular />}

@@ -93,6 +93,8 @@ export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
     if (Object.keys(found).length > 0) return;
     const tryIt = () =>
       register().catch((refusal: unknown) => {
+        // Who goes to look something up leaves the screen to others.
+        setFields((all) => ({ ...all, password: '', confirmPassword: '' }));
         const refused = fieldErrorsOf(refusal);
         if (!refused) throw refusal;
         showFaults(() => setErrors(refused));
@@ -108,7 +110,7 @@ export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
     setErrors((all) => ({ ...all, phone: validatePhoneLocal(phone.digits, phone.countryIso) }));
   const isIncomplete =
     !phone.digits || !usernameFor(fields.email) || Object.values(fields).some((text) => !text.trim());
-  const passwordType = isShown ? 'text' : 'password';
+  const passwordType = isShown && !busy ? 'text' : 'password';
 
   return (
     <AuthLayout>
