@@ -29,10 +29,10 @@ afterAll(async () => {
 const press = (name: string | RegExp): Promise<void> => office.getByRole('button', { name, exact: true }).click();
 const openTab = (name: string): Promise<void> => office.getByRole('tab', { name }).click();
 
-async function chooseFile(path: string): Promise<void> {
+async function chooseFile(path: string, page = office): Promise<void> {
   const [chooser] = await Promise.all([
-    office.waitForEvent('filechooser'),
-    office.getByText('or browse from your computer').click(),
+    page.waitForEvent('filechooser'),
+    page.getByText('or browse from your computer').click(),
   ]);
   await chooser.setFiles(path);
 }
@@ -271,4 +271,25 @@ it('saves the ticked columns, all lists in one file, and what an accountant impo
   expect(await save('Export for Tally', 'Exported for Tally')).toMatch(
     /^tally-export\.xml\n[^]*<LEDGER NAME="Salt &amp; Pepper">/,
   );
+});
+
+it('imports a list once that two windows import at the same moment', async () => {
+  const list = writeList('sweets.csv', [
+    'Name,Sale Price',
+    ...Array.from({ length: 300 }, (_, row) => `Sweet ${row},50`),
+  ]);
+  const other = await shop.program.openPage();
+  for (const page of [other, office]) {
+    await page.bringToFront();
+    await openListPage(page, 'Utilities', 'Import Data');
+    await page.getByRole('tab', { name: 'Products' }).click();
+    await chooseFile(list, page);
+    await page.getByText('300 new products.').waitFor();
+  }
+  const windows = [office, other];
+  const click = (button: HTMLElement | SVGElement) => button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await Promise.all(windows.map((page) => page.getByRole('button', { name: 'Import 300 rows' }).evaluate(click)));
+  await Promise.any(windows.map((page) => page.getByText('Another window is importing a list').waitFor()));
+  await Promise.any(windows.map((page) => page.getByText('300 created · 0 updated').waitFor()));
+  expect(shop.stored("SELECT count(*) FROM products WHERE name LIKE 'Sweet %'")).toEqual([[300]]);
 });

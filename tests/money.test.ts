@@ -285,6 +285,10 @@ it('does not delete what was ticked in another category, and empties a category 
   await office.getByRole('button', { name: /^Tea/ }).click();
   await button('Delete Category').click();
   await dialog().getByText('"Tea" has 2 expenses recorded against it.').waitFor();
+  // The other window enters one more before the question is answered.
+  const [[categoryId]] = shop.stored("SELECT id FROM expense_categories WHERE name = 'Tea'") as [[number]];
+  await shop.write({ kind: 'createExpense', form: { categoryId, date: '10/01/2026', total: 20, item: 'Cups' } });
+  await dialog().getByText('"Tea" has 3 expenses recorded against it.').waitFor();
   await finish('Delete');
   await expectListed('Rent Rs 0 Tea Rs 0');
   await button('Delete Category').click();

@@ -146,12 +146,21 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await press('Send');
   await closeWith('Done');
 
+  const id = numberIn(`SELECT id FROM companies WHERE name = 'Asif 24'`);
+  const owes = (openingBalance: number) => shop.write({ kind: 'updateParty', id, changes: { openingBalance } });
   await press('Payment reminder');
   await press('SMS');
+  // He pays at the till while the message is read in the office.
+  const message = () => dialog().getByRole('textbox', { name: 'Reminder Message' }).inputValue();
+  await owes(0);
+  await expect.poll(message).toContain('a payment of Rs 0 is due');
+  await press('Send Reminder');
+  await dialog().getByText('Asif 24 has paid in the meantime and owes nothing any more.').waitFor();
+  await owes(1000);
+  await expect.poll(message).toContain('a payment of Rs 1,000 is due');
   await press('Send Reminder');
   await closeWith('Done');
 
-  const id = numberIn(`SELECT id FROM companies WHERE name = 'Asif 24'`);
   await shop.write({ kind: 'updateParty', id, changes: { email: 'asif@shop.pk' } });
   await press('Payment reminder');
   await press('Email');

@@ -23,7 +23,7 @@ function breakingLine(): Line {
   };
 }
 
-async function settleCheque(till: TestTill, result: 'bounced' | 'cleared'): Promise<void> {
+async function settleCheque(till: TestTill, result: 'bounced' | 'open' | 'cleared'): Promise<void> {
   const { cheques, bankAccounts } = await till.books();
   const [id, bankAccountId] = [cheques[0]?.id ?? 0, bankAccounts[0]?.id];
   await till.write({ kind: 'settleCheque', id, result, destination: 'bank', bankAccountId });
@@ -37,6 +37,7 @@ const STEPS = {
   'keep those of the cloud': (till, backup) => till.restore(backup, { answer: 'keep', areDamaged: true }),
   'put the clock back': async () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }),
   'the cheque bounces': (till) => settleCheque(till, 'bounced'),
+  'the cheque is tried again': (till) => settleCheque(till, 'open'),
   'the cheque clears': (till) => settleCheque(till, 'cleared'),
 } satisfies Record<string, (till: TestTill, backup: ReturnType<TestTill['backUp']>) => Promise<unknown>>;
 
@@ -167,9 +168,14 @@ describe.each([
   },
 ])('the cheque of $of', ({ save, balance }) => {
   it.each<{ story: Story }>([
-    { story: ['the cheque bounces', 'back up', 'the cheque clears', 'sync'] },
-    { story: ['lose the answer', 'the cheque bounces', 'back up', 'the cheque clears', 'sync'] },
-    { story: ['lose the answer', 'the cheque bounces', 'the cheque clears', 'back up'] },
+    { story: ['the cheque bounces', 'back up', 'the cheque is tried again', 'the cheque clears', 'sync'] },
+    {
+      story: [
+        ...(['lose the answer', 'the cheque bounces', 'back up'] as const),
+        ...(['the cheque is tried again', 'the cheque clears', 'sync'] as const),
+      ],
+    },
+    { story: ['lose the answer', 'the cheque bounces', 'the cheque is tried again', 'the cheque clears', 'back up'] },
   ])('stays cleared after $story', async ({ story }) => {
     const [front, back] = await openTwoTills(service);
     await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });

@@ -562,7 +562,8 @@ const MONEY_DEEDS = {
       ({ status, amount }) => status !== 'cleared' && isCurrent(scene, amount),
     );
     const { id, amount, status, direction, ref, partyId } = pick(scene, unsettled);
-    const result = status === 'open' && scene.roll(3) === 0 ? 'bounced' : 'cleared';
+    const settled = (): 'bounced' | 'cleared' => (scene.roll(3) === 0 ? 'bounced' : 'cleared');
+    const result = status === 'open' ? settled() : 'open';
     const { form, account } = meansOf(scene, ['cash', 'bank']);
     const deal = scene.model.deals.get(serialOf(amount));
     if (deal?.cheque) deal.cheque.status = result;

@@ -12,7 +12,7 @@ import { afterSign } from '../theme/figures';
 import { windowUpTo } from '../window/layout';
 
 export interface ActionDialogProps extends Omit<FormDialogProps, 'entered' | 'onSubmit' | 'success' | 'children'> {
-  /** The fields in order. Their values are read when the dialog opens; all else may change while it is open. */
+  /** The fields in order. They may change while the dialog is open: what was typed stays, and all else follows. */
   fields?: readonly ActionDialogField[];
   successTitle?: string;
   successMessage?: string;
@@ -65,11 +65,13 @@ export function ActionDialog({
   ...frame
 }: ActionDialogProps) {
   const styles = useStyles();
-  const [values, setValues] = useFreshForm(open, () => startValues(fields));
+  const [typed, setTyped] = useFreshForm(open, (): FieldValues => ({}));
+  const untouched = startValues(fields);
+  const values = { ...untouched, ...typed };
   const [{ errors }, tell] = useFreshForm(open, () => ({ errors: {} as Record<string, string> }));
 
   const change = (key: string, value: string): void => {
-    setValues({ [key]: value });
+    setTyped({ [key]: value });
     // Correcting one value may also make another one valid.
     const stillWrong = checkFields(fields, { ...values, [key]: value });
     const others = Object.entries(errors).filter(([other]) => other !== key && stillWrong[other]);
@@ -86,7 +88,7 @@ export function ActionDialog({
     <FormDialog
       {...frame}
       open={open}
-      entered={values}
+      entered={Object.entries(typed).filter(([key, value]) => value !== untouched[key])}
       success={noSuccess ? undefined : { title: successTitle, message: successMessage, isPartial }}
       onSubmit={submit}
     >

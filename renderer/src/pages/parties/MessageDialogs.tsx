@@ -11,6 +11,7 @@ import {
   bulkTemplate,
   channelOf,
   channelOptions,
+  hasDues,
   partiesWithDues,
   remindAll,
   reminderTemplate,
@@ -98,9 +99,10 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
       successTitle={refusal ? 'Reminder not sent yet' : 'Reminder sent'}
       successMessage={refusal && `${refusal} The reminder is open in your mail program. Send it there.`}
       isPartial={refusal !== undefined}
-      onSubmit={async ({ channel, text = '' }) =>
-        setRefusal(await sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text))
-      }
+      onSubmit={async ({ channel, text = '' }) => {
+        if (!hasDues(party)) throw new Error(`${party.name} has paid in the meantime and owes nothing any more.`);
+        setRefusal(await sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text));
+      }}
     />
   );
 }

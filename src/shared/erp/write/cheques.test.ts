@@ -28,7 +28,11 @@ it('moves money when it clears, once, and gives it back when removed', async () 
   expect(issued).toMatchObject({ type: 'out', customer_id: null, supplier_id: SUPPLIER });
   const id = Number(received?.id);
 
-  for (const result of ['bounced', 'open'] as const) await shop.write({ kind: 'settleCheque', id, result });
+  await shop.write({ kind: 'settleCheque', id, result: 'bounced' });
+  await expect(shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' })).rejects.toThrow(
+    'marked as bounced',
+  );
+  await shop.write({ kind: 'settleCheque', id, result: 'open' });
   expect(shop.rows('SELECT * FROM bank_go')).toEqual([]);
   await shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' });
   await shop.write({

@@ -29,9 +29,11 @@ export const chequeWrites = {
   async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy, assertOpen }) {
     const cheque = await storedCheque(exec, id);
     if (!cheque) return [];
-    // Another window may have been first, and its money must not come in twice.
-    if (cheque.paid || parseChequeStatus(cheque.note) === 'cleared')
-      throw new Error('This cheque has already been cleared.');
+    // Another window may have been first. No money comes in twice, nor from a cheque that the bank sent back.
+    const status = parseChequeStatus(cheque.note);
+    if (cheque.paid || status === 'cleared') throw new Error('This cheque has already been cleared.');
+    if (result === 'cleared' && status === 'bounced')
+      throw new Error('This cheque has been marked as bounced. Reopen it if it can be withdrawn after all.');
     const settled = updateRow('payments', id, {
       note: encodeChequeStatus(result),
       last_updated: new Date().toISOString(),

@@ -5,6 +5,7 @@ import {
   clearExpenseCategoryAction,
   deleteExpenseAction,
   deleteExpenseCategoryAction,
+  useFromBooks,
   type ExpenseCategoryRow,
   type ExpenseRow,
 } from '#data/books';
@@ -31,7 +32,7 @@ const useStyles = makeStyles({ choice: { alignSelf: 'center', textAlign: 'start'
 export function DeleteCategoryDialog({ category, ...frame }: DialogState & { category: ExpenseCategoryRow }) {
   const styles = useStyles();
   const { id, name } = category;
-  const [count] = useState(() => EXPENSE_TXNS[id]?.length ?? 0);
+  const count = useFromBooks(() => EXPENSE_TXNS[id]?.length ?? 0, [id], 'expenseTxns');
   const [mode, setMode] = useState('expenses');
 
   const remove = (): Promise<boolean> => {

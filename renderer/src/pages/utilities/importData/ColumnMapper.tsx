@@ -4,7 +4,7 @@ import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
-import { Dropdown, NoticeBar, ReasonButton, windowUpTo } from '#kit';
+import { Dropdown, NoticeBar, ReasonButton, notify, windowUpTo, type ToastMessage } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportChoices } from '#shared/settings/settings';
@@ -49,6 +49,12 @@ const markOf = (text: string): string => {
   let mark = 0;
   for (let at = 0; at < text.length; at++) mark = (mark * 31 + text.charCodeAt(at)) | 0;
   return String(mark);
+};
+
+const ONE_AT_A_TIME: ToastMessage = {
+  title: 'Another window is importing a list',
+  body: 'Wait until it has finished. Then this page shows what is still new.',
+  intent: 'warning',
 };
 
 const NOTHING_CHOSEN: ImportChoices = { mapping: {}, answers: {} };
@@ -106,10 +112,13 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
-  const start = async (): Promise<void> => {
-    setResult(undefined);
-    setResult({ parsed, result: await runImport(domain, plan) });
-  };
+  // Two windows that import the same list would both find that the books lack its rows.
+  const start = (): Promise<void> =>
+    navigator.locks.request('tavo.import', { ifAvailable: true }, async (isAlone) => {
+      if (!isAlone) return void notify(ONE_AT_A_TIME);
+      setResult(undefined);
+      setResult({ parsed, result: await runImport(domain, plan) });
+    });
 
   return (
     <div className={styles.sides}>
