@@ -175,7 +175,7 @@ export function registerSyncIpc(
   let lastSync: Promise<WipeOutcome> | undefined;
   const syncForLast = async (session: SyncSession): Promise<WipeOutcome> => {
     const { running, lastError, pendingCount } = await engine.start(session);
-    // Whoever has come in since syncs the rest.
+    // Whoever has come in since syncs on.
     if ((await signedIn.latestChange()).isSomebodyIn) return { kind: 'kept' };
     engine.clearSession();
     // The till's own service is a part of it.
@@ -187,6 +187,8 @@ export function registerSyncIpc(
   };
   bridge.register('sync', {
     start: async (_caller, session) => {
+      // It would end the last one, and with it what only the owner may send, such as a smaller role.
+      await lastSync?.catch(() => undefined);
       const token = await tokens.tokenOf(session.token);
       // With the token of another account, the books would go there.
       if (await signedIn.isOwnToken(token))
