@@ -273,23 +273,20 @@ it('saves the ticked columns, all lists in one file, and what an accountant impo
   );
 });
 
-it('imports a list once that two windows import at the same moment', async () => {
-  const list = writeList('sweets.csv', [
-    'Name,Sale Price',
-    ...Array.from({ length: 300 }, (_, row) => `Sweet ${row},50`),
-  ]);
+it('imports nothing while another window does, as both would add what the books lack', async () => {
+  const name = `Sweet ${Date.now()}`;
+  const list = writeList('sweets.csv', ['Name,Sale Price', `${name},50`]);
   const other = await shop.program.openPage();
-  for (const page of [other, office]) {
-    await page.bringToFront();
-    await openListPage(page, 'Utilities', 'Import Data');
-    await page.getByRole('tab', { name: 'Products' }).click();
-    await chooseFile(list, page);
-    await page.getByText('300 new products.').waitFor();
-  }
-  const windows = [office, other];
-  const click = (button: HTMLElement | SVGElement) => button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
-  await Promise.all(windows.map((page) => page.getByRole('button', { name: 'Import 300 rows' }).evaluate(click)));
-  await Promise.any(windows.map((page) => page.getByText('Another window is importing a list').waitFor()));
-  await Promise.any(windows.map((page) => page.getByText('300 created · 0 updated').waitFor()));
-  expect(shop.stored("SELECT count(*) FROM products WHERE name LIKE 'Sweet %'")).toEqual([[300]]);
+  await other.evaluate(() => void navigator.locks.request('tavo.import', () => new Promise(() => undefined)));
+  await office.bringToFront();
+  await openListPage(office, 'Utilities', 'Import Data');
+  await office.getByRole('tab', { name: 'Products' }).click();
+  await chooseFile(list, office);
+  const start = office.getByRole('button', { name: 'Import 1 row' });
+  await start.click();
+  await office.getByText('Another window is importing a list').first().waitFor();
+  expect(shop.stored(`SELECT count(*) FROM products WHERE name = '${name}'`)).toEqual([[0]]);
+  await other.close();
+  await start.click();
+  await office.getByText('1 created · 0 updated').waitFor();
 });
