@@ -74,7 +74,7 @@ export function followOwnersChanges(options: Options): void {
   };
   sync.engine.onPullCompleted(async (run) => {
     const userId = await signedIn.userId();
-    if (userId !== undefined) await followRole(run, userId);
+    if (userId !== undefined && (await signedIn.rights()).kind === 'limited') await followRole(run, userId);
   });
   const endOnceNoSaleIsOpen = (token: string, reason = ''): void =>
     runOnceNoSaleIsOpen(() => endSignIn(token, reason), 'The end of a sign-in');
