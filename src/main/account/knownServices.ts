@@ -97,7 +97,8 @@ async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typ
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }
 
-async function readShort(answer: AsyncIterable<Buffer>): Promise<string> {
+/** Empty if it is longer than a few words need. */
+export async function readShort(answer: AsyncIterable<Buffer>): Promise<string> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of answer) {
