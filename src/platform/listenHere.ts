@@ -22,7 +22,12 @@ export async function listenHere(server: Server, fixedAddress?: string): Promise
       const { address, port } = server.address() as AddressInfo;
       return `${address}:${port}`;
     } catch (error) {
-      if (codeOf(error) !== 'EADDRINUSE' || tries === MOST_TRIES) throw error;
+      if (codeOf(error) !== 'EADDRINUSE') throw error;
+      if (tries === MOST_TRIES)
+        throw new Error(
+          'Another program holds all ports of this computer. Restart the computer, and start TAVO before others sign in.',
+          { cause: error },
+        );
     }
   }
 }

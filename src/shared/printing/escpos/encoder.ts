@@ -66,7 +66,8 @@ export class EscPosEncoder {
   }
 
   /** Text that is too long goes on in the next line. */
-  line(text = '', { align = 'left', ...style }: TextStyle = {}): void {
+  line(typed = '', { align = 'left', ...style }: TextStyle = {}): void {
+    const text = withoutGaps(typed);
     if (isBeyondCodePage437(text)) this.row([{ text, width: this.columns, align }], style);
     else
       for (const line of wrap(text, this.columns))
@@ -78,7 +79,8 @@ export class EscPosEncoder {
   }
 
   /** Each cell's text stays in its own columns. */
-  row(cells: readonly Cell[], style: TextStyle = {}): void {
+  row(typed: readonly Cell[], style: TextStyle = {}): void {
+    const cells = typed.map((cell) => ({ ...cell, text: withoutGaps(cell.text) }));
     if (cells.some(({ text }) => isBeyondCodePage437(text))) {
       this.setStyle(style);
       this.parts.push({ cells, bold: this.bold, italic: this.italic });
@@ -194,9 +196,18 @@ function linesOf(cells: readonly Cell[]): string[] {
   );
 }
 
+const LINE_BREAK = /\r\n|\r|\n/;
+
+/** Of blank lines in a row only the first, or a name that looks right on every screen could empty the paper roll. */
+const withoutGaps = (text: string): string =>
+  text
+    .split(LINE_BREAK)
+    .filter((line, at, all) => at === 0 || [line, all[at - 1] ?? ''].some((one) => printable(one).trim() !== ''))
+    .join('\n');
+
 /** Breaks between words, and inside a word only when it is longer than a whole line. */
 function wrap(text: string, width: number): string[] {
-  return text.split(/\r\n|\r|\n/).flatMap((paragraph) => {
+  return text.split(LINE_BREAK).flatMap((paragraph) => {
     const lines: string[] = [];
     let rest = printable(paragraph).trimEnd();
     while (rest.length > width) {

@@ -21,10 +21,15 @@ const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8)
 /** The width in dots of a line of text. */
 const printableWidth = (columns: number): number => Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;
 
-/** The picture in black and white, as wide as the given share of a line of text, in its own proportions. */
+/**
+ * The picture in black and white, as wide as the given share of a line of text, in its own proportions. No picture is taller than
+ * the line is wide.
+ */
 export function toRaster(picture: Picture, columns: number, share: number): Raster {
-  const width = Math.min(printableWidth(columns), roundTo8(Math.round(printableWidth(columns) * share)));
-  return inBlackAndWhite(picture, width, roundTo8(Math.round((width * picture.height) / (picture.width || 1))));
+  const line = printableWidth(columns);
+  const proportion = picture.height / (picture.width || 1);
+  const width = Math.min(line * share, line / proportion);
+  return inBlackAndWhite(picture, Math.min(line, roundTo8(width)), roundTo8(width * proportion));
 }
 
 function inBlackAndWhite(picture: Picture, width: number, height: number): Raster {

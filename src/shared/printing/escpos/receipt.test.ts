@@ -183,6 +183,7 @@ test.each([
   ['marks that show nothing', '\u2068Tea\u2069', 'Tea'],
   ['an accent that stands apart', 'Cafe\u0301 ½ £', 'Café ½ £'],
   ['a command for the printer', 'Tea\x1bp\x00', 'Tea?p?'],
+  ['a gap of many lines', 'Ali\n\n\n\u200B\n \nShop', 'Ali*\n**\n*Shop'],
   ['a word longer than the line', `a ${'x'.repeat(40)}`, `a*\n*${'x'.repeat(38)}*\n*xx`],
 ])('%s in a name', async (_case, partyName, expected) => {
   expect((await print({ doc: { partyName } })).join('\n')).toContain(`*Bill To:*\n*${expected}*\n─`);
@@ -306,7 +307,7 @@ test('a receipt is told from a job that opens the drawer, and from one that coul
   const receipt = await bytesOf({
     images: { logoDataUrl: 'logo' },
     doc: { items: [item('چائے')] },
-    loadImage: async () => drawn,
+    loadImage: async () => ({ ...drawn, width: 6, height: 600 }),
     drawTexts: async (texts) => texts.map(() => drawn),
   });
   const topLogo = [0x1c, 0x28, 0x45, 6, 0, 62, 2, 32, 32, 48, 49];
