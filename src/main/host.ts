@@ -146,8 +146,8 @@ export async function startHost(
   // With more, a script that somebody has left in a tab would have the next person wait for their first try.
   const signIns = new Pace(FREE_TRIES - 1, Infinity);
   const pages = await servePages(environment.isDevelopment);
-  /** What was typed last on each page. A registration ends with a code, without it. */
-  const typed = new Map<string | undefined, string>();
+  /** The password of the latest registration, which ends with a code alone. */
+  let registered: string | undefined;
   const webServer = await startWebServer({
     bridge,
     cloud: apiBaseUrl,
@@ -160,24 +160,25 @@ export async function startHost(
         if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
         if (!signsIn) return;
-        if (password !== undefined) typed.set(page, password);
         if (await hasStaff(dataFolder, getDb))
-          await assertOwnerFirst(dataFolder, environment.apiBaseUrl, typed.get(page) ?? '');
+          await assertOwnerFirst(dataFolder, environment.apiBaseUrl, password ?? registered ?? '');
+        if (registers) registered = password ?? registered;
       },
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.
         readTillKey({ secrets, newOwnKey: cloud?.newTillKey }, await signedIn.cloudBooks()).catch(() => undefined),
-      async takeAnswer(answer, page) {
+      async takeAnswer(answer, page, password) {
         // While shops are exchanged, nobody can tell whose data is here.
         await bridge.untilFree();
         await signedIn.takeAnswer(answer, page);
-        const password = typed.get(page);
-        if (password !== undefined && (await signedIn.rights()).kind === 'owner')
-          await noteOwnersSignIn(dataFolder, environment.apiBaseUrl, password).catch((error: unknown) =>
+        const typed = password ?? registered;
+        if (typed !== undefined && (await signedIn.rights()).kind === 'owner') {
+          registered = undefined;
+          await noteOwnersSignIn(dataFolder, environment.apiBaseUrl, typed).catch((error: unknown) =>
             log.warn({ err: error }, "The owner's sign-in could not be noted"),
           );
-        if (bridge.shift.isSomebodyIn) typed.delete(page);
+        }
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),
         );

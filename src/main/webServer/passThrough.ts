@@ -37,7 +37,7 @@ export interface PageGuard {
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
   tillKey(): Promise<string | undefined>;
   /** Gets each answer to a sign-in before its `page`. Answers what that may have of it, or fails with a sentence. */
-  takeAnswer(answer: string, page: string | undefined): Promise<string>;
+  takeAnswer(answer: string, page: string | undefined, password: string | undefined): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
   /** The service's own key, for the calls that a page sends with an empty one. */
@@ -85,11 +85,10 @@ export function passThrough(
     const headers = pick(request, SENT_ON);
     const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
     const body = guard && known?.signsIn ? await readShort(request) : undefined;
+    const password = passwordIn(body);
     const refusal =
       guard &&
-      (known
-        ? await guard.allow(known, page, passwordIn(body)).then(() => undefined, messageOf)
-        : 'No page does that.');
+      (known ? await guard.allow(known, page, password).then(() => undefined, messageOf) : 'No page does that.');
     if (refusal !== undefined) return refuse(403, refusal);
     const agent = await guard?.check();
     if (guard) {
@@ -109,7 +108,7 @@ export function passThrough(
         const handBack = async (): Promise<void> => {
           const said = (await buffer(answer)).toString();
           const refused = (error: unknown): void => refuse(403, messageOf(error));
-          const taken = await guard.takeAnswer(said, page).catch(refused);
+          const taken = await guard.takeAnswer(said, page, password).catch(refused);
           if (taken === undefined) return;
           onSignIn?.(page);
           const body = Buffer.from(taken);
