@@ -38,7 +38,7 @@ export async function startBrowserBuildServer({
   const told: Deployment = { ...deployment, apiBaseUrl: CLOUD_PATH };
   const google = deployment.googleWebClientId ? [GOOGLE_BUTTON] : [];
   const policy = [
-    contentPolicyFor([...framed, ...google]),
+    contentPolicyFor([...framed, ...google], true),
     ["script-src 'self' 'wasm-unsafe-eval'", ...google].join(' '),
     ["connect-src 'self'", ...google].join(' '),
   ].join('; ');

@@ -54,11 +54,12 @@ interface WebServerOptions {
   colours?: () => string;
 }
 
-export const contentPolicyFor = (framed: string[]): string =>
+/** Only another cloud service has pictures at addresses outside. They tell whoever answers there when one is shown. */
+export const contentPolicyFor = (framed: string[], hasPicturesOutside: boolean): string =>
   [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: https:",
+    `img-src 'self' data: blob:${hasPicturesOutside ? ' https:' : ''}`,
     "media-src 'self' data: blob:",
     "font-src 'self' data:",
     // Not the screens' own origin: an outside page in a frame could open them there, and they would have the key.
@@ -80,7 +81,7 @@ export async function startWebServer({
   pages,
   onServer,
   framed = [],
-  contentPolicy = contentPolicyFor(framed),
+  contentPolicy = contentPolicyFor(framed, cloud.startsWith('https:')),
   clock,
   log,
   colours = () => 'light',
