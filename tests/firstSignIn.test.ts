@@ -1,7 +1,7 @@
 // Who gets in on a computer that the shop's owner hasn't used yet, and who stays in when the program ends.
 import { mkdirSync, rmdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { startTestService, type TestService } from '#main/sync/testTills';
 import { resolveRole } from '#shared/permissions/roles';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
@@ -103,4 +103,18 @@ it("lets no new shop in beside one with staff, also once a sign-out has emptied 
   await tryToSignIn(page, 'shop2', 'long enough');
   await page.getByRole('button', { name: 'Put it away and sign in' }).click();
   await page.getByText('This shop has staff').waitFor();
+}, 180_000);
+
+it('lets only the owner in at another service, with the password that they last used here', async () => {
+  const other = await startTestService();
+  onTestFinished(() => other.close());
+  await other.openShop('shop1@shop.pk');
+  env.API_BASE_URL = other.cloud.origin;
+  await program.stop();
+  await program.start();
+  page = await program.openPage();
+  await tryToSignIn(page, 'shop1', 'of somebody else');
+  await page.getByText("Let the shop's owner sign in first").waitFor();
+  await signIn(page, 'shop1', 'long enough');
+  await expect.poll(sync, { timeout: 30_000 }).toBeNull();
 }, 180_000);

@@ -26,10 +26,10 @@ import { SYNC_STEPS } from '#shared/sync/steps';
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
-import { finishExchange, moveShops } from './account/exchange';
+import { finishExchange, hasStaff, moveShops } from './account/exchange';
 import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
-import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
+import { assertOwnerFirst, noteOwnersSignIn, noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
 import { noteShop, readShop } from './shopHere';
 import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
@@ -146,17 +146,23 @@ export async function startHost(
   // With more, a script that somebody has left in a tab would have the next person wait for their first try.
   const signIns = new Pace(FREE_TRIES - 1, Infinity);
   const pages = await servePages(environment.isDevelopment);
+  /** What was typed last on each page. A registration ends with a code, without it. */
+  const typed = new Map<string | undefined, string>();
   const webServer = await startWebServer({
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      async allow({ needs, registers, signsIn }, page) {
+      async allow({ needs, registers, signsIn }, page, password) {
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         if (signsIn && !registers && bridge.isTab(page) && !signIns.allows(page))
           throw new Error('You have tried to sign in several times. Load this page anew, then try again.');
         // It could take the place of their account, which the tills haven't sent anything to yet.
         if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
+        if (!signsIn) return;
+        if (password !== undefined) typed.set(page, password);
+        if (await hasStaff(dataFolder, getDb))
+          await assertOwnerFirst(dataFolder, environment.apiBaseUrl, typed.get(page) ?? '');
       },
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
@@ -166,6 +172,12 @@ export async function startHost(
         // While shops are exchanged, nobody can tell whose data is here.
         await bridge.untilFree();
         await signedIn.takeAnswer(answer, page);
+        const password = typed.get(page);
+        if (password !== undefined && (await signedIn.rights()).kind === 'owner')
+          await noteOwnersSignIn(dataFolder, environment.apiBaseUrl, password).catch((error: unknown) =>
+            log.warn({ err: error }, "The owner's sign-in could not be noted"),
+          );
+        if (bridge.shift.isSomebodyIn) typed.delete(page);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),
         );

@@ -48,7 +48,7 @@ export function takeInEarlierStaff(store: CloudStore): void {
     COMMIT;`);
 }
 
-const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions'];
+const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions', 'last_updated'];
 
 /** Only the permissions are a record. Every till fetches them all. */
 function pick(sent: Fields): Fields {
@@ -91,6 +91,8 @@ export class Roster {
     const known = this.find(kind, { id, client_uid });
     if (known?.gone) return known;
     const kept = { ...known?.fields, ...pick(fields) };
+    // Two tills may have edited different fields, in either order.
+    if (known && str(known.fields.last_updated) > str(kept.last_updated)) kept.last_updated = known.fields.last_updated;
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
       : this.store.prepare(ADD).run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept), Number(id) || 0);

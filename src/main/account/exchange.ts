@@ -33,11 +33,14 @@ const HAS_STAFF =
 const areStaffIn = (db: Database): boolean =>
   db.prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get() !== undefined;
 
+export const hasStaff = async (dataFolder: string, db: () => Database): Promise<boolean> =>
+  (await readShop(dataFolder))?.hasStaff || areStaffIn(db());
+
 /** Notes beside the shop whether it has staff, as the books don't always know. To be called after each sync. */
 export async function followStaff(dataFolder: string, db: Database, isWhole: boolean): Promise<void> {
-  const hasStaff = areStaffIn(db);
+  const isAnyIn = areStaffIn(db);
   // After a sync that failed, they may only not have come.
-  if (hasStaff || isWhole) await noteStaff(dataFolder, hasStaff);
+  if (isAnyIn || isWhole) await noteStaff(dataFolder, isAnyIn);
 }
 
 /**
@@ -53,7 +56,7 @@ export async function findFolderOf(
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
-  if ((await readShop(dataFolder))?.hasStaff || areStaffIn(db())) throw new Error(HAS_STAFF);
+  if (await hasStaff(dataFolder, db)) throw new Error(HAS_STAFF);
   return undefined;
 }
 

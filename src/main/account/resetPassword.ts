@@ -7,7 +7,8 @@ import { openTerminal, type Terminal } from '#platform/terminal';
 import { accountsPath, dataFolderOf, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { readEnvironment } from '../environment';
 import { explain } from '../failures';
-import { serviceOfTill } from './serviceOfTill';
+import { readShop } from '../shopHere';
+import { noteOwnersPassword, serviceOfTill } from './serviceOfTill';
 
 const terminal = openTerminal();
 try {
@@ -37,6 +38,8 @@ async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
     if (password !== (await askInSecret('New password again: ')))
       throw new Error('The two passwords differ. Try again.');
     await setNewPassword(store, account.id, password);
+    const shop = await readShop(dataFolderOf()).catch(() => undefined);
+    if (shop?.email === account.email.toLowerCase()) await noteOwnersPassword(dataFolderOf(), password);
     return `The password of ${account.username} at ${name} is changed. Sign in with the new one, once on each till: until then it shares no books. The logins of your staff stay: see under Sync & Share whether you know all of them.`;
   } finally {
     for (const { store } of stores) store.close();
@@ -54,11 +57,11 @@ function servicesHere(apiBaseUrl: string): Service[] {
     throw new Error('The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.');
   const shared = { name: 'the service that tills share', folder: sharedFolderOf() };
   const own = { name: 'this till alone', folder: dataFolderOf() };
-  const asked = apiBaseUrl ? [shared] : [shared, own];
-  const found = asked.filter(({ folder }) => existsSync(accountsPath(folder)));
-  if (found.length > 0) return found;
+  const here = [shared, own].filter(({ folder }) => existsSync(accountsPath(folder)));
+  // A till whose service is on another computer may still have accounts that it has left.
+  if (here.length > 0) return apiBaseUrl && here.includes(shared) ? [shared] : here;
   throw new Error(
-    `No accounts were found in ${asked.map(({ folder }) => folder).join(' or ')}. Run this on the computer that keeps them, as the user who runs TAVO or its service there, with the same TAVO_DATA_DIR or TAVO_CLOUD_DIR.`,
+    `No accounts were found in ${shared.folder} or ${own.folder}. Run this on the computer that keeps them, as the user who runs TAVO or its service there, with the same TAVO_DATA_DIR or TAVO_CLOUD_DIR.`,
   );
 }
 

@@ -27,7 +27,6 @@ import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
-import { DISMISSED } from '#shared/sync/push/staff';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
@@ -174,10 +173,10 @@ async function keepStaff(exec: ErpExecutor, areReadable: boolean): Promise<void>
       { sql: `INSERT INTO main.${table} (${all}) SELECT ${all} FROM replaced.${table}` },
     ]);
   }
-  const dismissed = `key > '${DISMISSED}' AND key < '${DISMISSED}~'`;
+  const ofStaff = "key > 'staff.' AND key < 'staff.~'";
   await exec.writeTx([
-    { sql: `DELETE FROM main.app_kv WHERE ${dismissed}` },
-    { sql: `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE ${dismissed}` },
+    { sql: `DELETE FROM main.app_kv WHERE ${ofStaff}` },
+    { sql: `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE ${ofStaff}` },
   ]);
 }
 

@@ -1,6 +1,7 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
 import { words } from '#basics/words';
 import { isAny, type ErpExecutor } from '#shared/db/executor';
+import { NOW } from '#shared/db/migrations/schema';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
@@ -8,11 +9,9 @@ import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
   isAny(exec, '(SELECT id FROM shared_users UNION ALL SELECT id FROM custom_roles)');
 
-/** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
-const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 /**
  * SQL for an edit of a row with these columns. The push sends only what is otherwise than it `was` when the service last heard
- * of it.
+ * of it. The time makes the row pending. Two quick edits never get the same one.
  */
 const edited = (columns: string): string =>
   `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), '')),

@@ -277,6 +277,65 @@ it('shuts out again whom an older copy of the service brings back', async () => 
   expect([await signIn(), await names(second)]).toEqual([null, []]);
 });
 
+/** Other things that the owner did meanwhile don't bring the old rights back. */
+const takeRights = async ({ till, username, saveUser, saveRole }: Awaited<ReturnType<typeof openShop>>) => {
+  await saveRole(LOOKS);
+  await saveUser({ localId: 'u_2', name: 'Sana', username: `${username}.sana`, role: 'salesman', permissions: '{}' });
+  await till.staff.removeUser('u_3');
+};
+const openShopWithStaff = async () => {
+  const shop = await openShop();
+  await shop.saveRole(SELLS);
+  await shop.saveUser({ password: PASSWORD });
+  await shop.saveUser({ localId: 'u_2', name: 'Sana', username: `${shop.username}.sana`, role: 'manager' });
+  await shop.saveUser({ localId: 'u_3', name: 'Zara', username: `${shop.username}.zara`, role: 'manager' });
+  return shop;
+};
+const rightsIn = (till: TestTill) =>
+  till.db
+    .prepare(
+      `SELECT users.name, role, coalesce(own.permissions, users.permissions)
+        FROM shared_users AS users LEFT JOIN custom_roles AS own ON own.local_id = role ORDER BY users.name`,
+    )
+    .raw()
+    .all();
+const LESS = [
+  ['Bilal', 'role_1', JSON.stringify(LOOKS)],
+  ['Sana', 'salesman', '{}'],
+];
+
+it('gives nobody a right back by an older copy of the service', async () => {
+  const shop = await openShopWithStaff();
+  const [{ till }, second] = [shop, shop.other()];
+  await untilQuiet(till, second);
+  const copy = service.cloud.store.serialize();
+  await takeRights(shop);
+  await untilQuiet(till, second);
+  await service.putBack(copy, [till, second]);
+  await untilQuiet(second, till);
+  expect([rightsIn(till), rightsIn(second)]).toEqual([LESS, LESS]);
+  expect(await shop.signIn()).toMatchObject({ tavo_permissions: LOOKS });
+});
+
+it('gives nobody a right back when the till returns to a service', async () => {
+  const shop = await openShopWithStaff();
+  const { till } = shop;
+  await untilQuiet(till);
+  const before = till.session;
+  const anew = await startTestService();
+  onTestFinished(() => anew.close());
+  till.session = await anew.signIn('owner@shop.pk');
+  await untilQuiet(till);
+  await takeRights(shop);
+  await untilQuiet(till);
+  till.session = before;
+  await untilQuiet(till);
+  const second = shop.other();
+  await untilQuiet(second);
+  expect([rightsIn(till), rightsIn(second)]).toEqual([LESS, LESS]);
+  expect(await shop.signIn()).toMatchObject({ tavo_permissions: LOOKS });
+});
+
 it('keeps whom an older copy of the service has lost apart from whoever is hired next', async () => {
   const { till, saveUser, names, other } = await openShop();
   await untilQuiet(till);

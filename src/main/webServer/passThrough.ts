@@ -1,7 +1,9 @@
 import { request as httpRequest, type Agent, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { buffer } from 'node:stream/consumers';
+import { z } from 'zod';
 import { messageOf } from '#basics/errors';
+import { parseJson } from '#basics/parseJson';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
 import { connectHere } from '#platform/callHere';
@@ -15,10 +17,20 @@ const SENT_ON = [
 ];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
+/** A sign-in or a registration has a few hundred characters. */
+const MOST_BYTES = 10_000;
+const SIGN_IN = z.object({
+  password: z.string().optional(),
+  data: z.object({ password: z.string().optional() }).optional(),
+});
+
 /** Guards what pages of a program with a host can reach: only the calls that are known, and no token. */
 export interface PageGuard {
-  /** Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. */
-  allow(call: PageCall, page: string | undefined): Promise<void>;
+  /**
+   * Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. `password` is what a sign-in or
+   * a registration sends.
+   */
+  allow(call: PageCall, page: string | undefined, password: string | undefined): Promise<void>;
   /**
    * Runs before each call, and answers the agent that it has to go by. It fails if another program answers in the service's
    * place.
@@ -74,8 +86,12 @@ export function passThrough(
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
     const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
+    const body = guard && known?.signsIn ? await readShort(request) : undefined;
     const refusal =
-      guard && (known ? await guard.allow(known, page).then(() => undefined, messageOf) : 'No page does that.');
+      guard &&
+      (known
+        ? await guard.allow(known, page, passwordIn(body)).then(() => undefined, messageOf)
+        : 'No page does that.');
     if (refusal !== undefined) return refuse(403, refusal);
     const agent = await guard?.check();
     if (guard) {
@@ -84,6 +100,7 @@ export function passThrough(
       if (tillKey) headers.authorization = `Bearer ${tillKey}`;
       else await putTokenIn(headers, guard);
     }
+    if (body !== undefined) for (const name of ['content-length', 'transfer-encoding']) delete headers[name];
     if (response.destroyed) return;
     const isHere = target.protocol === 'http:';
     const send = isHere ? httpRequest : httpsRequest;
@@ -110,13 +127,31 @@ export function passThrough(
     });
     call.on('error', fail);
     response.on('close', () => call.destroy());
-    request.pipe(call);
+    if (body === undefined) request.pipe(call);
+    else call.end(body);
   };
   void forward().catch((error: unknown) => {
     if (error instanceof StrangeService) refuse(502, error.message);
     else fail();
   });
   return true;
+}
+
+function passwordIn(body: string | undefined): string | undefined {
+  const { data } = SIGN_IN.safeParse(parseJson(body));
+  return data?.password ?? data?.data?.password;
+}
+
+/** Empty if it is longer than a few words need. */
+async function readShort(message: AsyncIterable<Buffer>): Promise<string> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of message) {
+    parts.push(part);
+    size += part.length;
+    if (size > MOST_BYTES) return '';
+  }
+  return Buffer.concat(parts).toString();
 }
 
 async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {

@@ -6,6 +6,9 @@ import { isPlainObject } from '../settings/merge';
 import { note, noted } from '../db/noted';
 import { SYNCED, type SyncedTable } from './sharing';
 
+/** How the keys in `app_kv` begin that say when the till left these books of TAVO's own service for others. */
+export const LEFT = 'staff.left.';
+
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
 export function cloudBooksIn(answer: object): string | undefined {
   const additions = 'sync_additions' in answer ? answer.sync_additions : undefined;
@@ -22,7 +25,11 @@ export async function linkToCloudBooks(
   const before = await linkedCloudBooks(exec);
   if (before === cloudBooks) return;
   if (cloudBooks === null) await forgetCursors();
-  await exec.writeTx([...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW), note(CLOUD_BOOKS_KEY, cloudBooks)]);
+  await exec.writeTx([
+    ...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW),
+    ...(before === null ? [] : [note(LEFT + before, new Date().toISOString())]),
+    note(CLOUD_BOOKS_KEY, cloudBooks),
+  ]);
 }
 
 export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);

@@ -6,7 +6,7 @@ import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type Values } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
 import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
-import { commit, inStep, putRow, storedRows } from './rowWriter';
+import { commit, inStep, putRow, storedRows, type StoredRow } from './rowWriter';
 
 export const CUSTOM_ROLES: PullEntityConfig = {
   table: 'custom_roles',
@@ -15,7 +15,8 @@ export const CUSTOM_ROLES: PullEntityConfig = {
   cursorFields: ['updated_at'],
   totalPagesPath: ['total_pages'],
   knownBy: ['local_id'],
-  async overrides({ exec }, { row, stored }) {
+  async overrides({ exec }, { row, values, stored }) {
+    if (stored && (await isSentAgain(exec, 'custom_roles', stored, values))) return null;
     // With its old `local_id`, the till that made the role can change it again after its books were emptied.
     const named = str(row.local_id);
     const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
@@ -26,6 +27,24 @@ export const CUSTOM_ROLES: PullEntityConfig = {
     };
   },
 };
+
+/**
+ * Whether a row is later than what the service lists, and so goes up again: that is an older copy of itself, or another service
+ * that the shop comes back to. Only TAVO's own tells the time.
+ */
+async function isSentAgain(
+  exec: ErpExecutor,
+  table: 'shared_users' | 'custom_roles',
+  { key, values }: StoredRow,
+  { last_updated }: Values,
+): Promise<boolean> {
+  const isLater = str(last_updated) !== '' && str(values.last_updated) > str(last_updated);
+  if (isLater)
+    await commit(exec, [
+      { sql: `UPDATE ${table} SET synced_last_updated = NULL, was = NULL WHERE id = ?`, params: [key] },
+    ]);
+  return isLater;
+}
 
 /** Brings in the staff and their roles alone. */
 export async function pullStaff(run: SyncRun): Promise<void> {
@@ -75,11 +94,13 @@ async function takeRoster(
 }
 
 async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
-  const [stored] = await storedRows(exec, 'shared_users', 'remote_id = ?', id);
-  // Without a time of change, it was only to go up again, and another till has been faster.
-  if (stored?.unsent && stored.values.last_updated !== '') return false;
   const pulled = valuesOf('shared_users', row);
-  if (!stored && (await isOwnCreate(exec, id, pulled))) return false;
+  const known = () => storedRows(exec, 'shared_users', 'remote_id = ?', id);
+  const isOwn = (await known()).length === 0 && (await isOwnCreate(exec, id, pulled));
+  const [stored] = await known();
+  // Without a time of change, it was only to go up again, and another till has been faster.
+  if (stored ? stored.unsent && stored.values.last_updated !== '' : isOwn) return false;
+  if (stored && (await isSentAgain(exec, 'shared_users', stored, pulled))) return false;
   const { name = '', role = null, username = null } = pulled;
   const phone = pulled.phone ?? stored?.values.phone ?? null;
   const values = {
@@ -90,7 +111,7 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
     password: null,
   };
   await commit(exec, [
-    ...putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, values, id) }),
+    ...putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, pulled, id) }),
     ...(stored ? [] : [REMOVE_DISMISSED]),
   ]);
   return true;

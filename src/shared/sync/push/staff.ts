@@ -1,9 +1,11 @@
 // The shop's staff and its own roles.
 import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
+import { NOW } from '../../db/migrations/schema';
 import type { Row } from '../../db/rows';
 import { isPlainObject } from '../../settings/merge';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
+import { LEFT } from '../cloudBooks';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
 import { pick, type Fields } from './fields';
@@ -36,23 +38,27 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   writeBack?: (row: Row<T>) => SqlStatement[];
 }
 
-/** How the keys in `app_kv` begin that say who was removed. */
-export const DISMISSED = 'staff.dismissed.';
-/** SQL for such a key. None for another service, which may give an id again. */
-const AS_DISMISSED = `'${DISMISSED}' || (SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}') || '.' || remote_id`;
+/** How the keys in `app_kv` begin that say who was removed, and when. */
+const DISMISSED = 'staff.dismissed.';
+const BOOKS = `(SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}')`;
+/** SQL for such keys: the name, and at TAVO's own service the id, which another one may give again. */
+const BY_NAME = `'${DISMISSED}name.' || lower(username)`;
+const BY_ID = `'${DISMISSED}' || ${BOOKS} || '.' || remote_id`;
 
-/** Deletes the row of somebody who is gone from the service. An older copy of it may still have them. */
+/** Deletes the row of somebody who is gone from the service. An older copy of it may still have them, or a former service. */
 export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
-  {
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${AS_DISMISSED}, '' FROM ${table} WHERE id = ? AND ${AS_DISMISSED} IS NOT NULL`,
+  ...(table === 'shared_users' ? [BY_NAME, BY_ID] : []).map((name) => ({
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, ${NOW} FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
     params: [key],
-  },
+  })),
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
 ];
 
-/** Whoever was removed before, and is there again, is removed once more. */
+/** Whoever was removed before is removed once more: at a service to which the shop has come back, if nobody has edited them since. */
 export const REMOVE_DISMISSED: SqlStatement = {
-  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND EXISTS (SELECT 1 FROM app_kv WHERE key = ${AS_DISMISSED})`,
+  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND (EXISTS (SELECT 1 FROM app_kv WHERE key = ${BY_ID})
+    OR EXISTS (SELECT 1 FROM app_kv AS gone JOIN app_kv AS away ON away.key = '${LEFT}' || ${BOOKS} AND away.value < gone.value
+      WHERE gone.key = ${BY_NAME} AND gone.value > last_updated))`,
 };
 
 /** The fields that were edited here. What another till has changed of the others since, such as the role, stays. */
@@ -64,6 +70,10 @@ function editedFields(row: Row<'shared_users' | 'custom_roles'>, fields: Fields,
     Object.entries(fields).filter(([field]) => isEdited(field === 'permissions' ? rights : field)),
   );
 }
+
+/** By it a till knows an older copy of the service, and one that hasn't heard of its edits. */
+const timeOf = ({ last_updated }: Row<'shared_users' | 'custom_roles'>, { isOwnService }: Building): Fields =>
+  isOwnService ? { last_updated } : {};
 
 /** Removals and edits go first, since they may free the user name that a new user takes. */
 function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
@@ -92,7 +102,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       record(row, building) {
         const fields = record(row, building);
         const edited = building.isOwnService ? editedFields(row, fields, rights) : fields;
-        return { sync: 1, id: remoteIdIn(row), ...edited };
+        return { sync: 1, id: remoteIdIn(row), ...edited, ...timeOf(row, building) };
       },
       async slowFields(row, run) {
         const password = await passwordOf?.(row, run);
@@ -108,7 +118,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       table,
       only: 'deleted = 0',
       route: bulk(path),
-      record: (row, building) => ({ sync: 0, ...record(row, building) }),
+      record: (row, building) => ({ sync: 0, ...record(row, building), ...timeOf(row, building) }),
       slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
       idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
       writeBack,
