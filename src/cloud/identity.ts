@@ -4,8 +4,8 @@ import { text, type Endpoint } from './endpoint';
 import type { CloudStore } from './store';
 
 /**
- * The service proves who it is with a key pair, another one at each port. While it is closed, any user of the computer
- * may take its port, and would be sent the tills' passwords, or pass all on to its next port.
+ * The service proves who it is with a key pair, another one at each port. Whoever has two shops may start the other one's in its
+ * place, and a program that has taken its port could pass all on to its next one.
  */
 export const IDENTITY_SCHEMA = 'CREATE TABLE IF NOT EXISTS identity (private_key TEXT NOT NULL, port INTEGER);';
 

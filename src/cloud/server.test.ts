@@ -1,11 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
-import { networkInterfaces, tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
-import { identityPath } from './identity';
 import { startCloud, type Cloud } from './server';
 
 let cloud: Cloud;
@@ -281,33 +276,3 @@ test.each([
   );
   expect(status !== 403).toBe(isAnswered);
 });
-
-test('a service on a known port answers at both addresses of this computer', async () => {
-  const shared = await startCloud({ path: ':memory:', tellOwner: () => undefined, port: 0 });
-  onTestFinished(() => shared.close());
-  const { port } = new URL(shared.origin);
-  const hasIpv6 = Object.values(networkInterfaces()).some((ones) => ones?.some(({ address }) => address === '::1'));
-  for (const name of ['127.0.0.1', ...(hasIpv6 ? ['[::1]'] : [])])
-    expect((await fetch(`http://${name}:${port}/api/deploy-status/1`)).status).not.toBe(403);
-});
-
-test.skipIf(process.platform === 'win32')(
-  'a service is the same one by its file, which tills of other computers come by',
-  async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'tavo-service-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const socketFile = join(folder, 'service.sock');
-    const shared = await startCloud({
-      ...{ path: ':memory:', tellOwner: () => undefined, port: 0, socketFile },
-      isWelcome: async (socket) => socket.remoteAddress !== undefined,
-    });
-    onTestFinished(() => shared.close());
-    const keyBy = (how: object) =>
-      new Promise<string>((done, fail) =>
-        request(`${shared.origin}${identityPath('who')}`, how, (answer) => void text(answer).then(done, fail))
-          .on('error', fail)
-          .end(),
-      ).then((answer) => (JSON.parse(answer) as { key: string }).key);
-    expect(await keyBy({ socketPath: socketFile })).toBe(await keyBy({}));
-  },
-);

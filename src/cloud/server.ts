@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises';
+import { once } from 'node:events';
+import { rename } from 'node:fs/promises';
 import { Agent, createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import { connect, type AddressInfo } from 'node:net';
 import { uptime as upSeconds } from 'node:os';
 import { duplexPair, type Duplex } from 'node:stream';
-import { codeOf } from '#basics/errors';
 import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, PASSWORD_CHANGED, ROLE_FORBIDS } from '#shared/permissions/signedIn';
@@ -42,9 +42,6 @@ const PERSONS_BODY_LIMIT = 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
 
-/** The errors of a computer that has no such address. */
-const WITHOUT_IPV6 = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'];
-
 /** A fault that a test puts on the next answers of a path. */
 export type Trouble =
   | { kind: 'delay'; ms: number }
@@ -70,20 +67,12 @@ interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
   tellOwner: TellOwner;
-  /**
-   * Any free one when left out. The tills that know the port may call this computer by its other address too, so the
-   * service then listens on both. Nobody else can take the port there and be sent their passwords.
-   */
+  /** By which the tills know the service. Any free one when left out. */
   port?: number;
   /** Has the service answer only this process, which calls it by its `agent`. */
   isWithin?: boolean;
-  /**
-   * A file by which `ssh` brings the tills of other computers, for whoever may open it. Another user could have bound sockets to
-   * a known port before the service started, and meet the calls of `ssh` there.
-   */
+  /** Takes the place of the port, which isn't opened then. Only who may open the file can call the service. */
   socketFile?: string;
-  /** Whether the service hears whoever has made this connection. Left out, it hears the whole computer. */
-  isWelcome?: (connection: Socket) => Promise<boolean>;
   now?: () => number;
   uptime?: () => number;
 }
@@ -104,10 +93,9 @@ export interface Cloud {
 export async function startCloud({
   path,
   tellOwner,
-  port,
+  port: givenPort = 0,
   isWithin = false,
   socketFile,
-  isWelcome = async () => true,
   now = Date.now,
   uptime = () => upSeconds() * 1000,
 }: CloudOptions): Promise<Cloud> {
@@ -140,7 +128,6 @@ export async function startCloud({
       const allowed = (): Bearer => assertAllowed(store, endpoint, bearerOf(store, token));
       const body = await readBody(request, bodyLimitOf(endpoint, allowed()));
       const query = new URLSearchParams(search);
-      const { localPort: port = listener.port } = request.socket;
       // Asked again: somebody may have been dismissed while the body was on its way.
       const call = { store, now: now(), uptime: uptime(), params, query, body, port, isWithin, tellOwner };
       answer(200, await endpoint.run({ ...call, ...allowed() }));
@@ -152,19 +139,15 @@ export async function startCloud({
   };
 
   const newServer = (): Server => createServer(toPatientCallers((request, response) => void serve(request, response)));
-  const makeServer = (isIn = isWelcome): Server => {
-    const server = newServer();
-    serveOnly(server, isIn);
-    return server;
-  };
-  const opening = isWithin ? { port: 0, close: async () => undefined } : openListener(makeServer, { port, socketFile });
-  const listener = await Promise.resolve(opening).catch((error: unknown) => {
+  const server = newServer();
+  serveOnly(server, async () => true);
+  const port = await (isWithin ? Promise.resolve(0) : listen(server, givenPort, socketFile)).catch((error: unknown) => {
     store.close();
     throw error;
   });
 
   return {
-    origin: `http://127.0.0.1:${listener.port}`,
+    origin: `http://127.0.0.1:${port}`,
     agent: new CallsWithin(newServer()),
     store,
     newTillKey(books) {
@@ -173,49 +156,31 @@ export async function startCloud({
     },
     trouble: (troubled, trouble) => void (trouble ? troubles.set(troubled, trouble) : troubles.delete(troubled)),
     async close() {
-      await listener.close();
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
       store.close();
     },
   };
 }
 
-async function openListener(
-  makeServer: (isIn?: CloudOptions['isWelcome']) => Server,
-  { port, socketFile }: Pick<CloudOptions, 'port' | 'socketFile'>,
-): Promise<{ port: number; close(): Promise<void> }> {
-  const servers: Server[] = [];
-  const close = async (): Promise<void> => {
-    for (const server of servers) {
-      server.closeAllConnections();
-      await new Promise((done) => server.close(done));
-    }
-  };
-  const open = async (address: string, at = 0): Promise<number> => {
-    const server = makeServer();
-    await new Promise<void>((done, fail) => server.once('error', fail).listen(at, address, done));
-    servers.push(server);
+/** Answers the port by which the tills know the server. */
+async function listen(server: Server, port: number, socketFile?: string): Promise<number> {
+  if (!socketFile) {
+    await once(server.listen(port, '127.0.0.1'), 'listening');
     return (server.address() as AddressInfo).port;
-  };
-  const taken = await open('127.0.0.1', port);
-  try {
-    if (port !== undefined) await open('::1', taken);
-  } catch (error) {
-    if (!WITHOUT_IPV6.includes(codeOf(error))) {
-      await close();
-      throw error;
-    }
   }
-  if (socketFile) {
-    const server = makeServer(async () => true);
-    // A killed run leaves its own behind.
-    await rm(socketFile, { force: true });
-    // Some disks hold no such file, and a path can be too long for one.
-    const isThere = new Promise<boolean>((done) =>
-      server.once('error', () => done(false)).listen(socketFile, () => done(true)),
-    );
-    if (await isThere) servers.push(server);
-  }
-  return { port: taken, close };
+  const other = connect(socketFile);
+  const isTaken = await once(other, 'connect').then(
+    () => true,
+    () => false,
+  );
+  other.destroy();
+  if (isTaken) throw Object.assign(new Error('Another service answers there.'), { code: 'EADDRINUSE' });
+  // Closing removes the file by its first name. So the tills always find one, and look for no port meanwhile.
+  const firstName = `${socketFile}.${process.pid}`;
+  await once(server.listen(firstName), 'listening');
+  await rename(firstName, socketFile);
+  return port;
 }
 
 function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {

@@ -1,6 +1,9 @@
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { Agent, request, type ClientRequestArgs, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import { connect, type Socket } from 'node:net';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -19,11 +22,19 @@ export class NotOurs extends Error {
 /** Another user can meet most calls to a port, but not each. */
 const MOST_TRIES = 20;
 
+/**
+ * Where a program of this user listens in place of a port: another user can neither take a file of theirs, nor get in between.
+ * `ssh` can lead there from a program of another computer. Once there is such a file, nothing is sent to the port.
+ */
+export const fileInPlaceOf = (port: number): string => join(homedir(), `.tavo-${port}.sock`);
+
 async function reach(host: string, port: number, tries = 1): Promise<Socket> {
-  const socket = connect({ port, ...(await unforeseen(host)) });
+  const file = fileInPlaceOf(port);
+  const isFile = existsSync(file);
+  const socket = connect(isFile ? { path: file } : { port, ...(await unforeseen(host)) });
   await once(socket, 'connect');
   socket.on('error', () => undefined);
-  const isOurs = await Promise.race([isSameUser(socket), sleep(PATIENCE_MS)]);
+  const isOurs = isFile || (await Promise.race([isSameUser(socket), sleep(PATIENCE_MS)]));
   // HTTP would wait for ever on a connection that has ended before.
   if (isOurs && !socket.destroyed) return socket;
   socket.destroy();

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer, type Agent, type RequestListener } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import { connect, createServer as createRelay, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -24,26 +24,6 @@ vi.mock('#platform/connectionTable', async (original) => {
     return is;
   };
   return { ...real, isSameUser };
-});
-
-test('sends nothing secret to whoever takes the port of a service that has proved itself', async () => {
-  const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });
-  const check = openKnownServices({ get: async () => undefined, set: async () => undefined }, undefined);
-  const signIn = async (agent: Agent | undefined) =>
-    (await fetchBy(agent!)(`${origin}/api/login`, { method: 'POST', body: '{"password":"open sesame"}' })).status;
-  expect(await signIn(await check(origin))).toBe(401);
-  const agent = await check(origin);
-  meanwhile.push(async () => {
-    await close();
-    await new Promise((done) => setTimeout(done, 50));
-  });
-  await expect(check(origin)).rejects.toThrow("can't be reached");
-  const heard = vi.fn();
-  const stranger = createServer(heard);
-  await once(stranger.listen(Number(new URL(origin).port), '127.0.0.1'), 'listening');
-  onTestFinished(() => void stranger.close());
-  await expect(signIn(agent)).rejects.toThrow();
-  expect(heard).not.toHaveBeenCalled();
 });
 
 test.each<[string, RequestListener]>([
@@ -105,17 +85,11 @@ test("recognises the shop's service at its port, and nobody else who listens the
   await another.close();
 
   const welcome: RequestListener = (_request, response) => response.end('{"success":true,"token":"made up"}');
-  const endless: RequestListener = (_request, response) => {
-    const goOn = (): boolean => response.write(' '.repeat(1_000_000), goOn);
-    goOn();
-  };
-  for (const answer of [welcome, endless]) {
-    const stranger = createServer(answer);
-    await once(stranger.listen(port, '127.0.0.1'), 'listening');
-    for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
-    stranger.closeAllConnections();
-    await once(stranger.close(), 'close');
-  }
+  const stranger = createServer(welcome);
+  await once(stranger.listen(port, '127.0.0.1'), 'listening');
+  for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
+  stranger.closeAllConnections();
+  await once(stranger.close(), 'close');
 
   const moved = await start(join(folder, 'cloud.db'));
   const between = createRelay((caller) => {

@@ -1,20 +1,17 @@
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
-import { get, type Agent, type IncomingMessage } from 'node:http';
+import type { Agent } from 'node:http';
 import { hostname } from 'node:os';
 import { z } from 'zod';
 import { parseJson } from '#basics/parseJson';
 import { identityPath, isSigned } from '#cloud/identity';
 import type { Cloud } from '#cloud/server';
-import { CallsHere, NotOurs, connectHere } from '#platform/callHere';
+import { CallsHere, NotOurs, fetchBy } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
 import { NoAnswer, unreached, wayTo } from '#shared/apiError';
 
 /** No page can read or write it. */
 const RECORD = 'host.services';
 const PATIENCE_MS = 10_000;
-/** A stranger's answer may have no end. A proof has some 200 characters. */
-const MOST_BYTES = 10_000;
 
 const KEYS = z.record(z.string(), z.string());
 const PROOF = z.object({ key: z.string(), signature: z.string(), computer: z.string().optional() });
@@ -28,23 +25,13 @@ export class StrangeService extends NoAnswer {
   }
 }
 
-/** Has one connection in all. A second one could lead to another program. */
-class OneConnection extends CallsHere {
-  private isMade = false;
-
-  override createConnection(...how: Parameters<CallsHere['createConnection']>) {
-    if (this.isMade) throw new Error('It hung up.');
-    this.isMade = true;
-    return super.createConnection(...how);
-  }
-}
+const callsHere = new CallsHere();
 
 /**
  * Answers a check to run right before a password or token goes to a service. It fails if that isn't the one which the
- * till has known at this address since its first call: while a service is closed, another user may take its port. What is
- * secret has to go by the agent that it answers, over the connection on which the service has proved itself. An address with
- * `https://` proves itself, and `own` is the host's own service, to which no network leads. A program without a key is trusted
- * until one with a key answers.
+ * till has known at this address since its first call: an owner of two shops may have started the other one's, and the books of
+ * both would become one. What is secret has to go by the agent that it answers. An address with `https://` proves itself, and
+ * `own` is the host's own service, to which no network leads. A program without a key is trusted until one with a key answers.
  */
 export function openKnownServices(
   secrets: Pick<Secrets, 'get' | 'set'>,
@@ -59,16 +46,14 @@ export function openKnownServices(
     if (address === own?.origin) return own.agent;
     // Without the protected storage people can still sign in, for this run.
     const known = await (loaded ??= load().catch(() => new Map<string, string>()));
-    const agent = new OneConnection({ keepAlive: true });
-    const shown = (await proofShownAt(address, agent))?.key;
+    const shown = (await proofShownAt(address))?.key;
     const expected = known.get(address) ?? shown;
     if (shown !== expected) throw new StrangeService();
-    if (shown === undefined) return new CallsHere();
-    if (!known.has(address)) {
+    if (shown !== undefined && !known.has(address)) {
       known.set(address, shown);
       await secrets.set(RECORD, JSON.stringify(Object.fromEntries(known))).catch(() => undefined);
     }
-    return agent;
+    return callsHere;
   };
 }
 
@@ -80,31 +65,14 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
 }
 
 /** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
-async function proofShownAt(address: string, agent?: Agent): Promise<z.infer<typeof PROOF> | undefined> {
+async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
-  const call = get(address + identityPath(question), {
-    ...(agent ? { agent } : { createConnection: connectHere }),
-    signal: AbortSignal.timeout(PATIENCE_MS),
-  });
-  const answered = once(call, 'response') as Promise<[IncomingMessage]>;
-  call.on('error', () => undefined);
-  const said = await answered
-    .then(([answer]) => readShort(answer))
-    .catch((cause: unknown) => {
-      throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
+  const asked = fetchBy(callsHere)(address + identityPath(question), { signal: AbortSignal.timeout(PATIENCE_MS) });
+  const said = await asked
+    .then((answer) => answer.text())
+    .catch((cause: Error) => {
+      throw cause.cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
     });
   const { data } = PROOF.safeParse(parseJson(said));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;
-}
-
-/** Empty if it is longer than a few words need. */
-export async function readShort(answer: AsyncIterable<Buffer>): Promise<string> {
-  const parts: Buffer[] = [];
-  let size = 0;
-  for await (const part of answer) {
-    parts.push(part);
-    size += part.length;
-    if (size > MOST_BYTES) return '';
-  }
-  return Buffer.concat(parts).toString();
 }

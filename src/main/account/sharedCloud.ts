@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
+import { rm, symlink } from 'node:fs/promises';
 import { hostname, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
-import { isSameUser } from '#platform/connectionTable';
+import { fileInPlaceOf } from '#platform/callHere';
 import { accountsPath, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { explain } from '../failures';
 
@@ -14,24 +14,26 @@ export async function startSharedCloud(): Promise<Cloud> {
   const folder = sharedFolderOf();
   const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
   await prepareDataFolder(folder);
-  const socketFile = process.platform === 'win32' ? undefined : join(folder, `service-${port}.sock`);
+  const socketFile = process.platform === 'win32' ? undefined : fileInPlaceOf(port);
   const cloud = await startCloud({
     path: accountsPath(folder),
     port,
     socketFile,
     tellOwner: (title, text) => console.log(`\n  ${title}: ${text}\n`),
-    // Others could keep a new till out by guessing passwords. Tills of other computers come by `ssh` as this user.
-    isWelcome: isSameUser,
   }).catch((error: unknown) => {
     throw explainPort(error, 'TAVO_CLOUD_PORT', port);
   });
+  if (socketFile) {
+    // The `ssh` lines of earlier versions lead there. Not every disk could hold that file, so not every folder has one.
+    const earlier = join(folder, `service-${port}.sock`);
+    await rm(earlier, { force: true });
+    await symlink(socketFile, earlier).catch(() => undefined);
+  }
   console.log(`The service keeps its accounts and books in ${folder}.`);
-  const place = socketFile ?? `127.0.0.1:${port}`;
-  console.log(
-    socketFile && !existsSync(socketFile)
-      ? 'Other computers can join it once that folder has a shorter path, on a disk of this computer. Move it, and name the new place in TAVO_CLOUD_DIR.'
-      : `On another computer, bring it over with: ssh -N -L '${port}:${place}' ${userInfo().username}@${hostname()}`,
-  );
+  const way = `${socketFile ?? `127.0.0.1:${port}`}" ${userInfo().username}@${hostname()}`;
+  console.log('To bring it over to another computer, enter there');
+  console.log(`  on Linux or a Mac: ssh -N -o StreamLocalBindUnlink=yes -L "$HOME/.tavo-${port}.sock:${way}`);
+  console.log(`  on Windows:        ssh -N -L "${port}:${way}`);
   return cloud;
 }
 

@@ -7,7 +7,7 @@ import { parseJson } from '#basics/parseJson';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
 import { connectHere } from '#platform/callHere';
-import { StrangeService, readShort } from '../account/knownServices';
+import { StrangeService } from '../account/knownServices';
 
 // The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
 const SENT_ON = [
@@ -17,6 +17,8 @@ const SENT_ON = [
 ];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
+/** A sign-in or a registration has a few hundred characters. */
+const MOST_BYTES = 10_000;
 const SIGN_IN = z.object({
   password: z.string().optional(),
   data: z.object({ password: z.string().optional() }).optional(),
@@ -137,6 +139,18 @@ export function passThrough(
 function passwordIn(body: string | undefined): string | undefined {
   const { data } = SIGN_IN.safeParse(parseJson(body));
   return data?.password ?? data?.data?.password;
+}
+
+/** Empty if it is longer than a few words need. */
+async function readShort(message: AsyncIterable<Buffer>): Promise<string> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of message) {
+    parts.push(part);
+    size += part.length;
+    if (size > MOST_BYTES) return '';
+  }
+  return Buffer.concat(parts).toString();
 }
 
 async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {
