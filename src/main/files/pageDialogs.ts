@@ -66,22 +66,23 @@ async function listFolder(dialog: PageDialog, path: string): Promise<FolderListi
     folder,
     (entry) => !entry.name.startsWith('.') && (!entry.isFile() || isShown(dialog, entry.name)),
   );
-  const found = await Promise.all(there.map((name) => describe(join(folder, name), name)));
+  const found: FolderListing['entries'] = [];
+  // One after the other: a folder that others can fill may hold thousands that take long, and a sale needs the disk, too.
+  for (const name of there) found.push(...(await describe(join(folder, name), name)));
   const entries = found
-    .filter((entry) => entry !== undefined)
     .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))
     .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
   const parent = dirname(folder);
   return { path: folder, parent: parent === folder ? null : parent, places: await places(), entries };
 }
 
-async function describe(path: string, name: string): Promise<FolderListing['entries'][number] | undefined> {
+async function describe(path: string, name: string): Promise<FolderListing['entries']> {
   try {
     const info = await stat(path);
-    return { name, path, isFolder: info.isDirectory(), size: info.size };
+    return [{ name, path, isFolder: info.isDirectory(), size: info.size }];
   } catch {
     // The file was deleted meanwhile, or it is a link that leads nowhere.
-    return undefined;
+    return [];
   }
 }
 
