@@ -113,6 +113,43 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   await expectNoTraceOf([...secrets, 'wrong one', await readToken()]);
 });
 
+it('leaves nothing to the next person that was typed, marked or copied', async ({ skip }) => {
+  skip(!display, 'Only a display keeps what was marked.');
+  await startAfresh();
+  await verifyShop(program, page, OWNER);
+  await passWelcome(page);
+  const name = box('Username or Email');
+  await page
+    .getByPlaceholder(/^Search/)
+    .first()
+    .click();
+  await page.keyboard.type('Rs 151');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+C');
+  await signOut(page);
+  // On Linux, this brings what was marked last.
+  await name.click({ button: 'middle' });
+  await page.keyboard.press('Control+V');
+  await expect.poll(() => name.inputValue()).toBe('  ');
+
+  await page.clock.install();
+  await name.click();
+  for (const typed of [OWNER.password, OWNER.email]) {
+    await page.keyboard.press('Control+A');
+    await page.keyboard.type(typed);
+  }
+  await box('Password').fill(OWNER.password);
+  await page.clock.fastForward(50_000);
+  expect([await name.inputValue(), await box('Password').inputValue()]).toEqual([OWNER.email, OWNER.password]);
+  await page.clock.fastForward(11_000);
+  await expect.poll(() => name.inputValue()).toBe('');
+  await name.click();
+  await page.keyboard.press('Control+Z');
+  expect([await name.inputValue(), await box('Password').inputValue()]).toEqual(['', '']);
+  await name.click({ button: 'middle' });
+  await expect.poll(() => name.inputValue()).toBe(' ');
+});
+
 it.each([
   { service: 'its own', address: '', says: 'npm run reset-password', boxes: 0 },
   { service: 'an outside', address: 'http://127.0.0.1:9', says: "We'll email you a link", boxes: 1 },

@@ -89,7 +89,7 @@ export function registerAllIpc(
   registerRemindersIpc(bridge, services.reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
   const { desktop, invite, giveUp } = services;
-  const shopWindows = registerWindowIpc({ bridge, desktop, invite, log, giveUp });
+  const shopWindows = registerWindowIpc({ bridge, desktop, invite, log, clock: systemClock, giveUp });
   const missingReceipts = registerPrintingIpc(bridge, {
     dataFolder,
     pages: services.printPages,

@@ -80,8 +80,15 @@ export function loadForNextPerson(left: object, inUse: boolean): void {
   sessionStorage.setItem(LEFT, JSON.stringify(left));
   // Whoever holds Esc keeps the page from loading anew for a while.
   document.body.replaceChildren();
+  forgetCopied();
   reload(inUse);
 }
+
+/**
+ * Leaves a blank in the place of what was copied last. It also takes the place of what was marked, which Linux keeps for the
+ * middle button. While another program is in front, nothing happens: it may be theirs.
+ */
+export const forgetCopied = (): void => void navigator.clipboard?.writeText(' ').catch(() => undefined);
 
 /** What the page before left to tell, as JSON, once. */
 export function takeLeft(): string | null {

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
 import { BridgeServer } from '#bridge/server';
 import type { AppWindow, AppWindows, Crash } from '#platform/windows';
+import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { registerWindowIpc } from './windows';
 
@@ -9,11 +10,13 @@ import { registerWindowIpc } from './windows';
 function register(desktop: Partial<AppWindows>) {
   const bridge = new BridgeServer(String);
   const giveUp = vi.fn();
+  const clock = createTestClock(0);
   const windows = registerWindowIpc({
     bridge,
     desktop: desktop as AppWindows,
     invite: String,
     log: createLog([]),
+    clock,
     giveUp,
   });
   const connect = () => {
@@ -21,7 +24,7 @@ function register(desktop: Partial<AppWindows>) {
     bridge.connect(socket, { session: 'one', windowId: '1', seen: 0, loadedFor: bridge.loadedFor });
     return socket;
   };
-  return { windows, connect, giveUp };
+  return { windows, connect, clock, giveUp };
 }
 
 test('a page that asks before its window is in its place gets the true state', async () => {
@@ -67,30 +70,31 @@ test('starting the program again brings the main window, also when only a till i
   expect(opened[1]?.focus).not.toHaveBeenCalled();
 });
 
-test('starting the program again loads a page that was stopped while it opened, and no other one', async () => {
-  vi.useFakeTimers();
+test('loads a page that was stopped while it opened, and no other one, until the window is closed', async () => {
   const load = vi.fn(async () => {});
-  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onClosed() {} };
+  const closing: (() => void)[] = [];
+  const onClosed: AppWindow['onClosed'] = (listener) => void closing.push(listener);
+  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onClosed };
   const desktop: Partial<AppWindows> = { onCrash() {}, open: async () => window as AppWindow };
-  const { windows, connect } = register(desktop);
+  const { windows, connect, clock } = register(desktop);
   await windows.comeForward();
   // It may still be on its way.
-  await windows.comeForward();
+  await clock.advance(9000);
   expect(load).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(11_000);
-  await windows.comeForward();
+  await clock.advance(2000);
   expect(load).toHaveBeenCalledWith('/?window=1');
 
   const socket = connect();
-  vi.advanceTimersByTime(11_000);
-  await windows.comeForward();
+  await clock.advance(60_000);
   expect(load).toHaveBeenCalledTimes(1);
 
   // It was loaded anew and refused.
-  socket.emit('close');
-  await windows.comeForward();
+  socket.emit('close', 1001);
+  await clock.advance(11_000);
   expect(load).toHaveBeenCalledTimes(2);
-  vi.useRealTimers();
+  closing.forEach((listener) => listener());
+  await clock.advance(60_000);
+  expect(load).toHaveBeenCalledTimes(2);
 });
 
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {

@@ -1,6 +1,7 @@
 import { AFTER_CRASH, type WindowState } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { AppWindow, AppWindows, Crash, WindowOptions } from '#platform/windows';
+import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 
 const MIN_WIDTH = 1024;
@@ -33,6 +34,7 @@ interface Options {
   desktop: AppWindows | undefined;
   invite(path: string): string;
   log: Log;
+  clock: Clock;
   /** Ends the program, and tells the user this sentence. */
   giveUp(reason: string): void;
 }
@@ -40,13 +42,12 @@ interface Options {
 export type ShopWindows = ReturnType<typeof registerWindowIpc>;
 
 /** The program's windows: one main window and any number of checkout windows. */
-export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Options) {
+export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp }: Options) {
   const windows = new Map<string, AppWindow>();
   const purposes = new WeakMap<AppWindow, Purpose>();
   const openings = new Map<string, Promise<unknown>>();
-  /** Since when a window has waited for its page, by the window's id. */
-  const awaited = new Map<string, number>();
-  bridge.onPage(({ windowId = '' }) => void awaited.delete(windowId));
+  /** What ends the wait for a window's page, by the window's id. */
+  const awaited = new Map<string, () => void>();
   let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
@@ -60,7 +61,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
     const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
       windows.set(id, window);
       purposes.set(window, purpose);
-      if (!bridge.callers().some(({ windowId }) => windowId === id)) awaited.set(id, performance.now());
+      awaitPage(id);
       window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
@@ -82,25 +83,30 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   };
   const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
 
-  const loadAnew = (window: AppWindow, purpose: Purpose, isAfterCrash = false): Promise<void> => {
-    awaited.set(purpose.id, performance.now());
-    return window.load(addressOf(purpose, isAfterCrash));
+  /**
+   * The address of a page works once, so one that was stopped or refused can't be loaded again from its window. The next has
+   * longer, as the computer may only be slow.
+   */
+  const awaitPage = (id: string, limit = PAGE_COMES_WITHIN_MS): void => {
+    awaited.get(id)?.();
+    const loadIfStopped = async (): Promise<void> => {
+      const window = windows.get(id);
+      const purpose = window && purposes.get(window);
+      if (!purpose || bridge.callers().some(({ windowId }) => windowId === id)) return;
+      awaitPage(id, 2 * limit);
+      await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
+    };
+    awaited.set(id, clock.after(limit, loadIfStopped));
   };
+  bridge.onPage((page) => page.onGone(() => awaitPage(page.windowId ?? '')));
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {
       const purpose = purposes.get(window);
       if (!purpose) continue;
-      if (kind === 'page') await loadAnew(window, purpose, true);
+      if (kind === 'page') await window.load(addressOf(purpose, true));
       else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
     }
-  };
-  /** The address of a page works once, so one that was stopped or refused can't be loaded again from its window. */
-  const loadIfStopped = async (window: AppWindow): Promise<void> => {
-    const purpose = purposes.get(window);
-    if (!purpose || performance.now() - (awaited.get(purpose.id) ?? 0) < PAGE_COMES_WITHIN_MS) return;
-    if (bridge.callers().some((page) => page.windowId === purpose.id && bridge.isConnected(page))) return;
-    await loadAnew(window, purpose);
   };
   let crashes: number[] = [];
   desktop?.onCrash((crash) => {
@@ -141,9 +147,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   return {
     /** Brings the main window to the front, or opens it if it is closed. */
     async comeForward(): Promise<void> {
-      const window = await (main ?? createWindow());
-      await loadIfStopped(window);
-      await window.focus();
+      await (await (main ?? createWindow())).focus();
     },
     /** Brings the window of a page to the front. */
     focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { Button, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { forgetCopied } from '#device/connection';
 import { NoticeBar, focusOn, reasonOf } from '#kit';
 
 const useStyles = makeStyles({
@@ -18,18 +19,44 @@ const useStyles = makeStyles({
   submit: { width: '100%', marginTop: tokens.spacingVerticalXS },
 });
 
+/** Whoever is called away leaves the screen to others. */
+const LEFT_AFTER_MS = 60_000;
+
 /**
  * A form that starts in its first empty box. Enter leads to the next one, and submits when none is left: whoever goes on
  * typing would show the password in the box for the name. The browser checks required boxes before `onSubmit` runs.
+ * `onLeft` empties the boxes once nobody has typed on for a while.
  */
-export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
+export function AuthForm({
+  onSubmit,
+  onLeft,
+  children,
+}: {
+  onSubmit: () => unknown;
+  onLeft: () => void;
+  children: ReactNode;
+}) {
   const form = useRef<HTMLFormElement>(null);
   const firstEmpty = () => [...(form.current?.querySelectorAll('input') ?? [])].find(({ value }) => value === '');
-  useEffect(() => focusOn(firstEmpty()), []);
+  const [round, setRound] = useState(0);
+  useEffect(() => focusOn(firstEmpty()), [round]);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(leaving.current), []);
+  const leave = (): void => {
+    onLeft();
+    forgetCopied();
+    // In new boxes, Ctrl+Z has nothing to bring back.
+    setRound((last) => last + 1);
+  };
   return (
     <form
+      key={round}
       ref={form}
       className={useStyles().form}
+      onInput={() => {
+        clearTimeout(leaving.current);
+        leaving.current = setTimeout(leave, LEFT_AFTER_MS);
+      }}
       onKeyDown={(event) => {
         const empty = firstEmpty();
         if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement) || !empty || empty === event.target)

@@ -53,7 +53,7 @@ function ResetByEmail() {
       <AuthHeader title={TITLE} subtitle="We'll email you a link to reset your password." />
       {error && <Message intent="error">{error}</Message>}
       {sent !== undefined && <Message intent="success">Reset email sent — check your inbox.</Message>}
-      <AuthForm onSubmit={send}>
+      <AuthForm onSubmit={send} onLeft={() => setEmail('')}>
         <Field label="Email" required size="large" hint={sent}>
           <Input
             type="email"

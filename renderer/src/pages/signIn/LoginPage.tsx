@@ -46,6 +46,10 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
       throw error;
     }
   };
+  const forget = (): void => {
+    setName('');
+    takePassword('');
+  };
   const signIn = () => isFilled && submit(enter, 'Unable to sign in. Please try again.');
 
   return (
@@ -53,7 +57,7 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
       <AuthHeader title="Welcome back" subtitle="Sign in to continue to your TAVO dashboard." />
       {error && <Message intent="error">{error}</Message>}
       {notice && !error && <Message intent="info">{notice}</Message>}
-      <AuthForm onSubmit={signIn}>
+      <AuthForm onSubmit={signIn} onLeft={forget}>
         <Field label="Username or Email" required size="large">
           <Input
             value={name}

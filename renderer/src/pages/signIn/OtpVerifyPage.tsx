@@ -68,7 +68,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
           onSignIn={() => onNavigate('login')}
         />
       ) : (
-        <AuthForm onSubmit={verify}>
+        <AuthForm onSubmit={verify} onLeft={() => setCode('')}>
           <Field
             label="Verification code"
             required

@@ -86,6 +86,11 @@ export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
       );
     refreshSession();
   };
+  /** Who goes to look something up leaves the screen to others. */
+  const forgetPassword = (): void => {
+    setFields((all) => ({ ...all, password: '', confirmPassword: '' }));
+    setShown(false);
+  };
   const send = (): void => {
     if (busy) return;
     const found = validate(fields, phone.digits, phone.countryIso);
@@ -93,8 +98,7 @@ export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
     if (Object.keys(found).length > 0) return;
     const tryIt = () =>
       register().catch((refusal: unknown) => {
-        // Who goes to look something up leaves the screen to others.
-        setFields((all) => ({ ...all, password: '', confirmPassword: '' }));
+        forgetPassword();
         const refused = fieldErrorsOf(refusal);
         if (!refused) throw refusal;
         showFaults(() => setErrors(refused));
@@ -123,7 +127,7 @@ export function RegisterPage({ onNavigate, googleData }: RegisterPageProps) {
         <Message intent="warning">Please fill all the required fields in order to create an account.</Message>
       )}
       {busy && <Message intent="info">{deployStageMessage(0)}</Message>}
-      <AuthForm onSubmit={send}>
+      <AuthForm onSubmit={send} onLeft={forgetPassword}>
         <div className={styles.pair}>
           <Field label="Owner name" required size="large" validationMessage={errors.name}>
             <Input {...box('name')} placeholder="Full name" autoComplete="name" />
