@@ -114,7 +114,7 @@ it('lets only the owner in at another service, with the password that they last 
   await program.start();
   page = await program.openPage();
   await tryToSignIn(page, 'shop1', 'of somebody else');
-  await page.getByText("Let the shop's owner sign in first").waitFor();
+  await page.getByText("There the shop's owner comes first").waitFor();
   await signIn(page, 'shop1', 'long enough');
   await expect.poll(sync, { timeout: 30_000 }).toBeNull();
 }, 180_000);

@@ -43,6 +43,6 @@ export async function assertOwnerFirst(dataFolder: string, address: string, pass
   const { owner } = await read(dataFolder);
   if (owner && owner.address !== address && !(await isPassword(password, owner.password)))
     throw new Error(
-      "TAVO's accounts are in another place than before. Let the shop's owner sign in first, with the password that they last used here. If it is forgotten, “npm run reset-password” sets a new one.",
+      "TAVO's accounts are in another place than before. There the shop's owner comes first: sign in, or create your account anew, with the password that you last used here. If it is forgotten, “npm run reset-password” sets a new one.",
     );
 }
