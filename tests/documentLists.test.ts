@@ -216,3 +216,16 @@ it('stores what the till says of a customer with an advance', async () => {
   const lastSale = () => shop.stored('SELECT grand_total, paid FROM sales ORDER BY id DESC LIMIT 1');
   await expect.poll(lastSale, { timeout: 20_000 }).toEqual([[250, 150]]);
 });
+
+it('finds the sale of a phone by its serial number', async () => {
+  const items = ['356938035643809', '356938035643817'].map((serialNo) => ({
+    ...{ itemId: numberIn('SELECT max(id) FROM products'), qty: 1, unitId: 0, price: 250 },
+    serialNo,
+  }));
+  const sale = { docKey: 'sale-invoices', type: 'Sale Invoice', date: '02/03/2025', paymentMethod: 'cash' } as const;
+  await shop.write({ kind: 'postLedgerTxn', draft: { ...sale, ref: 'PHONES-1', partyId: null, total: 500, items } });
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await office.getByRole('button', { name: 'Search', exact: true }).click();
+  await office.getByRole('textbox', { name: 'Search' }).fill('356938035643817');
+  await expect.poll(() => rowsInGrid(office)).toEqual([expect.stringContaining('PHONES-1')]);
+});

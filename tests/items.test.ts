@@ -239,6 +239,15 @@ async function switchAll(on: boolean): Promise<void> {
   await noDialog();
 }
 
+const pasteHere = (text: string): Promise<void> =>
+  page.evaluate((pasted) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', pasted);
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    const isTaken = !document.activeElement?.dispatchEvent(paste);
+    if (!isTaken) document.execCommand('insertText', false, pasted);
+  }, text);
+
 const cake = () => ({
   item: shop.stored(`SELECT price, mrp, mrp_disc_percent, is_wholesale_enabled, wholesale_price, min_wholesale_qty,
     model_number, size, product_details, cf2, expiry_date, mfg_date, quantity, image, category_id IS NOT NULL
@@ -277,6 +286,7 @@ it('stores all that the switches offer, and loses none of it when they are off',
   await button('Serial No').click();
   await typeIn('Serial Number', 'SN1');
   await typeIn('Serial Number', 'SN2');
+  await pasteHere('SN3\r\n SN4\n');
   await finish('Add Stock - Serial Numbers');
   for (const [opener, label, date] of [
     ['Exp', 'Expiry Date', '1/5/2030'],
@@ -318,7 +328,7 @@ it('stores all that the switches offer, and loses none of it when they are off',
       ['230145', 5],
       ['B-2', 2.5],
     ],
-    serials: [['SN1'], ['SN2']],
+    serials: [['SN1'], ['SN2'], ['SN3'], ['SN4']],
     recipe: [
       [null, 0.5, 240, 120],
       ['Labour', null, null, 50],

@@ -18,8 +18,12 @@ export const documentTable = (
 ): ListTable<DocRecord> => ({
   columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
   id: rowIdOf,
-  searchText: (record) =>
-    `${record.ref} ${partyNameOf(documentOf(record))} ${getItemName(record.itemId)} ${record.date}`,
+  searchText: (record) => {
+    const doc = documentOf(record);
+    // Who brings a phone back on its warranty rarely brings the bill.
+    const serials = doc.items.flatMap(({ serialNo = [] }) => serialNo);
+    return [record.ref, partyNameOf(doc), getItemName(record.itemId), record.date, ...serials].join(' ');
+  },
   menu: (record) => menuOf(documentOf(record)),
 });
 

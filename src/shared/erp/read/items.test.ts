@@ -133,15 +133,21 @@ it('shows an adjustment of the small hours on the day that it was in the shop', 
   expect((await hydrateAll(exec)).adjustments).toMatchObject([{ date: '07/03/2024' }]);
 });
 
-it('tells which serial numbers a customer has now', async () => {
+it.each([
+  ['was sold', ['1 completed'], true],
+  ['is on an offer', ['1 performa_invoice'], false],
+  ['came back on the same day', ['1 returned', '1 completed'], false],
+  ['was exchanged for itself later', ['1 completed', '2 completed', '2 returned'], true],
+  ['was sold again after a return whose sale is gone', ['1 returned', '2 completed'], true],
+  ['came back twice, once without a look at its number', ['1 completed', '2 completed', '3 returned'], false],
+])('tells whether a customer has a piece that %s', async (_what, sales, isSold) => {
   const { exec, store } = openTestRows();
   store('products', { id: 1 });
-  store('product_serials', ...['S1', 'S2', 'S3', 'S4'].map((serial_no) => ({ product_id: 1, serial_no })));
-  const sales = { completed: ['S1', 'S2'], returned: ['S2'], performa_invoice: ['S3'] };
-  for (const [place, [sale_status, serials]] of Object.entries(sales).entries()) {
-    store('sales', { id: place + 1, sale_status });
-    store('sale_items', ...serials.map((serial_no) => ({ sale_id: place + 1, product_id: 1, serial_no })));
+  store('product_serials', { product_id: 1, serial_no: 'S1' });
+  for (const [place, sale] of sales.entries()) {
+    const [day, sale_status = ''] = sale.split(' ');
+    store('sales', { id: place + 1, date: `2026-12-0${day}`, sale_status });
+    store('sale_items', { sale_id: place + 1, product_id: 1, serial_no: 'S1' });
   }
-  const [item] = await hydrateItems(exec);
-  expect(item?.serials.filter(({ isSold }) => isSold).map(({ serialNo }) => serialNo)).toEqual(['S1']);
+  expect((await hydrateItems(exec))[0]?.serials).toMatchObject([{ isSold }]);
 });

@@ -26,7 +26,7 @@ interface ItemExtras {
   bom?: StoredBomLine[] | undefined;
   batches?: Stored<'product_batches'>[] | undefined;
   serials?: Stored<'product_serials'>[] | undefined;
-  sold?: { serial_no: string }[] | undefined;
+  serialDays?: SerialDay[] | undefined;
 }
 
 /** Products and services with their stock, barcodes, materials, batches and serial numbers, oldest first. */
@@ -57,7 +57,7 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
   );
   const batches = await byItem<Stored<'product_batches'>>(exec, 'product_batches', keys, SORTED);
   const serials = await byItem<Stored<'product_serials'>>(exec, 'product_serials', keys, SORTED);
-  const sold = await soldSerials(exec, [...serials.keys()]);
+  const days = await serialDays(exec, [...serials.keys()]);
   return products.map((product) =>
     mapItemRow(product, {
       stock: stockOf.get(product.id),
@@ -65,19 +65,30 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
       bom: bom.get(product.id),
       batches: batches.get(product.id),
       serials: serials.get(product.id),
-      sold: sold.get(product.id),
+      serialDays: days.get(product.id),
     }),
   );
 }
 
-/** The serial numbers of these items that were sold more often than they came back. */
-const soldSerials = async (exec: ErpExecutor, itemIds: number[]) =>
+interface SerialDay {
+  product_id: number;
+  serial_no: string;
+  /** How often it was sold on that day, less how often it came back. */
+  sold: number;
+}
+
+/**
+ * The days on which pieces of these items left the shop or came back, oldest first. The last one tells where a piece is: it may
+ * have come back without a look at its number before, or the bill that sold it may be gone.
+ */
+const serialDays = async (exec: ErpExecutor, itemIds: number[]) =>
   groupByFk(
-    await rowsFor<{ product_id: number; serial_no: string }>(exec, itemIds, {
-      select: 'product_id, serial_no FROM sale_items JOIN sales ON sales.id = sale_items.sale_id',
+    await rowsFor<SerialDay>(exec, itemIds, {
+      select: `product_id, serial_no, sum(iif(sale_status = '${SALE_STATUS.return}', -1, 1)) AS sold
+        FROM sale_items JOIN sales ON sales.id = sale_items.sale_id`,
       key: 'product_id',
       where: `serial_no <> '' AND sale_status <> '${SALE_STATUS.proforma}'`,
-      order: `GROUP BY product_id, serial_no HAVING sum(iif(sale_status = '${SALE_STATUS.return}', -1, 1)) > 0`,
+      order: 'GROUP BY product_id, serial_no, sales.date HAVING sold <> 0 ORDER BY sales.date',
     }),
     'product_id',
   );
@@ -137,7 +148,7 @@ export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments
 function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
   const isService = str(product.type).toLowerCase() === 'service';
   const barcode = str(product.code);
-  const sold = new Set<string | null>(extras.sold?.map(({ serial_no }) => serial_no));
+  const lastSold = new Map<string | null, number>(extras.serialDays?.map(({ serial_no, sold }) => [serial_no, sold]));
   return {
     id: product.id,
     name: str(product.name),
@@ -174,7 +185,7 @@ function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
     serials: (extras.serials ?? []).map((line) => ({
       id: line.id,
       serialNo: str(line.serial_no),
-      isSold: sold.has(line.serial_no),
+      isSold: (lastSold.get(line.serial_no) ?? 0) > 0,
     })),
   };
 }

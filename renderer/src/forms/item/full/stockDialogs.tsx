@@ -14,7 +14,7 @@ import {
 } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { dbDateToDisplay, displayDateToDb, type DayOfMonth } from '#shared/rules/dates';
-import { EMPTY_STOCK_ROW, numbered, totalQty, type StockRow } from './stockRows';
+import { EMPTY_STOCK_ROW, numbered, totalQty, withPastedList, type StockRow } from './stockRows';
 
 interface RowsDialogProps extends DialogState {
   rows: readonly StockRow[];
@@ -73,7 +73,9 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
 
   const edit = (place: number, part: Partial<StockRow>) =>
     rows.map((row, index) => (index === place ? { ...row, ...part } : row));
-  const add = (): void => change({ rows: [...rows, EMPTY_STOCK_ROW], added: rows.length });
+  const addAfter = (before: readonly StockRow[]): void =>
+    change({ rows: [...before, EMPTY_STOCK_ROW], added: before.length });
+  const add = (): void => addAfter(rows);
   const remove = (place: number): void =>
     change({ rows: rows.length > 1 ? rows.filter((_, index) => index !== place) : rows });
   // Serial numbers are scanned one after another, and each scan ends in Enter.
@@ -116,6 +118,12 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
                 value={row.number}
                 onChange={(_, { value }) => change({ rows: edit(place, { number: value }) })}
                 onKeyDown={(event) => goOnScanning(event, place)}
+                onPaste={(event) => {
+                  const listed = withPastedList(rows, place, event.clipboardData.getData('text'));
+                  if (!listed) return;
+                  event.preventDefault();
+                  addAfter(listed);
+                }}
               />
             </Field>
             {kind.hasQty && (
