@@ -1,3 +1,5 @@
+import { groupBy } from '#basics/parts';
+
 /** A stored value as a number: numbers as they are, texts by the number they begin with, anything else the fallback. */
 export function num(value: unknown, fallback = 0): number {
   const number = typeof value === 'number' ? value : parseFloat(str(value));
@@ -20,12 +22,5 @@ export const word = <Word extends string>(value: unknown, fallback: Word): Word 
 
 /** Rows by the number in one of their columns, each group in the order given. */
 export function groupByFk<Row extends object>(rows: readonly Row[], column: keyof Row): Map<number, Row[]> {
-  const groups = new Map<number, Row[]>();
-  for (const row of rows) {
-    const key = num(row[column]);
-    const group = groups.get(key);
-    if (group) group.push(row);
-    else groups.set(key, [row]);
-  }
-  return groups;
+  return groupBy(rows, (row) => num(row[column]));
 }

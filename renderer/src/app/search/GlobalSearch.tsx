@@ -1,5 +1,6 @@
 import { Input, makeStyles } from '@fluentui/react-components';
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
+import { groupBy } from '#basics/parts';
 import { isHistoryLoaded, useFromBooks, useHistory } from '#data/books';
 import { ChromeIcons } from '#data/navigation/icons';
 import { setNavIntent } from '#data/navigation/intent';
@@ -148,12 +149,6 @@ function HistoryNote() {
 
 /** The hits by heading. The headings come in the order of their first hits. */
 function inGroups(hits: readonly SearchHit[], onlyHeading?: string): { heading: string; rows: Row[] }[] {
-  const groups = new Map<string, Row[]>();
-  hits.forEach((hit, place) => {
-    const heading = onlyHeading ?? hit.group;
-    const rows = groups.get(heading) ?? [];
-    groups.set(heading, rows);
-    rows.push({ key: String(place), label: hit.label, sub: hit.sub, hit });
-  });
-  return [...groups].map(([heading, rows]) => ({ heading, rows }));
+  const all = hits.map((hit, place): Row => ({ key: String(place), label: hit.label, sub: hit.sub, hit }));
+  return [...groupBy(all, ({ hit }) => onlyHeading ?? hit.group)].map(([heading, rows]) => ({ heading, rows }));
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '#basics/parts';
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { ExpenseRow } from '#shared/records/money';
 import { parseDmy } from '#shared/rules/dates';
@@ -76,12 +77,11 @@ function dayIndex<Row extends { date: string; total: number }>(): DayIndex<Row> 
 }
 
 /** Oldest first. A day has several entries for several kinds, and as old rows may write it in two ways. */
-function byMidnight<Row>(days: readonly Day<Row>[]): Map<number, Day<Row>[]> {
-  const alike = new Map<number, Day<Row>[]>();
-  for (const day of days.toSorted((a, b) => a.midnight - b.midnight))
-    alike.set(day.midnight, [...(alike.get(day.midnight) ?? []), day]);
-  return alike;
-}
+const byMidnight = <Row>(days: readonly Day<Row>[]): Map<number, Day<Row>[]> =>
+  groupBy(
+    days.toSorted((a, b) => a.midnight - b.midnight),
+    ({ midnight }) => midnight,
+  );
 
 const expenseDays = followExpenses(dayIndex<ExpenseRow>);
 

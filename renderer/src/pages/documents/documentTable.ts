@@ -5,6 +5,7 @@ import { unreportedReason } from '#services/tax/storedSales';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { sumBy } from '#shared/rules/exactSum';
 
 /** A row of a document list. */
 type DocRecord = DocListRecord | NonLedgerDocRow;
@@ -51,23 +52,11 @@ const CELLS: Partial<Record<string, Cell>> = {
   },
 };
 
-interface DocumentTotals {
-  total: number;
-  paid: number;
-  balance: number;
-}
-
-export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
-  let total = 0;
-  let paid = 0;
-  let balance = 0;
-  for (const record of records) {
-    total += record.total;
-    paid += paidOn(record);
-    balance += record.balance ?? 0;
-  }
-  return { total, paid, balance };
-}
+export const totalsOf = (records: readonly DocRecord[]) => ({
+  total: sumBy(records, ({ total }) => total),
+  paid: sumBy(records, paidOn),
+  balance: sumBy(records, ({ balance = 0 }) => balance),
+});
 
 /** What is paid of a document. Of a return, that is the money that went back, and not what its party was credited. */
 function paidOn(record: DocRecord): number {
@@ -76,7 +65,7 @@ function paidOn(record: DocRecord): number {
 }
 
 /** The figures in the card above the list. */
-export function summaryOf(docKey: DocKey, { total, paid, balance }: DocumentTotals) {
+export function summaryOf(docKey: DocKey, { total, paid, balance }: ReturnType<typeof totalsOf>) {
   const { kind, title, isCreditOnlyDoc, amountLabel } = billKindOf(docKey);
   if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };
   // Offers and orders are not paid.

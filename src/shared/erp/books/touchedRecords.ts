@@ -1,3 +1,4 @@
+import { groupBy } from '#basics/parts';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, IS_CHEQUE, MONEY_LEG_TYPE } from '../codes';
 import { purchasesNamedIn } from '../notes';
 import { BOOK_COLUMNS, type BookTable, type Touched } from '../read/columns';
@@ -141,11 +142,6 @@ export async function takeTouched(exec: BooksExecutor): Promise<Touched | null> 
   );
   if (rows.length > 0) await exec.execTemporary('DELETE FROM touched_records');
   if (rows.length > MANY_RECORDS) return null;
-  const touched = new Map<RecordTable, number[]>();
-  for (const { record_table, key } of rows) {
-    const keys = touched.get(record_table);
-    if (keys) keys.push(key);
-    else touched.set(record_table, [key]);
-  }
-  return touched;
+  const touched = groupBy(rows, ({ record_table }) => record_table);
+  return new Map([...touched].map(([table, some]) => [table, some.map(({ key }) => key)]));
 }

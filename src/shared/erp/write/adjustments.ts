@@ -5,7 +5,7 @@ import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import type { ErpWriteOp } from '../writeOp';
 import { stockAfterCounts, type Count } from './movements';
 import { insertRow, type Computed } from './rowStatements';
-import { moveStock, type StockChanges } from './stock';
+import { moveStock, storedStocks, type StockChanges } from './stock';
 
 interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
   note?: string;
@@ -47,17 +47,6 @@ export async function buildCounts(
 /** The stock of an item that has none in the shop's warehouse yet. */
 export const stockRow = (product_id: number | Computed, quantity: number): SqlStatement =>
   insertRow('warehouses_products', { product_id, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity });
-
-/** The stock of items in the shop's warehouse, as the screens show it. */
-export async function storedStocks(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, number>> {
-  const items = await exec.query<{ id: number; stock: number }>(
-    `SELECT id, coalesce((SELECT quantity FROM warehouses_products AS stock WHERE product_id = products.id AND +stock.warehouse_id = ?),
-        quantity, 0) AS stock
-      FROM products WHERE id IN (SELECT value FROM json_each(?))`,
-    [DEFAULT_WAREHOUSE_ID, JSON.stringify(ids)],
-  );
-  return new Map(items.map(({ id, stock }) => [id, stock]));
-}
 
 /** Keeps changes of stock that no document explains, one for each item, so that none waits for another's id. */
 function buildAdjustmentRecords(

@@ -51,9 +51,9 @@ export async function moveStockOfLines(
   if (onlyInStock) await assertInStock(exec, moved);
   // Stock that stopped at zero would depend on the order in which tills hear of each other's sales.
   const isExact = allowNegativeStock || (await isShared(exec));
-  const belowZero = isExact ? undefined : await stockBelowZero(exec, [...moved.keys()]);
+  const before = isExact ? undefined : await storedStocks(exec, [...moved.keys()]);
   const changes = new Map([...moved].map(([itemId, baseQty]) => [itemId, sign * baseQty]));
-  return moveStock(changes, belowZero && ((itemId) => belowZero.get(itemId) ?? 0));
+  return moveStock(changes, before && ((itemId) => Math.min(0, before.get(itemId) ?? 0)));
 }
 
 /** The key in `app_kv` for the name of the books at TAVO's own service that these are a copy of. */
@@ -72,13 +72,15 @@ async function assertInStock(exec: ErpExecutor, wanted: ReadonlyMap<number, numb
   if (short) throw new Error(`${short.name} ${OUT_OF_STOCK}`);
 }
 
-async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Promise<Map<number, number>> {
-  const rows = await exec.query<{ itemId: number; quantity: number }>(
-    `SELECT product_id AS itemId, quantity FROM warehouses_products
-      WHERE product_id IN (SELECT value FROM json_each(?)) AND +warehouse_id = ? AND quantity < 0`,
-    [JSON.stringify(itemIds), DEFAULT_WAREHOUSE_ID],
+/** The stock of items in the shop's warehouse, as the screens show it. */
+export async function storedStocks(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, number>> {
+  const items = await exec.query<{ id: number; stock: number }>(
+    `SELECT id, coalesce((SELECT quantity FROM warehouses_products AS stock WHERE product_id = products.id AND +stock.warehouse_id = ?),
+        quantity, 0) AS stock
+      FROM products WHERE id IN (SELECT value FROM json_each(?))`,
+    [DEFAULT_WAREHOUSE_ID, JSON.stringify(ids)],
   );
-  return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
+  return new Map(items.map(({ id, stock }) => [id, stock]));
 }
 
 /**

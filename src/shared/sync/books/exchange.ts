@@ -1,6 +1,7 @@
 // Shares the books with TAVO's own service, which keeps the latest version of each record in the order in which they came. A
 // till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
 // a restored backup, or lost by the service makes no difference.
+import { chunksOf } from '#basics/parts';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
@@ -176,8 +177,8 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
     );
     if (await haveToldCounted(exec, table, due)) return dueRecords(run, exec);
     // Long documents fill a call before all of them are packed.
-    for (let start = 0; start < due.length; start += AT_ONCE)
-      for (const record of await pack(exec, due.slice(start, start + AT_ONCE))) {
+    for (const some of chunksOf(due, AT_ONCE))
+      for (const record of await pack(exec, some)) {
         const own = JSON.stringify(record).length;
         if (own > LONGEST_RECORD) {
           const name = str(record.body?.name) || str(record.body?.reference_no) || 'Something that was deleted';

@@ -1,5 +1,6 @@
 // Two tills may edit one item, party or account before they hear of each other. Both edits hold where they changed other fields, and
 // the later one where they changed the same.
+import { chunksOf } from '#basics/parts';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { note } from '../../db/noted';
 import { parseChequeStatus } from '../../erp/notes';
@@ -47,8 +48,8 @@ export async function noteCopied(exec: ErpExecutor): Promise<void> {
   for (const table of RECORD_TABLES.filter(isJoined)) {
     const sql = 'SELECT * FROM records WHERE told = 0 AND gone = 0 AND base IS NULL AND record_table = ?';
     const known = await exec.query<Known>(sql, [table]);
-    for (let start = 0; start < known.length; start += AT_ONCE) {
-      const records = await pack(exec, known.slice(start, start + AT_ONCE));
+    for (const some of chunksOf(known, AT_ONCE)) {
+      const records = await pack(exec, some);
       await exec.writeTx([
         {
           sql: 'UPDATE records SET base = value ->> 1 FROM json_each(?) WHERE uid = value ->> 0',

@@ -1,4 +1,5 @@
 // Reads records as tills send them to each other: the keys of other records become their lasting names.
+import { groupBy } from '#basics/parts';
 import type { ErpExecutor, SqlValue } from '../../db/executor';
 import { noted } from '../../db/noted';
 import type { TableName } from '../../db/rows';
@@ -167,14 +168,10 @@ async function bodiesOf(
       [keys],
     );
     const bodies = await bodiesOf(exec, partTable, part, found, names);
-    const byOwner = new Map<number, (() => Body)[]>();
-    for (const [at, body] of bodies.entries()) {
-      const owner = num(found[at]?.[part.of]);
-      const own = byOwner.get(owner);
-      if (own) own.push(body);
-      else byOwner.set(owner, [body]);
-    }
-    partsOf.set(partTable, byOwner);
+    partsOf.set(
+      partTable,
+      groupBy(bodies, (_, at) => num(found[at]?.[part.of])),
+    );
   }
   const columns = [...sharedColumns(table)].filter(([column]) => column !== of);
   for (const row of rows) {

@@ -1,4 +1,5 @@
 // Items name their pictures, whose files each till keeps. They follow the records by themselves.
+import { chunksOf } from '#basics/parts';
 import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
@@ -10,8 +11,7 @@ const AT_ONCE = 200;
 /** Sends the files that the service lacks, and fetches those that this till lacks. */
 export async function sharePictures(run: SyncRun): Promise<void> {
   const named = await run.inTurn(namedPictures);
-  for (let start = 0; start < named.length; start += AT_ONCE) {
-    const names = named.slice(start, start + AT_ONCE);
+  for (const names of chunksOf(named, AT_ONCE)) {
     const answer = await run.request(`${PICTURES_PATH}/missing`, { method: 'POST', body: { names } });
     const missing = new Set(isPlainObject(answer) && Array.isArray(answer.missing) ? answer.missing : []);
     for (const name of names) {

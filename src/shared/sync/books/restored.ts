@@ -1,5 +1,6 @@
 // A restore puts earlier books in the place of later ones, which are attached as `replaced`. Both know each record by its
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
+import { chunksOf } from '#basics/parts';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
@@ -122,8 +123,8 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   const AT_ONCE = 500;
   for (const { table, gone } of IN_TURN) {
     const records = later.filter((one) => one.record_table === table && one.gone === gone);
-    for (let start = 0; start < records.length; start += AT_ONCE)
-      for (const { body, ...record } of await pack(replaced, records.slice(start, start + AT_ONCE))) {
+    for (const some of chunksOf(records, AT_ONCE))
+      for (const { body, ...record } of await pack(replaced, some)) {
         // Whoever enters an item once more says of its stock what suits the sale. The backup knows it.
         await take(exec, { ...record, body: body && { ...body, counted: 0 } });
         await keepFormer(exec, { ...record, body });

@@ -1,3 +1,4 @@
+import { chunksOf } from '#basics/parts';
 import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
@@ -130,8 +131,4 @@ function cursorBefore(open: ReadonlySet<number>, stamps: ReadonlyMap<number, str
   let cursor = '';
   for (const stamp of stamps.values()) if (stamp > cursor && (limit === undefined || stamp < limit)) cursor = stamp;
   return cursor;
-}
-
-export function* chunksOf<T>(all: readonly T[], size: number): Generator<T[]> {
-  for (let start = 0; start < all.length; start += size) yield all.slice(start, start + size);
 }

@@ -1,3 +1,4 @@
+import { chunksOf } from '#basics/parts';
 import type { SqlStatement } from '../../db/executor';
 import { SALE_STATUS } from '../../erp/codes';
 import { num, str } from '../../records/values';
@@ -6,7 +7,7 @@ import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudR
 import type { DocumentList } from './documentLists';
 import { isPaymentDeleted, linkPayments, putPayments } from './documentPayments';
 import { notedFiscalNumber } from './fiscalNumbers';
-import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
+import { pullList, withIds, type ListedRow, type Taking } from './pager';
 import { names, needs, remapFk, type Intake } from './references';
 import {
   PulledRowConflictError,

@@ -1,7 +1,7 @@
 // Items and their stock adjustments.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { storedStocks } from '../../erp/write/adjustments';
+import { storedStocks } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { packOfItem } from '../../rules/packs';

@@ -1,7 +1,7 @@
 // New master data of a build without a host: whole rows, one at a time. All else stays on the device.
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { storedStocks } from '../../erp/write/adjustments';
+import { storedStocks } from '../../erp/write/stock';
 import { remoteIdOf } from '../ids';
 import { linkCreate } from '../linkCreate';
 import type { SyncedTable } from '../sharing';

@@ -60,16 +60,9 @@ export function BillDialogs({
   const { opened, draft, newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey } = state;
   const { priceUpdateChanges, doubt, ofWhich } = state;
   const onClose = (): void => entry.open(null);
-  const settingsPaneOpen = opened === 'settings';
-  const addPartyOpen = opened === 'party';
-  const addBankOpen = opened === 'bank';
-  const paidNowOpen = opened === 'payment';
-  const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
-  const addTaxOpen = taxAddRowKey !== undefined;
-  const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
   const isAsked = confirmDeleteRowKey !== null || doubt !== null || ofWhich !== null;
-  const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateOpen;
+  const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateChanges !== null;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
   const boxSizeOpen = !isTaken && !serialPickerOpen && boxSizeFor !== null;
@@ -89,19 +82,19 @@ export function BillDialogs({
 
   return (
     <>
-      {settingsPaneOpen && (
+      {opened === 'settings' && (
         <TxnSettingsPane
           amongOtherKinds={amongOtherKinds}
-          open={settingsPaneOpen}
+          open
           onOpenChange={onClose}
           settings={txnEntry}
           onChange={(changed) => setSettings({ txnEntry: changed })}
         />
       )}
 
-      {addPartyOpen && (
+      {opened === 'party' && (
         <PartyFormDialog
-          open={addPartyOpen}
+          open
           onOpenChange={() => {
             onClose();
             entry.closeNewParty();
@@ -116,7 +109,7 @@ export function BillDialogs({
 
       {addItemOpen && (
         <ItemForm
-          open={addItemOpen}
+          open
           onOpenChange={() => entry.closeNewItem()}
           {...newItemStart(newItemFor, draft.rows)}
           onSaved={entry.closeNewItem}
@@ -125,13 +118,13 @@ export function BillDialogs({
 
       {boxSizeFor && <BoxSizeDialog open={boxSizeOpen} onOpenChange={entry.closeBoxSize} itemId={boxSizeFor.itemId} />}
 
-      {addTaxOpen && (
+      {typeof opened === 'object' && opened && (
         <AddTaxDialog
-          open={addTaxOpen}
+          open
           onOpenChange={onClose}
           onSave={async (rate) => {
             setSettings({ taxRates: [...taxRates, rate] });
-            if (taxAddRowKey) entry.setRow(taxAddRowKey, { taxId: rate.id });
+            if (opened.taxAddRowKey) entry.setRow(opened.taxAddRowKey, { taxId: rate.id });
             else entry.update({ taxId: rate.id });
             notify({ title: 'Tax rate added', body: rate.name });
             return true;
@@ -139,9 +132,9 @@ export function BillDialogs({
         />
       )}
 
-      {addBankOpen && (
+      {opened === 'bank' && (
         <BankAccountFormDialog
-          open={addBankOpen}
+          open
           onOpenChange={onClose}
           onSave={async ({ name, accountNo, opening }) => {
             if (!(await createBankAccountAction(name, accountNo, opening))) return false;
@@ -153,9 +146,9 @@ export function BillDialogs({
         />
       )}
 
-      {paidNowOpen && (
+      {opened === 'payment' && (
         <PosPaidNowDialog
-          open={paidNowOpen}
+          open
           onOpenChange={onClose}
           label={entry.kind.amountLabel}
           onTake={(received) => {
@@ -194,7 +187,7 @@ export function BillDialogs({
 
       {serialPickerOpen && (
         <PosSerialPickerDialog
-          open={serialPickerOpen}
+          open
           onOpenChange={() => entry.closeSerialPicker()}
           itemName={serialRow?.item?.name ?? ''}
           available={serialRow?.item ? entry.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
@@ -205,11 +198,11 @@ export function BillDialogs({
 
       {lowStock && <PosLowStockDialog onOpenChange={entry.closeLowStock} {...lowStock} />}
 
-      {priceUpdateOpen && (
+      {priceUpdateChanges && (
         <PriceUpdateConfirmDialog
-          open={priceUpdateOpen}
+          open
           onOpenChange={() => undefined}
-          changes={priceUpdateChanges ?? NO_CHANGES}
+          changes={priceUpdateChanges}
           partyContext={checks.it_partyRate && draft.partyId && draft.party ? { partyName: draft.party } : null}
           onConfirm={(itemIds) => void entry.handlePriceUpdateConfirm(itemIds)}
           onSkip={() => void entry.handlePriceUpdateSkip()}
@@ -227,5 +220,3 @@ function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartR
   const row = rows.find(({ key }) => key === newItemFor.pendingItemRowKey);
   return { ...start, presetName: row?.itemId === null ? row.item.trim() : '' };
 }
-
-const NO_CHANGES: [] = [];

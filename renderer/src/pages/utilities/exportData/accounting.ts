@@ -1,5 +1,6 @@
-import { PARTIES, SAMPLE_TXNS, getPartyName, partyHistory, type LedgerTxnRow, type PartyRow } from '#data/books';
+import { PARTIES, getPartyName, partyHistory, txnsBetween, type LedgerTxnRow, type PartyRow } from '#data/books';
 import { escapeHtml } from '#shared/printing/escapeHtml';
+import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 
 export const SOFTWARE = ['Tally', 'QuickBooks', 'Busy'] as const;
@@ -15,20 +16,9 @@ export function buildAccountingFile(software: Software, from: string, to: string
   return `${lines.join('\n')}\n`;
 }
 
-/** The ledger documents from one day up to another. A date that can't be read leaves its side open. */
-export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
-  const start = dayOf(from) ?? 0;
-  const end = dayOf(to) ?? Infinity;
-  // Many documents have the same date, so each date is parsed only once.
-  const known = new Map<string, boolean>();
-  return SAMPLE_TXNS.filter(({ date }) => {
-    const isWithin = known.get(date) ?? isBetween(dayOf(date) ?? 0, start, end);
-    known.set(date, isWithin);
-    return isWithin;
-  });
-}
-
-const isBetween = (day: number, start: number, end: number): boolean => day >= start && day <= end;
+/** The ledger documents from one day up to another, in the order of the ledger. A date that can't be read leaves its side open. */
+export const documentsWithin = (from: string, to: string): LedgerTxnRow[] =>
+  txnsBetween(LEDGER_DOC_KEYS, { from: dayOf(from), to: dayOf(to) }).sort((one, other) => one.id - other.id);
 
 const dayOf = (text: string): number | undefined => parseDisplayDate(text)?.getTime();
 
