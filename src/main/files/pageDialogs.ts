@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { lstat, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { OWN_DISKS, namesIn } from '#platform/files';
+import { OWN_DISKS, isAnothers, namesIn } from '#platform/files';
 import { isSavedKind, placeToSave } from './ownFiles';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
@@ -66,23 +66,25 @@ async function listFolder(dialog: PageDialog, path: string): Promise<FolderListi
     folder,
     (entry) => !entry.name.startsWith('.') && (!entry.isFile() || isShown(dialog, entry.name)),
   );
-  const found: FolderListing['entries'] = [];
-  // One after the other: a folder that others can fill may hold thousands that take long, and a sale needs the disk, too.
-  for (const name of there) found.push(...(await describe(join(folder, name), name)));
+  const found = await Promise.all(there.map((name) => describe(join(folder, name), name)));
   const entries = found
+    .filter((entry) => entry !== undefined)
     .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))
     .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
   const parent = dirname(folder);
   return { path: folder, parent: parent === folder ? null : parent, places: await places(), entries };
 }
 
-async function describe(path: string, name: string): Promise<FolderListing['entries']> {
+async function describe(path: string, name: string): Promise<FolderListing['entries'][number] | undefined> {
   try {
+    const link = await lstat(path);
+    // Others can lay out links that take so long to follow that no file of the shop gets its turn.
+    if (link.isSymbolicLink() && isAnothers(link)) return undefined;
     const info = await stat(path);
-    return [{ name, path, isFolder: info.isDirectory(), size: info.size }];
+    return { name, path, isFolder: info.isDirectory(), size: info.size };
   } catch {
     // The file was deleted meanwhile, or it is a link that leads nowhere.
-    return [];
+    return undefined;
   }
 }
 
