@@ -21,9 +21,10 @@ export const documentTable = (
   id: rowIdOf,
   searchText: (record) => {
     const doc = documentOf(record);
-    // Who brings a phone back on its warranty rarely brings the bill.
-    const serials = doc.items.flatMap(({ serialNo = [] }) => serialNo);
-    return [record.ref, partyNameOf(doc), getItemName(record.itemId), record.date, ...serials].join(' ');
+    let text = `${record.ref} ${partyNameOf(doc)} ${getItemName(record.itemId)} ${record.date}`;
+    // Who brings a phone back on its warranty rarely brings the bill. A search reads all documents, so this makes no lists.
+    for (const { serialNo } of doc.items) if (serialNo) text += ` ${serialNo}`;
+    return text;
   },
   menu: (record) => menuOf(documentOf(record)),
 });
