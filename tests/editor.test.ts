@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { becomeStaff, chooseForRow, openListPage } from './listPages';
+import { becomeStaff, chooseForRow, chooseIn, openListPage } from './listPages';
 import { startNetworkPrinter } from './networkPrinter';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
@@ -52,10 +52,7 @@ async function add(section: string, list: string): Promise<void> {
   await save().waitFor();
 }
 
-async function choose(box: string, option: string, within = editor()): Promise<void> {
-  await within.getByRole('combobox', { name: box }).first().click();
-  await office.getByRole('option', { name: option }).click();
-}
+const choose = (field: string, part: string, within = editor()) => chooseIn(within, field, RegExp(part));
 
 /** Waits until the barcode box gets the focus by itself, and scans. */
 async function scanIn(code: string): Promise<void> {

@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFailed } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { todayStr } from '#shared/rules/dates';
-import { addButton, openListPage, rowsInGrid } from './listPages';
+import { addButton, chooseIn, openListPage, rowsInGrid, syncNow } from './listPages';
 import { startNetworkPrinter, type NetworkPrinter } from './networkPrinter';
 import { OWNER, goOn, passWelcome, registerShop, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
@@ -277,10 +277,7 @@ async function fill(fields: Record<string, string>, within: Scope = dialog()): P
   for (const [name, text] of Object.entries(fields)) await box(name, within).fill(text);
 }
 
-async function choose(field: string, option: string, within: Scope = dialog()): Promise<void> {
-  await within.getByRole('combobox', { name: field }).first().click();
-  await office.getByRole('option', { name: option }).click();
-}
+const choose = (field: string, part: string) => chooseIn(dialog(), field, RegExp(part));
 
 /** Presses a button of the dialog in front, and waits until that is gone. */
 async function finish(name: string, page = office): Promise<void> {
@@ -332,13 +329,6 @@ async function openAsOwner(to: Program): Promise<Page> {
   const page = await openPage(to);
   await signIn(page, OWNER.email, OWNER.password);
   return page;
-}
-
-async function syncNow(page: Page): Promise<void> {
-  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
-  await page.getByRole('switch', { name: 'Enable Sync' }).check();
-  await button('Sync Now', page).click();
-  await told('Sync complete', page);
 }
 
 /** The figures, lists and rows of a page, from top to bottom. */

@@ -1,7 +1,7 @@
 // A till that was used alone joins a shop whose books are at a service that the tills share.
 import { expect, it } from 'vitest';
 import { TestTill, startTestService } from '#main/sync/testTills';
-import { openListPage } from './listPages';
+import { openListPage, syncNow } from './listPages';
 import { OWNER, startProgram } from './program';
 import { signIn, signInOwner, signOut } from './shop';
 import { cartOf, scan } from './till';
@@ -59,9 +59,7 @@ it('a till that was used alone brings its books along, and says what differed', 
   await page.getByText('Tea: its sale price is now 250, and was 260 on one till').last().waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
   await page.getByText('Tea: its sale price').waitFor({ state: 'detached' });
-  await page.getByRole('switch', { name: 'Enable Sync' }).check();
-  await page.getByRole('button', { name: 'Sync Now', exact: true }).click();
-  await page.getByText('Sync complete').last().waitFor();
+  await syncNow(page);
 
   await first.sync();
   const books = await first.books();

@@ -7,7 +7,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { hasCups, startCups } from '#main/printing/testCups';
 import { findProgram } from '#platform/programs';
-import { openListPage } from './listPages';
+import { chooseIn, openListPage } from './listPages';
 import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 
@@ -36,10 +36,7 @@ const settings = (): Locator => office.locator('[data-tour="barcode-form"]');
 const preview = (): Locator => office.locator('[data-tour="barcode-preview"]');
 const press = (name: string): Promise<void> => office.getByRole('button', { name, exact: true }).click();
 
-async function choose(field: string, option: string): Promise<void> {
-  await settings().getByRole('combobox', { name: field }).click();
-  await office.getByRole('option', { name: option, exact: true }).click();
-}
+const choose = (field: string, option: string) => chooseIn(settings(), field, option);
 
 it('asks for an item first', async () => {
   await office.getByText('No items yet').waitFor();

@@ -9,6 +9,20 @@ export async function openListPage(office: Page, section: string, page: string):
   await office.getByRole('menuitem', { name: page, exact: true }).click();
 }
 
+/** Syncs from its page, and waits until that is done. */
+export async function syncNow(page: Page): Promise<void> {
+  await page.bringToFront();
+  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+  await page.getByRole('switch', { name: 'Enable Sync' }).check();
+  await page.getByRole('button', { name: 'Sync Now', exact: true }).click();
+  await page.getByText('Sync complete').last().waitFor();
+  // Or the next sync would take this notice for its own.
+  await page
+    .getByRole('button', { name: 'Dismiss' })
+    .evaluateAll((all: HTMLElement[]) => all.forEach((one) => one.click()));
+  await page.getByText('Sync complete').last().waitFor({ state: 'detached' });
+}
+
 /** The button that adds a record. An empty list has it a second time. */
 export const addButton = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true }).first();
 
@@ -24,6 +38,12 @@ export const rowOf = (office: Page, ref: string): Locator =>
 export async function chooseForRow(office: Page, ref: string, entry: string): Promise<void> {
   await rowOf(office, ref).getByRole('button', { name: 'Row actions' }).click();
   await office.getByRole('menuitem', { name: entry, exact: true }).click();
+}
+
+/** Chooses from the list of a field in a form. */
+export async function chooseIn(form: Locator, field: string, option: string | RegExp): Promise<void> {
+  await form.getByRole('combobox', { name: field }).first().click();
+  await form.page().getByRole('option', { name: option, exact: true }).click();
 }
 
 /** Opens a menu, reads it and closes it again. */

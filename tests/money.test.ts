@@ -2,7 +2,16 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { draftOf } from '#shared/erp/write/testShop';
 import { todayStr } from '#shared/rules/dates';
-import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import {
+  addButton,
+  becomeStaff,
+  chooseForRow,
+  chooseIn,
+  entriesOf,
+  openListPage,
+  rowOf,
+  rowsInGrid,
+} from './listPages';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -39,10 +48,7 @@ const expectListed = (text: string) => expectText(office.locator('[data-tour="li
 const expectSummary = (text: string) => expectText(office.locator('[data-tour="summary"]'), text);
 const open = (page: string) => openListPage(office, page === 'Expenses' ? 'Purchase & Expense' : 'Cash & Bank', page);
 
-async function choose(field: string, option: string): Promise<void> {
-  await dialog().getByRole('combobox', { name: field }).click();
-  await office.getByRole('option', { name: option, exact: true }).click();
-}
+const choose = (field: string, option: string) => chooseIn(dialog(), field, option);
 
 /** Presses a dialog's buttons, one after the other, and waits until it is gone. */
 async function finish(...buttons: string[]): Promise<void> {

@@ -9,7 +9,7 @@ import { printed } from '#shared/printing/escpos/testPrinter';
 import type { HostSettings } from '#shared/settings/settings';
 import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
-import { SEARCH_BOX, cartOf } from './till';
+import { sellByName } from './till';
 
 const PATIENCE = { timeout: 30_000 };
 
@@ -70,12 +70,6 @@ async function addPrinter(name: string, address: string): Promise<void> {
   await box('Name').fill(name);
   await box('Host:Port').fill(address);
   await button('Add printer').press('Enter');
-}
-async function sellTea(): Promise<void> {
-  await till.getByLabel(SEARCH_BOX).fill('Tea');
-  await till.getByLabel(SEARCH_BOX).press('Enter');
-  await expect.poll(() => cartOf(till), PATIENCE).toHaveLength(1);
-  await till.keyboard.press('F2');
 }
 
 it('edits either template, and moves the default only by its switch', async () => {
@@ -185,7 +179,7 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   // Invoices on pages don't silence the till's printer.
   await choosePrinter('Invoices', hasCups ? 'Laser · on A4' : 'on A4');
 
-  await sellTea();
+  await sellByName(till, 'Tea');
   await till.getByText('Sale Invoice INV-1 · Counter').last().waitFor();
   const paper = counter.jobs.flatMap((job) => printed(job).paper).join('\n');
   expect(paper).toMatch(/042 111 222[^]*7 Mall Road[^]*INV-1[^]*Tea/);
@@ -203,7 +197,7 @@ it('prints the next receipt on the printer that replaces a broken one', async ()
   await shows('Receipts now print on "Kitchen"');
   await prints('Receipts', 'Kitchen');
   expect(await group('Counter').count()).toBe(0);
-  await sellTea();
+  await sellByName(till, 'Tea');
   await till.getByText('Sale Invoice INV-2 · Kitchen').last().waitFor();
 
   await addPrinter('Spare', spare.address);
@@ -211,7 +205,7 @@ it('prints the next receipt on the printer that replaces a broken one', async ()
   await button('Print them on the new one').press('Enter');
   await shows('Receipts now print on "Spare"');
   await prints('Receipts', 'Spare');
-  await sellTea();
+  await sellByName(till, 'Tea');
   await till.getByText('Sale Invoice INV-3 · Spare').last().waitFor();
   expect([kitchen, spare].map(({ jobs }) => jobs.length)).toEqual([1, 1]);
   await choosePrinter('Receipts', 'Kitchen');

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openListPage } from './listPages';
+import { openListPage, syncNow } from './listPages';
 import { OWNER, passWelcome, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
 import { signIn, signInOwner } from './shop';
@@ -45,19 +45,6 @@ afterAll(async () => {
   await Promise.all([first?.remove(), second?.remove()]);
   await service?.cloud.close();
 });
-
-async function syncNow(page: Page): Promise<void> {
-  await page.bringToFront();
-  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
-  await page.getByRole('switch', { name: 'Enable Sync' }).check();
-  await page.getByRole('button', { name: 'Sync Now', exact: true }).click();
-  await page.getByText('Sync complete').last().waitFor();
-  // Or the next sync would take this notice for its own.
-  await page
-    .getByRole('button', { name: 'Dismiss' })
-    .evaluateAll((all: HTMLElement[]) => all.forEach((one) => one.click()));
-  await page.getByText('Sync complete').last().waitFor({ state: 'detached' });
-}
 
 async function startAgain(): Promise<void> {
   await first.stop();

@@ -13,7 +13,7 @@ import { becomeStaff } from './listPages';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
-import { SEARCH_BOX, cartOf } from './till';
+import { sellByName } from './till';
 
 const PATIENCE = { timeout: 30_000 };
 const APP_PASSWORD = 'abcd efgh ijkl mnop';
@@ -82,12 +82,6 @@ async function search(label: string): Promise<void> {
   await input.fill(label);
   await office.keyboard.press('Enter');
 }
-async function sellTea(page: Page): Promise<void> {
-  await page.getByLabel(SEARCH_BOX).fill('Tea');
-  await page.getByLabel(SEARCH_BOX).press('Enter');
-  await expect.poll(() => cartOf(page), PATIENCE).toHaveLength(1);
-  await page.keyboard.press('F2');
-}
 const lastSale = (columns: string) =>
   expect.poll(() => shop.stored(`SELECT ${columns} FROM sales ORDER BY id DESC`)[0], PATIENCE);
 
@@ -155,7 +149,7 @@ it('connects a tax authority, which hears of the next sale', async () => {
   );
   try {
     await till.getByText('SRB — Cash (10%)').waitFor();
-    await sellTea(till);
+    await sellByName(till, 'Tea');
     await lastSale('grand_total, tax_authority_status, tax_authority_invoice_no').toEqual([275, 'synced', 'SRB-1']);
   } finally {
     authority.close().closeAllConnections();
@@ -307,7 +301,7 @@ it('brings theme, language and numbering to the open till, and keeps the last ke
   await choose('Language', 'Urdu');
   const looks = 'html[data-theme=dark][lang=ur][dir=rtl]';
   await till.locator(looks).waitFor();
-  await sellTea(till);
+  await sellByName(till, 'Tea');
   await lastSale('reference_no').toEqual(['SI-1000']);
 
   await open('Transaction');

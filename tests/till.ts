@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 
 /** What the till's search box is called. */
 export const SEARCH_BOX = 'Scan or enter barcode / item name to add';
@@ -29,6 +30,14 @@ export async function sellSoap(till: Page, ref: string): Promise<void> {
   await scan(till, 'Soap');
   await till.getByRole('button', { name: 'Save', exact: true }).click();
   await till.getByText(`${ref} · Rs 250`, { exact: true }).waitFor();
+}
+
+/** Sells one of an item by its name, with keys alone. */
+export async function sellByName(till: Page, name: string): Promise<void> {
+  await till.getByLabel(SEARCH_BOX).fill(name);
+  await till.getByLabel(SEARCH_BOX).press('Enter');
+  await expect.poll(() => cartOf(till), { timeout: 30_000 }).toHaveLength(1);
+  await till.keyboard.press('F2');
 }
 
 /** The rows of the sale with something in them, as "quantity item price". */

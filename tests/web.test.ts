@@ -5,7 +5,7 @@ import { addButton, chooseForRow, openListPage, rowsInGrid } from './listPages';
 import { OWNER, passWelcome, registerShop } from './program';
 import { signIn, signOut } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
-import { startWebShop, type WebShop } from './webShop';
+import { addTea, startWebShop, type WebShop } from './webShop';
 
 let shop: WebShop;
 let page: Page;
@@ -19,13 +19,6 @@ afterAll(() => shop?.close());
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (name: string) => page.getByRole('textbox', { name });
 const sales = () => shop.stored('SELECT reference_no FROM sales ORDER BY id').then((rows) => rows.flat());
-
-/** Fills the small form that adds a new record to a list. */
-async function fillNew(fields: Record<string, string>): Promise<void> {
-  for (const [name, text] of Object.entries(fields)) await box(name).fill(text);
-  await page.keyboard.press('Enter');
-  await box(Object.keys(fields)[0]!).waitFor({ state: 'detached' });
-}
 
 /** Presses Back, and waits for what comes of it. */
 const back = () =>
@@ -62,20 +55,7 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
 
   await button('Items').click();
   await button('Discard').click();
-  await addButton(page, 'Add Item').click();
-  await box('Item Name').fill('Green tea');
-  await page.getByRole('combobox', { name: 'Category' }).click();
-  await page.getByRole('option').first().click();
-  await fillNew({ 'Category Name': 'Drinks' });
-  await button('Select Unit').click();
-  await fillNew({ 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
-  await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
-  await box('Purchase Price').fill('200');
-  await box('Sale Price').fill('250');
-  await page.getByRole('tab', { name: 'Stock' }).click();
-  await box('Opening Quantity').fill('100');
-  await button('Save').click();
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await addTea(page, 100);
 
   await scanTea();
   await button('Save').click();

@@ -5,6 +5,7 @@ import { startBrowserBuildServer } from '#main/browserBuild/browserBuildServer';
 import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
 import { connectionTo } from '#device/database/testPhone';
 import { launchBrowser, newWindow } from './browser';
+import { addButton } from './listPages';
 import { startService, type Service } from './service';
 
 const PATIENCE_MS = 60_000;
@@ -87,4 +88,29 @@ async function readImage(): Promise<string> {
   let text = '';
   for (const byte of new Uint8Array(image)) text += String.fromCharCode(byte);
   return btoa(text);
+}
+
+/** Adds an item from the list of items, with a category and a unit of its own. */
+export async function addTea(page: Page, stock: number): Promise<void> {
+  const box = (name: string) => page.getByRole('textbox', { name });
+  /** Fills the small form that adds a new record to a list. */
+  const fillNew = async (fields: Record<string, string>): Promise<void> => {
+    for (const [name, text] of Object.entries(fields)) await box(name).fill(text);
+    await page.keyboard.press('Enter');
+    await box(Object.keys(fields)[0]!).waitFor({ state: 'detached' });
+  };
+  await addButton(page, 'Add Item').click();
+  await box('Item Name').fill('Green tea');
+  await page.getByRole('combobox', { name: 'Category' }).click();
+  await page.getByRole('option').first().click();
+  await fillNew({ 'Category Name': 'Drinks' });
+  await page.getByRole('button', { name: 'Select Unit' }).click();
+  await fillNew({ 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
+  await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
+  await box('Purchase Price').fill('200');
+  await box('Sale Price').fill('250');
+  await page.getByRole('tab', { name: 'Stock' }).click();
+  await box('Opening Quantity').fill(String(stock));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
 }

@@ -3,46 +3,11 @@ import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
-import { addButton, openListPage } from './listPages';
+import { syncNow } from './listPages';
 import { OWNER, WELCOME_DISMISSED, passWelcome, startProgram, verifyShop } from './program';
 import { makeAccount, signIn, signInOwner, signOut, tryToSignIn } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
-import { startWebShop } from './webShop';
-
-/** Fills the small form that adds a new record to a list. */
-async function fillNew(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [name, text] of Object.entries(fields)) await page.getByRole('textbox', { name }).fill(text);
-  await page.keyboard.press('Enter');
-  await page.getByRole('textbox', { name: Object.keys(fields)[0] }).waitFor({ state: 'detached' });
-}
-
-/** With a category and a unit of its own. */
-async function addTea(page: Page): Promise<void> {
-  const box = (name: string) => page.getByRole('textbox', { name });
-  await page.getByRole('button', { name: 'Items', exact: true }).click();
-  await addButton(page, 'Add Item').click();
-  await box('Item Name').fill('Green tea');
-  await page.getByRole('combobox', { name: 'Category' }).click();
-  await page.getByRole('option').first().click();
-  await fillNew(page, { 'Category Name': 'Drinks' });
-  await page.getByRole('button', { name: 'Select Unit' }).click();
-  await fillNew(page, { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
-  await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
-  await box('Purchase Price').fill('200');
-  await box('Sale Price').fill('250');
-  await page.getByRole('tab', { name: 'Stock' }).click();
-  await box('Opening Quantity').fill('12');
-  await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
-}
-
-async function syncNow(page: Page): Promise<void> {
-  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
-  const isOn = page.getByRole('switch', { name: 'Enable Sync' });
-  if (!(await isOn.isChecked())) await isOn.click();
-  await page.getByRole('button', { name: 'Sync Now' }).click();
-  await page.getByText('Sync complete', { exact: true }).first().waitFor();
-}
+import { addTea, startWebShop } from './webShop';
 
 it(
   'an item made on either reaches the other, and a sign-out leaves the sales that are only here',
@@ -56,7 +21,8 @@ it(
     const desktop = await program.openPage();
     await signIn(desktop, OWNER.email, OWNER.password);
 
-    await addTea(browser);
+    await browser.getByRole('button', { name: 'Items', exact: true }).click();
+    await addTea(browser, 12);
     await syncNow(browser);
     await syncNow(desktop);
     const itemsOn = (page: Page) => page.locator('[data-tour=list-items] button').allTextContents();
