@@ -66,6 +66,7 @@ import { followRole } from './staff/readableBooks';
 import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
 import { isForOneRun, isNoted, noteShift, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
+import { untoldChangeOf } from './staff/staffRows';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
 import { readTillKey } from './sync/tillKeys';
@@ -458,7 +459,11 @@ async function openAccount(
   await finishExchange(dataFolder, secrets).catch((error: unknown) =>
     log.error({ err: error }, "The passwords of another shop are still in this one's place"),
   );
-  const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
+  const device = {
+    read: () => readShop(dataFolder),
+    write: (owner: DeviceOwner) => noteShop(dataFolder, owner),
+    untoldChangeOf: (staffId: number) => untoldChangeOf(createExecutor(getDb), staffId),
+  };
   const signedIn = openSignedIn(secrets, device, log);
   return { signedIn, tokens: openTokens(secrets, signedIn) };
 }

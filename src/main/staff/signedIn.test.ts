@@ -7,6 +7,7 @@ import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { openCallCheck } from './callNeeds';
 import { openSignedIn, type SignedIn } from './signedIn';
+import type { UntoldChange } from './staffRows';
 
 const OWNER = { id: 1, username: 'amna' };
 const SALESMAN = {
@@ -20,6 +21,7 @@ const PAGE = { id: 'page', windowId: undefined, push() {}, onGone() {} };
 
 let values: Map<string, string>;
 let note: DeviceOwner | undefined;
+let untold: UntoldChange | undefined;
 let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
 let clock: TestClock;
@@ -38,7 +40,11 @@ function start(): void {
     edit: async () => undefined,
     all: async () => new Map(values),
   };
-  const device = { read: async () => note, write: async (owner: DeviceOwner) => void (note = owner) };
+  const device = {
+    read: async () => note,
+    write: async (owner: DeviceOwner) => void (note = owner),
+    untoldChangeOf: async () => untold,
+  };
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
   const getSettings = () => settings;
@@ -69,6 +75,7 @@ const addUser = () => call('sharedUsers:upsert', {});
 beforeEach(async () => {
   values = new Map();
   note = undefined;
+  untold = undefined;
   start();
   await signIn(OWNER);
   await signedIn.takeDevice();
@@ -128,6 +135,17 @@ it('takes a new role over, for whoever it belongs to', async () => {
     expect([state, await sell()]).toEqual([state, expect.stringContaining("Your role doesn't allow that")]);
     start();
   }
+});
+
+it("goes by what the owner has changed here, as long as the service hasn't heard of it", async () => {
+  untold = { isOut: false, grid: makeGrid({ items: { view: true } }) };
+  await signIn(SALESMAN);
+  expect(await sell()).toContain("Your role doesn't allow that");
+  await signedIn.takeRights(SALESMAN.id, SALESMAN.tavo_permissions);
+  expect(await sell()).toContain("Your role doesn't allow that");
+  untold.isOut = true;
+  await expect(signIn(SALESMAN)).rejects.toThrow('Your sign-in has ended');
+  expect(await sell()).toContain('You are signed out');
 });
 
 it('opens the cash drawer for those who sell', async () => {

@@ -9,6 +9,7 @@ import {
   DEVICE_OWNER_SECRET,
   ROLE_FORBIDS,
   SESSION_SECRET,
+  STAFF_SIGN_IN_ENDED,
   isOthers,
   isStaff,
   ownerAfter,
@@ -19,6 +20,7 @@ import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
 import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import type { Log } from '../log';
+import type { UntoldChange } from './staffRows';
 
 /** No page can read or write it. */
 const RECORD = 'host.signedIn';
@@ -48,10 +50,11 @@ export type Rights =
   /** Someone of another shop than the one whose data is here. */
   | { kind: 'newcomer'; why: string };
 
-/** Notes beside the shop's data whose it is. */
-interface DeviceNote {
+/** The shop's data here. A note beside it says whose it is. */
+interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
+  untoldChangeOf(staffId: number): Promise<UntoldChange | undefined>;
 }
 
 const text = z.string().nullish();
@@ -99,7 +102,7 @@ const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner 
 export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out first.';
 
 /** Who is signed in, by the service's own answers: the session that pages keep can hold anything. */
-export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>) {
+export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'warn'>) {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
   const listeners = new Listeners<PersonChange>();
@@ -177,6 +180,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (!accepted) return;
       const { user, token } = accepted;
       const isStored = await hasSession();
+      const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id)) : undefined;
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
@@ -190,6 +194,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
         newcomersDetails = detailsIn(answer);
         return keep({ ...state, shift, isIn: false, newcomer: { user, token: digestOf(token) } }, page);
       }
+      if (untold?.isOut) throw new Error(STAFF_SIGN_IN_ENDED);
+      if (untold) user.tavo_permissions = untold.grid;
       details = detailsIn(answer);
       await keep({ user, isIn: true, token: digestOf(token), deviceOwner, shift }, page);
     },
@@ -222,12 +228,17 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
         ? { kind: 'limited', grid: user.tavo_permissions ?? {}, why: ROLE_FORBIDS }
         : { kind: 'owner' };
     },
-    /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
-    async takeRights(userId: number, grid: PermissionGrid): Promise<void> {
+    /**
+     * The service tells what this member of the staff may do. Answers what holds here. Changes nothing once somebody else is
+     * signed in.
+     */
+    async takeRights(userId: number, told: PermissionGrid): Promise<PermissionGrid> {
       await loaded;
-      if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return;
+      const grid = (await device.untoldChangeOf(userId))?.grid ?? told;
+      if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return grid;
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
+      return grid;
     },
     /** Is called when somebody else is in or nobody any more, or when they may do something else. */
     onChange: (listener: (change: PersonChange) => void): void => void listeners.add(listener),

@@ -2,6 +2,7 @@
 import { words } from '#basics/words';
 import { isAny, type ErpExecutor } from '#shared/db/executor';
 import { NOW } from '#shared/db/migrations/schema';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
@@ -18,6 +19,26 @@ const edited = (columns: string): string =>
     was = CASE WHEN sync = 0 THEN NULL WHEN last_updated IS NOT synced_last_updated THEN was
       ELSE json_object(${words(columns).map((column) => `'${column}', ${column}`)}) END`;
 const USER_EDITED = edited('name phone role username');
+
+/** What the owner has changed here about somebody's sign-in, while the service hasn't heard of it. */
+export interface UntoldChange {
+  /** They were removed, or have another password. */
+  isOut: boolean;
+  grid: PermissionGrid;
+}
+
+/** Undefined if the service knows as much of this user as these books, or more. */
+export async function untoldChangeOf(exec: ErpExecutor, remoteId: number): Promise<UntoldChange | undefined> {
+  const isEdited = (table: string, column: string): string =>
+    `${table}.last_updated IS NOT ${table}.synced_last_updated AND ${table}.was ->> '${column}' IS NOT ${table}.${column}`;
+  const [row] = await exec.query<{ isOut: number; permissions: string | null }>(
+    `SELECT member.deleted OR member.password IS NOT NULL AS isOut, coalesce(own.permissions, member.permissions) AS permissions
+      FROM shared_users AS member LEFT JOIN custom_roles AS own ON own.local_id = member.role AND own.deleted = 0
+      WHERE member.remote_id = ? AND (isOut OR ${isEdited('member', 'role')} OR ${isEdited('own', 'permissions')})`,
+    [remoteId],
+  );
+  return row && { isOut: row.isOut === 1, grid: gridIn(row.permissions ?? '') };
+}
 
 /** `password` is its name in the protected storage; empty keeps the old one. A custom role's rights are the books'. */
 export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {

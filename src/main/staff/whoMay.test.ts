@@ -74,7 +74,11 @@ beforeAll(async () => {
     all: async () => new Map(values),
   };
   let here: DeviceOwner | undefined;
-  const device = { read: async () => here, write: async (shop: DeviceOwner) => void (here = shop) };
+  const device = {
+    read: async () => here,
+    write: async (shop: DeviceOwner) => void (here = shop),
+    untoldChangeOf: async () => undefined,
+  };
   signedIn = openSignedIn(secrets, device, { warn: () => undefined });
   tokens = openTokens(secrets, signedIn);
   bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));

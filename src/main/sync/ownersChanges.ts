@@ -33,8 +33,8 @@ const LONGEST_BILL_MS = 10 * 60_000;
 /** Applies at once what the owner has changed about who is signed in here: role, password, or that they left. */
 export function followOwnersChanges(options: Options): void {
   const { bridge, sync, secrets, signedIn, tokens, signOut, askService, isSaleOpen, clock, log } = options;
-  const takeRole = async (userId: number, role: OwnRole): Promise<void> => {
-    await signedIn.takeRights(userId, role.tavo_permissions);
+  const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
+    const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told.tavo_permissions) };
     const stored = await secrets.get(SESSION_SECRET);
     const session = stored === undefined ? undefined : withRole(stored, userId, role);
     if (session === undefined || session === stored) return;

@@ -4,6 +4,8 @@ import { ApiError } from '#shared/apiError';
 import { isPlainObject } from '#shared/settings/merge';
 import { apiFetch } from '#shared/sync/client';
 import type { SharedUserMirror } from '#shared/sync/status';
+import { createExecutor } from '../db/executor';
+import { untoldChangeOf } from '../staff/staffRows';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
 const SELLS = { sale: { view: true, add: true } };
@@ -334,6 +336,36 @@ it('gives nobody a right back when the till returns to a service', async () => {
   await untilQuiet(second);
   expect([rightsIn(till), rightsIn(second)]).toEqual([LESS, LESS]);
   expect(await shop.signIn()).toMatchObject({ tavo_permissions: LOOKS });
+});
+
+it.each<[string, (shop: Awaited<ReturnType<typeof openShop>>) => Promise<unknown>, object | undefined]>([
+  ['a phone number', ({ saveUser }) => saveUser({ phone: '+92300' }), undefined],
+  [
+    'a smaller role',
+    ({ saveUser }) => saveUser({ role: 'rider', permissions: JSON.stringify(LOOKS) }),
+    { grid: LOOKS },
+  ],
+  ['fewer rights of the role', ({ saveRole }) => saveRole(LOOKS), { grid: LOOKS }],
+  ['another password', ({ saveUser }) => saveUser({ password: 'the next' }), { isOut: true }],
+  ['a removal', ({ till }) => till.staff.removeUser('u_1'), { isOut: true }],
+])('knows of %s before the service does, and not after', async (_what, change, known) => {
+  const shop = await openShop();
+  await shop.saveRole(SELLS);
+  await shop.saveUser({ password: PASSWORD });
+  await untilQuiet(shop.till);
+  const { db } = shop.till;
+  const id = Number(db.prepare('SELECT remote_id FROM shared_users').pluck().get());
+  const untold = () =>
+    untoldChangeOf(
+      createExecutor(() => db),
+      id,
+    );
+  expect(await untold()).toBeUndefined();
+  await change(shop);
+  if (known) expect(await untold()).toMatchObject(known);
+  else expect(await untold()).toBeUndefined();
+  await untilQuiet(shop.till);
+  expect(await untold()).toBeUndefined();
 });
 
 it('keeps whom an older copy of the service has lost apart from whoever is hired next', async () => {

@@ -1,6 +1,7 @@
 // Each change goes to the host first, and from there to the service at once. Only what the host has taken is shown.
 import { getSettings, saveSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
+import { getSession } from '#services/cloud/session';
 import { NOT_FINISHED, syncNow } from '#services/sync';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
@@ -15,8 +16,8 @@ const current = (): SyncSettings => getSettings().sync;
 
 /** Of a user who was `opened` to be edited, only what the form changed is stored. */
 export async function saveUser(values: UserValues, opened?: RosterUser): Promise<void> {
-  // Another till may have taken rights from them, which this one would give back.
-  if (opened && globalThis.api) await syncNow();
+  // Another service than TAVO's own takes a user whole, also the rights that another till has taken from them meanwhile.
+  if (opened && globalThis.api && !getSession()?.cloudBooks) await syncNow();
   const { password, ...entered } = opened ? withChanges(values, opened) : values;
   const user = { id: opened?.id ?? `u_${Date.now()}`, ...entered, isOwner: false };
   await upsertSharedUserMirror(user, password);
