@@ -205,7 +205,7 @@ const FORMS = {
 
   'menu:choose': [text],
   'fileDialog:listFolder': [text, text],
-  'fileDialog:answer': [text, z.array(text)],
+  'fileDialog:answer': [text, z.array(text).max(1000)],
   'sitePreviews:canShow': [content, text],
   'secrets:set': [content, orNull(content)],
 } satisfies { [C in CallChannel as ArgsOf<C> extends [] ? never : C]: FormsOf<ArgsOf<C>> };

@@ -37,6 +37,7 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
     listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
     answer: async (caller, id, paths) => {
       const { dialog } = find(caller, id);
+      if (dialog.mode === 'save' && paths.length > 1) throw new Error('Choose one file.');
       const chosen = await Promise.all(paths.map(dialog.mode === 'save' ? placeToSave : async (path) => resolve(path)));
       // The page may answer without its user, and must then neither replace a file nor get one that wasn't asked for.
       if (dialog.mode === 'save' && chosen.some((path) => existsSync(path))) throw new Error(FILE_IS_THERE);

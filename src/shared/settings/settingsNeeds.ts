@@ -64,7 +64,7 @@ const KEYS: {
   },
   print: { companyLogo: SET_UP, signature: SET_UP },
   backup: { folder: BACKUPS },
-  // Whoever sells is asked.
+  // Whoever sells is asked, once. From then on it belongs to the set-up.
   txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn', moneyFirst: 'signedIn' },
   // A user who is saved gets the rights that these lists hold for their role. The host numbers documents by the others.
   sync: { users: 'owner', roles: 'owner', series: 'owner', till: 'owner' },
@@ -80,9 +80,11 @@ export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSet
     // Every window gets all groups, so nobody may add any number of empty ones.
     if (!known || !isPlainObject(value)) return isSame(stored, value) ? [] : [need];
     const keys = lookUp(KEYS, group) ?? {};
+    const held = isPlainObject(stored) ? stored : {};
+    const isAnswered = (key: string): boolean => group === 'txnEntry' && held[key] !== undefined;
     return Object.keys(value)
-      .filter((key) => !isSame(isPlainObject(stored) ? stored[key] : undefined, value[key]))
-      .map((key) => lookUp<Need>(keys, key) ?? (isKnown(group, key) ? need : 'owner'));
+      .filter((key) => !isSame(held[key], value[key]))
+      .map((key) => (isAnswered(key) ? need : lookUp<Need>(keys, key)) ?? (isKnown(group, key) ? need : 'owner'));
   });
 }
 
