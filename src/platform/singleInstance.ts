@@ -84,7 +84,10 @@ async function lockOrTell(path: string, file: string): Promise<(() => void) | un
 async function say({ address, port, token }: z.infer<typeof PLACE>): Promise<boolean> {
   const place = await unforeseen(address);
   return new Promise((done) => {
-    const socket = connect({ port, ...place }, () => socket.write(token));
+    const socket = connect({ port, ...place }, () => {
+      // Another user may have taken the port of a run that is ending.
+      void isSameUser(socket).then((isOwn) => (isOwn ? socket.write(token) : socket.destroy()));
+    });
     socket.setTimeout(1000, () => socket.destroy());
     socket.once('data', () => {
       done(true);

@@ -20,7 +20,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
   closeFiscalYear: ['utilities.edit'],
 
   // Utilities import and change records of many kinds. Samples are for the owner alone, as they hold money of all kinds.
-  createParty: ['parties.add', 'utilities.edit'],
+  createParty: needOfParty,
   updateParty: ['parties.edit', 'utilities.edit'],
   deleteParty: ['parties.delete'],
 
@@ -84,6 +84,11 @@ export async function needOfWrite<Kind extends ErpWriteKind>(
 /** What an edit replaces, or a new document is made from, is of the same module: the books refuse all else. */
 function needOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Need {
   return isImport(op) ? ['utilities.edit'] : toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale);
+}
+
+/** What the shop owes somebody pays for goods, so whoever may only add parties adds none with a balance. */
+function needOfParty({ form }: ErpWriteOp<'createParty'>): Need {
+  return form.openingBalance ? ['parties.edit', 'utilities.edit'] : ['parties.add', 'utilities.edit'];
 }
 
 /** Only new documents are imported. */

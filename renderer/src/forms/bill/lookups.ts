@@ -16,11 +16,10 @@ import type { FigureAnswers } from '#shared/settings/settings';
 import type { BillKind } from './billKinds';
 import { waitingRow, type CartRow, type Rows } from './rows';
 
-/** The items that a text names exactly, in any letter case: by one of their codes, or else by their label or name. */
-export function itemsNamed(text: string): readonly ItemRow[] {
-  const byCode = getItemsByCode(text);
-  return byCode.length > 0 ? byCode : getItemsByText(text);
-}
+/** The items that a text names exactly, in any letter case: by one of their codes, then by their label or name. */
+export const itemsNamed = (text: string): readonly ItemRow[] => [
+  ...new Set([...getItemsByCode(text), ...getItemsByText(text)]),
+];
 
 /** The oldest of them. */
 export const findExactItemMatch = (text: string): ItemRow | undefined => itemsNamed(text)[0];

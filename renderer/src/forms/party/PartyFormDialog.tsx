@@ -1,6 +1,7 @@
 import { Fragment, type ReactElement } from 'react';
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { PARTIES, createPartyAction, formatRs, getPartyById, newestOf, updatePartyAction } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import {
   DOUBTFUL,
   DecimalBox,
@@ -65,6 +66,7 @@ const useStyles = makeStyles({
 /** Adds or edits a customer or supplier. It closes when the party is stored, and keeps what was typed when it isn't. */
 export function PartyFormDialog({ editing, startsWith, onSaved, ...frame }: PartyFormDialogProps) {
   const { open } = frame;
+  const maySetBalance = usePermissions().can('parties', 'edit');
   const styles = useStyles();
   const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubts: PartyMessages } => ({
     stored: editing,
@@ -197,7 +199,7 @@ export function PartyFormDialog({ editing, startsWith, onSaved, ...frame }: Part
       onSubmit={save}
     >
       <div className={styles.fields}>
-        {PARTY_FIELD_NAMES.map((field) => (
+        {PARTY_FIELD_NAMES.filter((field) => field !== 'openingBalance' || maySetBalance).map((field) => (
           <Fragment key={field}>
             {special[field] ?? (
               <Field {...labelled(field)}>

@@ -280,3 +280,13 @@ it('makes no return of an estimate, which would put goods on the shelf that nobo
   await expect(shop.write({ kind: 'postLedgerTxn', draft, converts })).rejects.toThrow('nothing was saved');
   expect(shop.stock(SOAP)).toBe(100);
 });
+
+it('books what was received with a proforma, whatever the page says that converts it', async () => {
+  const { shop, store } = await openShop();
+  const { partyId, __src: converts } = await store('proforma', { balance: 490, paymentMethod: 'cash' });
+  const draft = { ...CONTENT, ref: 'INV-9', partyId, docKey: 'sale-invoices', type: '' } as const;
+  const sell = (balance: number, paymentMethod: 'cash' | 'credit') =>
+    shop.write({ kind: 'postLedgerTxn', draft: { ...draft, balance, paymentMethod }, converts });
+  await expect(sell(990, 'credit')).rejects.toThrow('nothing was saved');
+  await sell(490, 'cash');
+});

@@ -33,7 +33,9 @@ export async function closeConverted(
 const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): boolean =>
   CONVERSIONS[offer.docKey].some((docKey) => docKey === made.docKey) &&
   [calendarDay(offer.date), todayStr()].includes(made.date) &&
-  dealOf(made) === dealOf(offer);
+  dealOf(made) === dealOf(offer) &&
+  // What was received with a proforma is only booked with its invoice.
+  (offer.balance === undefined || (made.balance === offer.balance && made.paymentMethod === offer.paymentMethod));
 
 const dealOf = ({
   items,

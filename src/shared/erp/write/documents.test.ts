@@ -202,8 +202,12 @@ describe('documents that move stock and money', () => {
       shop.db.exec(`UPDATE products SET conversion_rate = 0.1 WHERE id = ${EGGS}`);
       const corrected = await shop.post({ ...draft, ...lines(4) }, source);
       expect([Math.abs(moved), shop.stock(EGGS) - 100]).toEqual([6, (moved * 4) / 3]);
+      // Nor does a line keep the size of its day when it says another unit.
+      const pieces = { items: [{ itemId: EGGS, qty: 1, unitId: PIECE, price: 1, storedLine: 0 }] };
+      const inPieces = await shop.post({ ...draft, ...pieces }, corrected);
+      expect(Math.abs(shop.stock(EGGS) - 100)).toBe(1);
       // A line that was entered anew goes by the rate of today.
-      await shop.post({ ...draft, items: [{ itemId: EGGS, qty: 1, unitId: DOZEN, price: 1 }] }, corrected);
+      await shop.post({ ...draft, items: [{ itemId: EGGS, qty: 1, unitId: DOZEN, price: 1 }] }, inPieces);
       expect(Math.abs(shop.stock(EGGS) - 100)).toBe(10);
     },
   );

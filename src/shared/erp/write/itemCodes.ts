@@ -1,9 +1,14 @@
 import type { ErpExecutor } from '../../db/executor';
 import { codeIsTaken, codeKey, whyCodesClash, type ItemCodes } from '../../rules/itemCodes';
 
-/** Refuses codes that another item carries, as its own, for its box or as an extra one. */
+/** Refuses codes that another item carries, as its own, for its box, as an extra one or for a single piece. */
 export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[], ownId = 0): Promise<void> {
-  const holders = (await holdersOfCodes(exec, codes)).filter(({ id }) => id !== ownId);
+  const pieces = await exec.query<CodeHolder>(
+    `SELECT serial_no AS code, name, products.id FROM product_serials JOIN products ON products.id = product_id
+      WHERE serial_no COLLATE NOCASE IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(codes)],
+  );
+  const holders = [...(await holdersOfCodes(exec, codes)), ...pieces].filter(({ id }) => id !== ownId);
   for (const code of codes) {
     const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
     if (holder) throw new Error(codeIsTaken(code, holder.name));

@@ -362,10 +362,12 @@ describe('items', () => {
 
   it('refuses a taken code and a deleted material, and changes nothing', async () => {
     const shop = openTestShop();
+    shop.db.exec(`INSERT INTO product_serials (product_id, serial_no) VALUES (${SOAP}, 'IMEI-7')`);
     const before = shop.everything();
-    await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode: 'soap' } })).rejects.toThrow(
-      '“Soap” already has the code soap',
-    );
+    for (const itemCode of ['soap', 'imei-7'])
+      await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode } })).rejects.toThrow(
+        `“Soap” already has the code ${itemCode}`,
+      );
     await expect(
       shop.write({ kind: 'updateItem', id: TEA, ...edit({ name: 'Tea', itemCode: 'soap' }) }),
     ).rejects.toThrow('“Soap” already has the code soap');

@@ -56,7 +56,7 @@ describe('categories and brands', () => {
 });
 
 describe('units', () => {
-  it('keeps the first factor between two units; the other way round is a conversion of its own', async () => {
+  it('keeps the first factor between two units, in either direction', async () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createUnit', full: 'Crate', short: 'pc' });
     await shop.write({ kind: 'createUnit', full: 'Pack', short: 'pc' });
@@ -68,11 +68,11 @@ describe('units', () => {
     expect(shop.rows('SELECT code, name FROM units WHERE id = ?', crate)).toEqual([{ code: 'crt', name: 'Big crate' }]);
     const conversions = () =>
       shop.rows('SELECT id, factor FROM unit_conversions WHERE ? IN (big_unit_id, small_unit_id) ORDER BY id', crate);
-    expect(conversions()).toMatchObject([{ factor: 12 }, { factor: 0.5 }]);
+    expect(conversions()).toMatchObject([{ factor: 12 }]);
 
     const id = Number(conversions()[0]?.id);
     await shop.write({ kind: 'deleteUnitConversion', id });
-    expect(conversions()).toMatchObject([{ factor: 0.5 }]);
+    expect(conversions()).toEqual([]);
     expect(shop.rows('SELECT del_id, type, sync FROM deleted_tavo')).toEqual([{ del_id: id, type: 14, sync: 1 }]);
   });
 });

@@ -27,11 +27,12 @@ export const masterDataWrites = {
     return Object.keys(columns).length === 0 ? [] : [updateRow('units', id, { ...columns, last_updated: now() })];
   },
 
-  // The first factor given for two units stands: stock has been counted by it.
+  // The first factor given for two units stands, whichever is the big one: stock has been counted by it.
   createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => [
     {
-      sql: 'INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent) VALUES (?, ?, ?, 1)',
-      params: [bigUnitId, smallUnitId, factor],
+      sql: `INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent)
+        SELECT ?, ?, ?, 1 WHERE NOT EXISTS (SELECT 1 FROM unit_conversions WHERE small_unit_id = ? AND big_unit_id = ?)`,
+      params: [bigUnitId, smallUnitId, factor, bigUnitId, smallUnitId],
     },
   ],
   deleteUnitConversion: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'unitConversion', id, createdBy),

@@ -3,11 +3,10 @@ import type { LedgerLine } from '../../records/documents';
 import { withoutDust } from '../../rules/amounts';
 import { unitFactor } from '../../rules/units';
 import { unitsForSale, type SoldInUnits } from '../../rules/unitsForSale';
-import { conversionsOfShop } from './stock';
+import { conversionsOfShop, sizeOf } from './stock';
 
 /** How much one moves as it is called. */
-const callOf = ({ qty, soldQty = qty, unitId, soldUnit }: LedgerLine): string =>
-  `${withoutDust(qty / soldQty)} ${unitId} ${soldUnit}`;
+const callOf = (line: LedgerLine): string => `${sizeOf(line)} ${line.soldUnit}`;
 
 /**
  * Lets lines say what they move: a page could sell "1 Pkt" and take four. What no unit fits is called packets. Those of a stored

@@ -2,6 +2,7 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
 import { num } from '../../records/values';
+import { withoutDust } from '../../rules/amounts';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID, STOCK_SIGN } from '../codes';
@@ -149,16 +150,27 @@ export async function baseQtysOf(
   const stored = sql ? await exec.query<LineBefore>(sql, [before.pk]) : [];
   return lines.map((line, i) => {
     const was = stored[line.storedLine ?? -1];
-    return (was?.itemId === line.itemId ? movedLike(was, line.soldQty ?? line.qty) : undefined) ?? counted[i] ?? 0;
+    return (
+      (was?.itemId === line.itemId && sizeOf(was) === sizeOf(line)
+        ? movedLike(was, line.soldQty ?? line.qty)
+        : undefined) ??
+      counted[i] ??
+      0
+    );
   });
 }
 
-interface LineBefore extends Pick<LedgerLine, 'itemId' | 'qty'> {
+/** What one of a line is, by its own unit. A line that says another size than before moves what that holds today. */
+export const sizeOf = ({ qty, soldQty, unitId }: Pick<LedgerLine, 'qty' | 'soldQty' | 'unitId'>): string =>
+  `${withoutDust(qty / (soldQty ?? qty))} ${unitId || ''}`;
+
+interface LineBefore extends Pick<LedgerLine, 'itemId' | 'qty' | 'soldQty' | 'unitId'> {
   /** In base units. Lines of earlier versions and of other services don't say it. */
   moved: number | null;
 }
 
-function movedLike({ moved, qty: before }: LineBefore, qty: number): number | undefined {
+function movedLike({ moved, qty: all, soldQty }: LineBefore, qty: number): number | undefined {
+  const before = soldQty ?? all;
   if (moved === null || before === 0) return undefined;
   // An untouched line moves exactly what it did, without the rounding of a division.
   return qty === before ? moved : qty * (moved / before);
@@ -176,7 +188,7 @@ const MOVED_BY: Partial<Record<LedgerSource['table'], string>> = {
 };
 
 function movedBy(table: string, key: string, moved = 'base_quantity'): string {
-  return `SELECT product_id AS itemId, coalesce(sold_quantity, quantity) AS qty, ${moved} AS moved
+  return `SELECT product_id AS itemId, quantity AS qty, sold_quantity AS soldQty, product_unit_id AS unitId, ${moved} AS moved
     FROM ${table} WHERE ${key} = ? ORDER BY id`;
 }
 

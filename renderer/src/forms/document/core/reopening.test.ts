@@ -463,8 +463,9 @@ it.each([
     editor.enter(SOAP);
   });
   const editor = reopen(docKey);
-  const [{ date, items, total, __src } = expect.unreachable()] = getNonLedgerDocs(docKey);
-  const draft = draftOf('sale-invoices', { date, items, total });
+  const [{ date, items, total, balance = total, paymentMethod = 'credit', __src } = expect.unreachable()] =
+    getNonLedgerDocs(docKey);
+  const draft = draftOf('sale-invoices', { date, items, total, balance, paymentMethod });
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft, converts: __src });
   await editor.save(false);
   expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining(reason)]);
