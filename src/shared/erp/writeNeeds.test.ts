@@ -59,7 +59,7 @@ async function allowedOf<Op>(ops: readonly Op[], grid: PermissionGrid, opOf: (on
 
 it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, permissions }) => {
   // Only the kind decides about these.
-  const allowed = await allowedOf(OTHER_KINDS, permissions, (kind) => ({ kind, form: {} }) as ErpWriteOp);
+  const allowed = await allowedOf(OTHER_KINDS, permissions, (kind) => ({ kind }) as ErpWriteOp);
   expect(allowed).toEqual(OTHER_KINDS.filter((kind) => ALLOWED[id]?.includes(kind)));
 });
 
@@ -122,7 +122,7 @@ it.each(['sale', 'purchase'] as const)('gives the right to the %s side no docume
 it('lets a role of the utilities import whatever a file may hold', async () => {
   const utilities = makeGrid({ utilities: { view: true, edit: true } });
   const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
-  expect(await allowedOf(imported, utilities, (kind) => ({ kind, form: {} }) as ErpWriteOp)).toEqual(imported);
+  expect(await allowedOf(imported, utilities, (kind) => ({ kind }) as ErpWriteOp)).toEqual(imported);
   const answers = [
     may(utilities, post('sale-invoices', { isImported: true })),
     may(utilities, post('sale-invoices')),

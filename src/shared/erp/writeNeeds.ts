@@ -56,7 +56,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
   createDeposit: 'owner',
   deleteDeposit: 'owner',
 
-  createBankAccount: ['cashbank.add'],
+  createBankAccount: (op) => needOfAccount(op),
   updateBankAccount: ['cashbank.edit'],
   deleteBankAccount: ['cashbank.delete'],
   postBankTxn: ['cashbank.add'],
@@ -87,9 +87,12 @@ function needOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): N
 }
 
 /** What the shop owes somebody pays for goods, so whoever may only add parties adds none with a balance. */
-function needOfParty({ form }: ErpWriteOp<'createParty'>): Need {
-  return form.openingBalance ? ['parties.edit', 'utilities.edit'] : ['parties.add', 'utilities.edit'];
+function needOfParty({ form }: { form?: { openingBalance?: unknown } }): Need {
+  return form?.openingBalance ? ['parties.edit', 'utilities.edit'] : ['parties.add', 'utilities.edit'];
 }
+
+/** What is missing in a new account would take up the money that is paid into it. */
+const needOfAccount = ({ opening = 0 }: { opening?: number }): Need => [opening < 0 ? 'cashbank.edit' : 'cashbank.add'];
 
 /** Only new documents are imported. */
 export const isImport = (op: ErpWriteOp): boolean =>

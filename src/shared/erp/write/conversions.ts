@@ -35,7 +35,8 @@ const isOffered = (made: LedgerDraft | NonLedgerDraft, offer: NonLedgerDocRow): 
   [calendarDay(offer.date), todayStr()].includes(made.date) &&
   dealOf(made) === dealOf(offer) &&
   // What was received with a proforma is only booked with its invoice.
-  (offer.balance === undefined || (made.balance === offer.balance && made.paymentMethod === offer.paymentMethod));
+  ([undefined, offer.total].includes(offer.balance) ||
+    (made.balance === offer.balance && made.paymentMethod === offer.paymentMethod));
 
 const dealOf = ({
   items,
