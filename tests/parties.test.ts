@@ -193,6 +193,12 @@ it('reminds everybody who owes at once, however many they are', async () => {
   const before = links.given().length;
   await press('More');
   await office.getByRole('menuitem', { name: 'Bulk Payment Reminder' }).click();
+  const template = dialog().getByRole('textbox', { name: 'Message Template' });
+  const text = await template.inputValue();
+  await template.fill('');
+  await press('Send to All');
+  await dialog().getByText('Message Template is required').waitFor();
+  await template.fill(text);
   await press('Send to All');
   await dialog().getByText('Payment reminders were sent to all customers with a due balance.').waitFor();
   await closeWith('Done');
