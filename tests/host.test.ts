@@ -152,11 +152,12 @@ describe('without a display', () => {
         const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
         await globalThis.api?.files.writeBase64(chosen?.path ?? '', btoa('Rice'));
       },
-      join(folder, 'items.csv'),
+      join(folder, 'ordinary.csv'),
     );
     const dialog = page.getByRole('dialog', { name: 'Save as' });
     await dialog.getByText('ordinary.csv', { exact: true }).waitFor();
     const name = dialog.getByRole('textbox', { name: 'File name' });
+    await expect.poll(() => name.inputValue()).toBe('ordinary (2).csv');
     await name.fill('/elsewhere/items.csv');
     await name.press('Enter');
     await dialog.getByText('A name has no slashes.').waitFor();

@@ -183,6 +183,30 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   ]);
 });
 
+it('reminds everybody who owes at once, however many they are', async () => {
+  const schools = Array.from({ length: 12 }, (_, n) => `School ${n + 1}`);
+  const ids: number[] = [];
+  for (const [n, name] of schools.entries()) {
+    const form = { name, phone: `030012345${n + 10}`, openingBalance: 100 * (n + 1) };
+    ids.push((await shop.write({ kind: 'createParty', form })).changes.parties!.put![0]!.id);
+  }
+  const before = links.given().length;
+  await press('More');
+  await office.getByRole('menuitem', { name: 'Bulk Payment Reminder' }).click();
+  const template = dialog().getByRole('textbox', { name: 'Message Template' });
+  const text = await template.inputValue();
+  await template.fill('');
+  await press('Send to All');
+  await dialog().getByText('Message Template is required').waitFor();
+  await template.fill(text);
+  await press('Send to All');
+  await dialog().getByText('Payment reminders were sent to all customers with a due balance.').waitFor();
+  await closeWith('Done');
+  const messages = (await links.opened()).slice(before);
+  expect(schools.filter((name) => !messages.some((text) => text.includes(`Dear ${name}, a payment`)))).toEqual([]);
+  for (const id of ids) await shop.write({ kind: 'deleteParty', id });
+});
+
 it('deletes the ticked documents of a statement, and a party that others still name', async () => {
   // A search in one party's statement must not hide documents of the next party.
   await office.locator('[data-tour="txn-toolbar"]').getByRole('button', { name: 'Search' }).click();

@@ -196,6 +196,14 @@ it('opens a marketing message in WhatsApp, and does not say that it was sent', a
   await expect.poll(lastLink).toBe('https://wa.me/?text=Eid Mubarak & more');
   await closeWith('Done');
 
+  await card('Ask for Google Reviews').getByRole('button', { name: 'Use' }).click();
+  await button('Send Review Requests').click();
+  await shown('Put the link to your own Google reviews in the place of https://g.page/r/YOUR-REVIEW-LINK');
+  await message.fill('How did you like it? https://g.page/r/mine');
+  await button('Send Review Requests').click();
+  await expect.poll(lastLink).toBe('https://wa.me/?text=How did you like it? https://g.page/r/mine');
+  await closeWith('Done');
+
   await card('Promotional Offers').getByRole('button', { name: 'Use' }).click();
   await button('Create Offer').click();
   await shown("Noted until TAVO closes. It doesn't apply at the checkout.");

@@ -199,11 +199,9 @@ export async function startHost(
   });
   onQuit(() => webServer.close());
 
-  const links = new Pace(5, 10_000);
-  // Else a script that somebody has left at the sign-in screen goes on all night.
+  // Else a script that somebody has left at the sign-in screen goes on all night. Whoever is in may remind hundreds at once.
   const linksBeforeSignIn = new Pace(5, Infinity);
   const openLink = async (url: string): Promise<void> => {
-    if (!links.allows()) throw new Error('TAVO has opened several pages just now. Wait a moment, then try again.');
     if (!bridge.shift.isSomebodyIn && !linksBeforeSignIn.allows(bridge.shift.name))
       throw new Error('TAVO has opened several pages since the last sign-out. Sign in first, or start TAVO again.');
     await openExternal(url, webServer.leadTo);

@@ -66,7 +66,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   const { mode, multiple } = dialog;
   const [folder, setFolder] = useState<FolderListing>();
   const [chosen, setChosen] = useState<string[]>([]);
-  const [name, setName] = useState(() => lastSegment(dialog.defaultPath));
+  const [typed, setName] = useState<string>();
   const [failure, setFailure] = useState('');
 
   const show = useCallback(
@@ -89,6 +89,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else if (mode === 'save') setName(entry.name);
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
+  const name = typed ?? freeName(lastSegment(dialog.defaultPath), folder?.entries ?? []);
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
   const isPath = lastSegment(name) !== name;
   const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;
@@ -186,6 +187,14 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
       </DialogBody>
     </DialogFrame>
   );
+}
+
+/** No file is replaced, so the list that somebody saves each month gets a number. */
+function freeName(wanted: string, there: readonly Entry[]): string {
+  const [, stem = '', extension = ''] = /^(.*?)(\.[^.]*)?$/.exec(wanted) ?? [];
+  let name = wanted;
+  for (let n = 2; there.some((entry) => entry.name === name); n++) name = `${stem} (${n})${extension}`;
+  return name;
 }
 
 const toggle = (paths: string[], path: string): string[] =>

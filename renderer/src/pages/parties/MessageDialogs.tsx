@@ -93,7 +93,14 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
       noteIntent="warning"
       fields={[
         { ...SEND_VIA, options, value: options[0] },
-        { key: 'text', label: 'Reminder Message', type: 'textarea', rows: 4, value: reminderTemplate(party) },
+        {
+          key: 'text',
+          label: 'Reminder Message',
+          type: 'textarea',
+          rows: 4,
+          required: true,
+          value: reminderTemplate(party),
+        },
       ]}
       primaryLabel="Send Reminder"
       successTitle={refusal ? 'Reminder not sent yet' : 'Reminder sent'}
@@ -128,7 +135,14 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
       note={`${recipients.length} customers have an outstanding balance.`}
       fields={[
         { ...SEND_VIA, options: CHANNELS },
-        { key: 'template', label: 'Message Template', type: 'textarea', rows: 3, value: bulkTemplate() },
+        {
+          key: 'template',
+          label: 'Message Template',
+          type: 'textarea',
+          rows: 3,
+          required: true,
+          value: bulkTemplate(),
+        },
       ]}
       primaryLabel="Send to All"
       successTitle={partly ? 'Some reminders were not sent' : 'Reminders sent'}

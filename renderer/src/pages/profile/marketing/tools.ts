@@ -171,7 +171,15 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
         ...select('audience', 'Audience', ['Recent Customers', 'All Customers', 'Regular Customers']),
         hint: 'Best sent within a day or two of purchase.',
       },
-      message(`Thanks for shopping with us! Could you spare 30 seconds to leave us a Google review? ${REVIEW_LINK}`),
+      {
+        ...message(
+          `Thanks for shopping with us! Could you spare 30 seconds to leave us a Google review? ${REVIEW_LINK}`,
+        ),
+        problem: (text) =>
+          text.includes(REVIEW_LINK)
+            ? `Put the link to your own Google reviews in the place of ${REVIEW_LINK}`
+            : undefined,
+      },
     ],
   },
   winback: {
