@@ -17,6 +17,18 @@ export const defaultBackupFolder = (dataFolder: string): string => join(dataFold
 /** Another user's file may have taken its place. A disk that fails says nothing of its files. */
 const isGone = (path: string): Promise<boolean> => lstat(path).then(() => findTheirs([path]).then(Boolean), isMissing);
 
+/** More than a shop makes in many years. */
+const MOST_NAMES = 10_000;
+
+/** The list in a folder of backups. Whoever had the stick may have left anything in its place, which then counts as none. */
+async function readNames(path: string): Promise<string[] | undefined> {
+  const found = await lstat(path).catch(() => undefined);
+  if (!found?.isFile() || found.size > MOST_NAMES * 100 || (await findTheirs([path]))) return undefined;
+  const names = await readJsonFile(path).catch(() => undefined);
+  const isList = Array.isArray(names) && names.length <= MOST_NAMES && names.every((name) => typeof name === 'string');
+  return isList ? names : undefined;
+}
+
 interface Options {
   dataFolder: string;
   /** Where backups go to now. */
@@ -52,12 +64,12 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
     const shop = await readShop(dataFolder).catch(() => undefined);
     return join(folder, `tavo-backups-${markOf(`${dataFolder} ${shop?.id ?? ''}`)}.json`);
   };
-  const namesIn = async (folder: string): Promise<unknown[]> => {
+  const namesIn = async (folder: string): Promise<string[]> => {
     if (folder === ownFolder) return [];
-    const list = await listIn(folder);
-    const names = (await findTheirs([list])) ? undefined : await readJsonFile(list).catch(() => undefined);
     // Earlier versions kept no list there.
-    return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
+    return (
+      (await readNames(await listIn(folder))) ?? (await findArchives(dataFolder, [folder])).map((one) => one.fileName)
+    );
   };
 
   /** Compares the entries of one folder with what lies there now. */
@@ -71,7 +83,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
       else if (!isInReach || (folder !== ownFolder && !listed.includes(entry.fileName)))
         left.push({ ...entry, isDisconnected: true });
     for (const name of listed) {
-      const path = join(folder, basename(String(name)));
+      const path = join(folder, basename(name));
       if (left.some((entry) => entry.path === path)) continue;
       const found = (await describeFound(folder, basename(path)))?.entry;
       if (!found) continue;

@@ -29,6 +29,7 @@ import type { BackupEntry, BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
+import { noteShop } from '../shopHere';
 import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
@@ -210,24 +211,25 @@ test.each([
 test('backups on a disk that is unplugged stay in the list, and are pruned once it is back', async () => {
   const [stick, drawer] = [outside('stick'), outside('drawer')];
   await shop.backups.saveBackupSettings({ folder: stick });
-  await make(['manual', 'manual'], 5, stick);
+  await make(['manual', 'manual', 'manual'], 5, stick);
   renameSync(stick, drawer);
-  vi.setSystemTime(Date.UTC(2026, 0, 3));
+  vi.setSystemTime(Date.UTC(2026, 0, 4));
   await shop.backups.saveBackupSettings({ folder: '', retentionCount: 1 });
   const here = await shop.backups.createBackup('manual');
   const [first, ...away] = await shop.backups.listBackups();
   expect(first).toEqual(here);
-  expect(away.map(({ isDisconnected }) => isDisconnected)).toEqual([true, true]);
+  expect(away.map(({ isDisconnected }) => isDisconnected)).toEqual([true, true, true]);
 
   renameSync(drawer, stick);
   rmSync(away[0]?.path ?? '');
   expect((await shop.backups.listBackups()).map(({ id, isDisconnected }) => [id, isDisconnected])).toEqual([
     [here.id, undefined],
     [away[1]?.id, undefined],
+    [away[2]?.id, undefined],
   ]);
   const last = await shop.backups.createBackup('manual');
-  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([last.id]);
-  expect(archivesIn(stick)).toEqual([]);
+  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([last.id, away[1]?.id]);
+  expect(archivesIn(stick)).toEqual([away[1]?.fileName]);
 });
 
 test('no backup makes a folder where TAVO keeps its own files, whatever the settings say', async () => {
@@ -244,6 +246,40 @@ test('a stick that is pulled out right after its backup gets no folder on this c
   await list.add({ id: '1', kind: 'manual', fileName, path, createdAt, sizeBytes: 1, dbChecksum: '', sales: 0 });
   expect(existsSync(stick)).toBe(false);
   expect(await list.read()).toMatchObject([{ id: '1', isDisconnected: true }]);
+});
+
+test('each folder keeps its newest, whatever lies in another, and none goes for one dated later than now', async () => {
+  await noteShop(folder, { username: 'amna', account: '1' });
+  await make(['manual', 'manual'], 3);
+  const stick = outside('stick');
+  await shop.backups.saveBackupSettings({ folder: stick });
+  const made: string[] = [];
+  const makeOn = async (year: number, day: number) => {
+    vi.setSystemTime(Date.UTC(year, 0, day));
+    made.push((await shop.backups.createBackup('auto')).fileName);
+  };
+  await makeOn(2090, 1);
+  for (const day of [3, 4]) await makeOn(2026, day);
+  // The list is made anew by what the backups say of themselves.
+  writeFileSync(inFolder(MANIFEST_FILE_NAME), '');
+  await makeOn(2026, 5);
+  expect(archivesIn(inFolder('backups'))).toHaveLength(2);
+  expect(archivesIn(stick)).toEqual(made.toSorted());
+});
+
+test.each([
+  ['of any length', `[${'"",'.repeat(500_000)}""]`],
+  ['of no names', `${'['.repeat(100_000)}${']'.repeat(100_000)}`],
+])('a list %s on a stick counts as none', async (_what, content) => {
+  await noteShop(folder, { username: 'amna', account: '1' });
+  const stick = outside('stick');
+  await shop.backups.saveBackupSettings({ folder: stick });
+  const made = await shop.backups.createBackup('manual');
+  const list = readdirSync(stick).find((name) => name.endsWith('.json')) ?? '';
+  writeFileSync(join(stick, list), content);
+  expect(await shop.backups.listBackups()).toEqual([made]);
+  const next = await shop.backups.createBackup('manual');
+  expect(JSON.parse(readFileSync(join(stick, list), 'utf8'))).toEqual([made.fileName, next.fileName]);
 });
 
 test('two sticks in turn each keep as many backups, and the latest of either is known', async () => {

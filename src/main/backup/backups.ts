@@ -3,6 +3,7 @@ import { lstat, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
+import { groupBy } from '#basics/parts';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
 import type { Secrets } from '#platform/secrets';
@@ -113,21 +114,19 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     return true;
   };
 
-  /** Removes all but the newest backups in reach, but never `made`, nor those from before a restore or an update. */
+  /** Removes all but the newest backups of each folder in reach, but never `made`, nor those from before a restore or an update. */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
     if (await isRestoreRecent()) return;
-    const others = (await list.read())
-      .toReversed()
-      .filter(
-        ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
-      );
-    // Of each day the last one comes first. Else five in one morning would leave no earlier day.
-    const lastOfDay = new Map([...others.toReversed(), made].map((entry) => [dayOf(entry), entry]));
-    const isLast = (entry: BackupEntry): number => Number(lastOfDay.get(dayOf(entry)) === entry);
-    const newest = (entries: BackupEntry[]): BackupEntry[] =>
-      entries.toSorted((a, b) => isLast(b) - isLast(a)).slice(0, retentionCount - 1);
-    // Backups of an empty shop count too, but must not replace any that has records.
-    const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
+    const others = (await list.read()).filter(
+      ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
+    );
+    const kept = new Set<BackupEntry>();
+    for (const all of groupBy([made, ...others.toReversed()], ({ path }) => dirname(path)).values()) {
+      // Backups of an empty shop count too, and those of a time to come, but must not replace any other.
+      const filled = all.filter(({ isEmpty }) => !isEmpty);
+      const dated = filled.filter(({ createdAt }) => createdAt <= made.createdAt);
+      for (const some of [all, filled, dated]) for (const entry of newestOf(some, retentionCount)) kept.add(entry);
+    }
     const removed: BackupEntry[] = [];
     for (const entry of others.filter((one) => !kept.has(one))) {
       // An old backup may lie on a disk that can't be written to now. The next backup tries again.
@@ -255,6 +254,13 @@ async function removeLeftovers(): Promise<void> {
     if (isOwn && Date.now() - found.mtimeMs > DAY_MS)
       await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
+}
+
+/** Of each day the last one comes first. Else five in one morning would leave no earlier day. */
+function newestOf(newestFirst: BackupEntry[], count: number): BackupEntry[] {
+  const lastOfDay = new Map(newestFirst.toReversed().map((entry) => [dayOf(entry), entry]));
+  const isLast = (entry: BackupEntry): number => Number(lastOfDay.get(dayOf(entry)) === entry);
+  return newestFirst.toSorted((a, b) => isLast(b) - isLast(a)).slice(0, count);
 }
 
 const dayOf = ({ createdAt }: BackupEntry): string => new Date(createdAt).toDateString();
