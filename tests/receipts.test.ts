@@ -15,9 +15,9 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** The shop's logo, a black bar on another site. */
-const LOGO = 'https://shop.example/logo.svg';
+/** The shop's logo, a black bar. */
 const BAR = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
+const LOGO = `data:image/svg+xml;base64,${btoa(BAR)}`;
 
 beforeAll(async () => {
   shop = await startShop();
@@ -27,10 +27,6 @@ beforeAll(async () => {
     printer.address,
   );
   await shop.addItems(['Green tea', 'چائے']);
-  await office.context().route(LOGO, (asked) => {
-    const headers = { 'access-control-allow-origin': '*' };
-    return asked.fulfill({ body: BAR, contentType: 'image/svg+xml', headers });
-  });
   await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), LOGO);
   page = await shop.openTill();
 });

@@ -290,7 +290,9 @@ test('two sticks in turn each keep as many backups, and the latest of either is 
   sellTea();
   const made: string[] = [];
   for (let day = 0; day < 10; day++) {
-    made.push((await shop.backups.createBackup('auto')).fileName);
+    // Any stick could be called so. The shop says once that the second one is its own, too.
+    if (day === 1) await expect(shop.backups.createBackup('auto')).rejects.toThrow('Another disk is in the place');
+    made.push((await shop.backups.createBackup(day === 1 ? 'manual' : 'auto')).fileName);
     renameSync(stick, outside('other'));
     renameSync(drawer, stick);
     renameSync(outside('other'), drawer);

@@ -7,7 +7,7 @@ import { groupBy } from '#basics/parts';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
 import type { Secrets } from '#platform/secrets';
-import { allWritten, isThere, namesIn, readJsonFile, writeJsonFile } from '#platform/files';
+import { allWritten, isThere, namesIn, readJsonFile, whyNotOwn, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
@@ -147,6 +147,13 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     const isMissing = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
     if (isMissing && known.some(({ path }) => dirname(path) === folder) && !(await isDiskThere(folder)))
       throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
+    const there = known.filter(({ path }) => dirname(path) === folder);
+    // Anybody can plug in a stick that is called like the shop's.
+    const isAnother = there.length > 0 && there.every(({ isDisconnected }) => isDisconnected);
+    if (kind === 'auto' && isAnother && !(await whyNotOwn(folder)))
+      throw new Error(
+        `Another disk is in the place of ${folder}. Put yours back, or make one backup by hand to keep them on this one, too.`,
+      );
     // A restore may replace a shop whose database can't even be opened.
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
     // The latest changes of settings may not have been written to their files yet.

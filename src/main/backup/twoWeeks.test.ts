@@ -124,6 +124,8 @@ it.each(SHOPS)(
       await pass(morning);
       const shop = (computer = await startComputer(data));
       if (hasStick && day === 0) await shop.backups.saveBackupSettings({ folder: backupsOn(stick) });
+      // The shop says once that the second stick is its own, too.
+      if (habits.hasTwoSticks && day === 1) await shop.backups.createBackup('manual');
       const sync = openSyncOf(shop);
       const schedule = openBackupSchedule({
         backups: shop.backups,

@@ -33,11 +33,13 @@ export async function calledByWhatTheyMove(
     const was = stored[line.storedLine ?? -1];
     if (!item || (was?.itemId === item.id && callOf(was) === callOf(line))) return line;
     const { qty, unitId, soldQty = qty, soldUnit } = line;
-    const size = (qty * unitFactor(item, unitId, conversions)) / soldQty;
+    const holds = unitFactor(item, unitId, conversions);
+    const size = (qty * holds) / soldQty;
     const ofSize = unitsForSale(item, nameOf, conversions).filter(({ factor }) => withoutDust(factor / size) === 1);
     const unit = ofSize.find(({ short }) => short === soldUnit) ?? ofSize[0];
     return unit
       ? { ...line, soldUnit: unit.short }
-      : { ...line, soldQty: undefined, soldUnit: nameOf(unitId || item.unitId) };
+      : // A unit that nothing links to the item's own moves as much as that.
+        { ...line, soldQty: undefined, soldUnit: nameOf(holds === 1 ? item.unitId : unitId) };
   });
 }
