@@ -254,15 +254,15 @@ test('each folder keeps its newest, whatever lies in another, and none goes for 
   const stick = outside('stick');
   await shop.backups.saveBackupSettings({ folder: stick });
   const made: string[] = [];
-  const makeOn = async (year: number, day: number) => {
-    vi.setSystemTime(Date.UTC(year, 0, day));
+  const makeOn = async (month: number, day: number) => {
+    vi.setSystemTime(Date.UTC(2026, month, day));
     made.push((await shop.backups.createBackup('auto')).fileName);
   };
-  await makeOn(2090, 1);
-  for (const day of [3, 4]) await makeOn(2026, day);
+  await makeOn(1, 1);
+  for (const day of [3, 4]) await makeOn(0, day);
   // The list is made anew by what the backups say of themselves.
   writeFileSync(inFolder(MANIFEST_FILE_NAME), '');
-  await makeOn(2026, 5);
+  await makeOn(0, 5);
   expect(archivesIn(inFolder('backups'))).toHaveLength(2);
   expect(archivesIn(stick)).toEqual(made.toSorted());
 });

@@ -119,7 +119,9 @@ export function openSync(options: SyncOptions) {
     async sharedUntil(): Promise<string | null> {
       const [exec, now] = [erp.executor, new Date().toISOString()];
       if ((await steps.countPending(exec)) === 0) return now;
-      const lastSyncedAt = settings.getSettings().sync?.lastSyncedAt ?? null;
+      const noted = settings.getSettings().sync?.lastSyncedAt;
+      // A time to come was a wrong clock's, and nobody knows how long ago that was.
+      const lastSyncedAt = noted && noted <= now ? noted : null;
       const first = (await hasHeard(exec)) ? await firstDue(exec) : null;
       // The first change came after the last sync. One that says another time was made by a wrong clock, here or on another till.
       return first && first > (lastSyncedAt ?? '') && first < now ? first : lastSyncedAt;

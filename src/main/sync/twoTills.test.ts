@@ -1943,5 +1943,9 @@ it.each([
       const until = await till.sharedUntil();
       expect([before, until, new Date().toISOString()].toSorted()[1]).toBe(until);
     }
+    // This one has never synced under a right clock.
+    await post(back, 'sale-invoices', { ref: 'INV-3' });
+    const until = await back.sharedUntil();
+    expect([until ?? '', new Date().toISOString()].toSorted()[0]).toBe(until ?? '');
   },
 );
