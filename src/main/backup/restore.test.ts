@@ -156,6 +156,9 @@ test('only who may do everything restores a backup that TAVO has not made here, 
   await expect(shop.restore({ id: own.id }, 'undo')).resolves.toEqual({ restarting: true });
   may.doAll = true;
   await restart();
+  shop.db().exec("INSERT INTO brands (name) VALUES ('Put in by somebody else')");
+  copyFileSync(await pack({}), own.path);
+  await expect(shop.restore({ id: own.id }, 'undo')).rejects.toThrow('This backup was changed after TAVO made it');
   await expect(shop.restore({ filePath: crafted }, 'undo')).resolves.toEqual({ restarting: true });
 });
 

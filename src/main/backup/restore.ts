@@ -115,6 +115,9 @@ export function openRestore(options: Options): Restore {
     // The seal covers the books. What else lies in the shop's own backups is as TAVO has put it there.
     const sealKey = may.doAll ? undefined : await backups.sealKey();
     const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into, sealKey });
+    const madeHere = source.filePath ? undefined : known.find(({ id }) => id === source.id)?.dbChecksum;
+    if (madeHere && madeHere !== dbChecksum)
+      throw new Error('This backup was changed after TAVO made it. Choose another one, or its file if you trust it.');
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
