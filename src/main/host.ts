@@ -161,9 +161,9 @@ export async function startHost(
         if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         await assertAllowed(signedIn, [needs]);
         if (!signsIn) return;
+        registered = registers ? (password ?? registered) : undefined;
         if (await hasStaff(dataFolder, getDb))
           await assertOwnerFirst(dataFolder, environment.apiBaseUrl, password ?? registered ?? '');
-        if (registers) registered = password ?? registered;
       },
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
