@@ -4,6 +4,7 @@ import { Agent, createServer, type IncomingMessage, type Server, type ServerResp
 import { connect, type AddressInfo } from 'node:net';
 import { uptime as upSeconds } from 'node:os';
 import { duplexPair, type Duplex } from 'node:stream';
+import { readUpTo } from '#basics/readUpTo';
 import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, PASSWORD_CHANGED, ROLE_FORBIDS } from '#shared/permissions/signedIn';
@@ -226,14 +227,8 @@ function find(method: string | undefined, path: string): { endpoint: Endpoint; p
 }
 
 async function readBody(request: IncomingMessage, limit: number): Promise<Record<string, unknown>> {
-  const parts: Buffer[] = [];
-  let size = 0;
-  for await (const part of request as AsyncIterable<Buffer>) {
-    size += part.length;
-    if (size > limit) throw new Refusal(413, 'That is too much at once.');
-    parts.push(part);
-  }
-  const body = Buffer.concat(parts).toString('utf8');
+  const body = await readUpTo(request, limit);
+  if (body === undefined) throw new Refusal(413, 'That is too much at once.');
   if (body === '') return {};
   if (request.headers['content-type']?.startsWith('application/x-www-form-urlencoded'))
     return Object.fromEntries(new URLSearchParams(body));

@@ -26,7 +26,7 @@ import { SYNC_STEPS } from '#shared/sync/steps';
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
-import { finishExchange, hasStaff, moveShops } from './account/exchange';
+import { finishExchange, isStaffed, moveShops } from './account/exchange';
 import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { assertOwnerFirst, noteOwnersSignIn, noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
@@ -162,7 +162,7 @@ export async function startHost(
         await assertAllowed(signedIn, [needs]);
         if (!signsIn) return;
         registered = registers ? (password ?? registered) : undefined;
-        if (await hasStaff(dataFolder, getDb))
+        if (await isStaffed(dataFolder, getDb))
           await assertOwnerFirst(dataFolder, environment.apiBaseUrl, password ?? registered ?? '');
       },
       check: () => checkService(apiBaseUrl),

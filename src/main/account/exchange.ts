@@ -33,7 +33,7 @@ const HAS_STAFF =
 const areStaffIn = (db: Database): boolean =>
   db.prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get() !== undefined;
 
-export const hasStaff = async (dataFolder: string, db: () => Database): Promise<boolean> =>
+export const isStaffed = async (dataFolder: string, db: () => Database): Promise<boolean> =>
   (await readShop(dataFolder))?.hasStaff || areStaffIn(db());
 
 /** Notes beside the shop whether it has staff, as the books don't always know. To be called after each sync. */
@@ -56,7 +56,7 @@ export async function findFolderOf(
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
-  if (await hasStaff(dataFolder, db)) throw new Error(HAS_STAFF);
+  if (await isStaffed(dataFolder, db)) throw new Error(HAS_STAFF);
   return undefined;
 }
 

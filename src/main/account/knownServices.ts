@@ -1,17 +1,21 @@
 import { randomBytes } from 'node:crypto';
-import type { Agent } from 'node:http';
+import { once } from 'node:events';
+import { get, type Agent, type IncomingMessage } from 'node:http';
 import { hostname } from 'node:os';
 import { z } from 'zod';
 import { parseJson } from '#basics/parseJson';
+import { readUpTo } from '#basics/readUpTo';
 import { identityPath, isSigned } from '#cloud/identity';
 import type { Cloud } from '#cloud/server';
-import { CallsHere, NotOurs, fetchBy } from '#platform/callHere';
+import { CallsHere, NotOurs } from '#platform/callHere';
 import type { Secrets } from '#platform/secrets';
 import { NoAnswer, unreached, wayTo } from '#shared/apiError';
 
 /** No page can read or write it. */
 const RECORD = 'host.services';
 const PATIENCE_MS = 10_000;
+/** A proof has some 200 characters. */
+const MOST_BYTES = 10_000;
 
 const KEYS = z.record(z.string(), z.string());
 const PROOF = z.object({ key: z.string(), signature: z.string(), computer: z.string().optional() });
@@ -67,11 +71,13 @@ export async function isOnOtherComputer(address: string): Promise<boolean> {
 /** Undefined for a program that proves nothing. Fails for another user's, who may have taken the port. */
 async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
-  const asked = fetchBy(callsHere)(address + identityPath(question), { signal: AbortSignal.timeout(PATIENCE_MS) });
-  const said = await asked
-    .then((answer) => answer.text())
-    .catch((cause: Error) => {
-      throw cause.cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
+  const call = get(address + identityPath(question), { agent: callsHere, signal: AbortSignal.timeout(PATIENCE_MS) });
+  const answered = once(call, 'response') as Promise<[IncomingMessage]>;
+  call.on('error', () => undefined);
+  const said = await answered
+    .then(([answer]) => readUpTo(answer, MOST_BYTES))
+    .catch((cause: unknown) => {
+      throw cause instanceof NotOurs ? new StrangeService() : new NoAnswer(unreached(wayTo(address)), { cause });
     });
   const { data } = PROOF.safeParse(parseJson(said));
   return data && isSigned(question, data.key, data.signature) ? data : undefined;

@@ -145,9 +145,9 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     const known = await list.read();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
     const isMissing = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
-    if (isMissing && known.some(({ path }) => dirname(path) === folder) && !(await isDiskThere(folder)))
-      throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     const there = known.filter(({ path }) => dirname(path) === folder);
+    if (isMissing && there.length > 0 && !(await isDiskThere(folder)))
+      throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     // Anybody can plug in a stick that is called like the shop's.
     const isAnother = there.length > 0 && there.every(({ isDisconnected }) => isDisconnected);
     if (kind === 'auto' && isAnother && !(await whyNotOwn(folder)))

@@ -25,7 +25,7 @@ import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
 import { noteCopied } from '#shared/sync/books/merge';
 import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
-import { STAFF_AS_NEW, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
+import { STAFF_AS_NEW, STAFF_NOTES, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
@@ -173,7 +173,7 @@ async function keepStaff(exec: ErpExecutor, areReadable: boolean): Promise<void>
       { sql: `INSERT INTO main.${table} (${all}) SELECT ${all} FROM replaced.${table}` },
     ]);
   }
-  const ofStaff = "key > 'staff.' AND key < 'staff.~'";
+  const ofStaff = `key > '${STAFF_NOTES}' AND key < '${STAFF_NOTES}~'`;
   await exec.writeTx([
     { sql: `DELETE FROM main.app_kv WHERE ${ofStaff}` },
     { sql: `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE ${ofStaff}` },

@@ -4,6 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
 import { messageOf } from '#basics/errors';
 import { parseJson } from '#basics/parseJson';
+import { readUpTo } from '#basics/readUpTo';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
 import { connectHere } from '#platform/callHere';
@@ -86,7 +87,7 @@ export function passThrough(
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
     const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
-    const body = guard && known?.signsIn ? await readShort(request) : undefined;
+    const body = guard && known?.signsIn ? ((await readUpTo(request, MOST_BYTES)) ?? '') : undefined;
     const password = passwordIn(body);
     const refusal =
       guard &&
@@ -139,18 +140,6 @@ export function passThrough(
 function passwordIn(body: string | undefined): string | undefined {
   const { data } = SIGN_IN.safeParse(parseJson(body));
   return data?.password ?? data?.data?.password;
-}
-
-/** Empty if it is longer than a few words need. */
-async function readShort(message: AsyncIterable<Buffer>): Promise<string> {
-  const parts: Buffer[] = [];
-  let size = 0;
-  for await (const part of message) {
-    parts.push(part);
-    size += part.length;
-    if (size > MOST_BYTES) return '';
-  }
-  return Buffer.concat(parts).toString();
 }
 
 async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {

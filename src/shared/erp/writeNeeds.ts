@@ -56,7 +56,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
   createDeposit: 'owner',
   deleteDeposit: 'owner',
 
-  createBankAccount: (op) => needOfAccount(op),
+  createBankAccount: needOfAccount,
   updateBankAccount: ['cashbank.edit'],
   deleteBankAccount: ['cashbank.delete'],
   postBankTxn: ['cashbank.add'],
@@ -92,7 +92,9 @@ function needOfParty({ form }: { form?: { openingBalance?: unknown } }): Need {
 }
 
 /** What is missing in a new account would take up the money that is paid into it. */
-const needOfAccount = ({ opening = 0 }: { opening?: number }): Need => [opening < 0 ? 'cashbank.edit' : 'cashbank.add'];
+function needOfAccount({ opening = 0 }: { opening?: number }): Need {
+  return [opening < 0 ? 'cashbank.edit' : 'cashbank.add'];
+}
 
 /** Only new documents are imported. */
 export const isImport = (op: ErpWriteOp): boolean =>

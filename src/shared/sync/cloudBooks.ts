@@ -6,8 +6,10 @@ import { isPlainObject } from '../settings/merge';
 import { note, noted } from '../db/noted';
 import { SYNCED, type SyncedTable } from './sharing';
 
-/** How the keys in `app_kv` begin that say when the till left these books of TAVO's own service for others. */
-export const LEFT = 'staff.left.';
+/** How the keys in `app_kv` begin that say who may come back as one of the staff. No backup brings older ones. */
+export const STAFF_NOTES = 'staff.';
+/** Those that say when the till left these books of TAVO's own service for others. */
+export const LEFT = `${STAFF_NOTES}left.`;
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
 export function cloudBooksIn(answer: object): string | undefined {

@@ -150,13 +150,8 @@ export async function baseQtysOf(
   const stored = sql ? await exec.query<LineBefore>(sql, [before.pk]) : [];
   return lines.map((line, i) => {
     const was = stored[line.storedLine ?? -1];
-    return (
-      (was?.itemId === line.itemId && sizeOf(was) === sizeOf(line)
-        ? movedLike(was, line.soldQty ?? line.qty)
-        : undefined) ??
-      counted[i] ??
-      0
-    );
+    const isKept = was?.itemId === line.itemId && sizeOf(was) === sizeOf(line);
+    return (isKept ? movedLike(was, line.soldQty ?? line.qty) : undefined) ?? counted[i] ?? 0;
   });
 }
 

@@ -66,8 +66,7 @@ export class EscPosEncoder {
   }
 
   /** Text that is too long goes on in the next line. */
-  line(typed = '', { align = 'left', ...style }: TextStyle = {}): void {
-    const text = withoutGaps(typed);
+  line(text = '', { align = 'left', ...style }: TextStyle = {}): void {
     if (isBeyondCodePage437(text)) this.row([{ text, width: this.columns, align }], style);
     else
       for (const line of wrap(text, this.columns))
@@ -79,8 +78,7 @@ export class EscPosEncoder {
   }
 
   /** Each cell's text stays in its own columns. */
-  row(typed: readonly Cell[], style: TextStyle = {}): void {
-    const cells = typed.map((cell) => ({ ...cell, text: withoutGaps(cell.text) }));
+  row(cells: readonly Cell[], style: TextStyle = {}): void {
     if (cells.some(({ text }) => isBeyondCodePage437(text))) {
       this.setStyle(style);
       this.parts.push({ cells, bold: this.bold, italic: this.italic });
@@ -152,7 +150,9 @@ export class EscPosEncoder {
 }
 
 const drawnTextsOf = ({ cells, bold, italic }: UndrawnLine): DrawnText[] =>
-  cells.filter(({ text }) => isBeyondCodePage437(text)).map((cell) => ({ ...cell, bold, italic }));
+  cells
+    .filter(({ text }) => isBeyondCodePage437(text))
+    .map((cell) => ({ ...cell, text: paragraphsOf(cell.text).join('\n'), bold, italic }));
 
 /** Two lines of the printer for each line of the pictures. The other cells' text stands in the lower one. */
 function drawnLine({ cells }: UndrawnLine, pictures: Picture[]): number[] {
@@ -196,18 +196,15 @@ function linesOf(cells: readonly Cell[]): string[] {
   );
 }
 
-const LINE_BREAK = /\r\n|\r|\n/;
-
 /** Of blank lines in a row only the first, or a name that looks right on every screen could empty the paper roll. */
-const withoutGaps = (text: string): string =>
+const paragraphsOf = (text: string): string[] =>
   text
-    .split(LINE_BREAK)
-    .filter((line, at, all) => at === 0 || [line, all[at - 1] ?? ''].some((one) => printable(one).trim() !== ''))
-    .join('\n');
+    .split(/\r\n|\r|\n/)
+    .filter((line, at, all) => at === 0 || [line, all[at - 1] ?? ''].some((one) => printable(one).trim() !== ''));
 
 /** Breaks between words, and inside a word only when it is longer than a whole line. */
 function wrap(text: string, width: number): string[] {
-  return text.split(LINE_BREAK).flatMap((paragraph) => {
+  return paragraphsOf(text).flatMap((paragraph) => {
     const lines: string[] = [];
     let rest = printable(paragraph).trimEnd();
     while (rest.length > width) {

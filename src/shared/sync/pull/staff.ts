@@ -95,9 +95,10 @@ async function takeRoster(
 
 async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
   const pulled = valuesOf('shared_users', row);
-  const known = () => storedRows(exec, 'shared_users', 'remote_id = ?', id);
-  const isOwn = (await known()).length === 0 && (await isOwnCreate(exec, id, pulled));
-  const [stored] = await known();
+  const find = async () => (await storedRows(exec, 'shared_users', 'remote_id = ?', id))[0];
+  const known = await find();
+  const isOwn = !known && (await isOwnCreate(exec, id, pulled));
+  const stored = isOwn ? await find() : known;
   // Without a time of change, it was only to go up again, and another till has been faster.
   if (stored ? stored.unsent && stored.values.last_updated !== '' : isOwn) return false;
   if (stored && (await isSentAgain(exec, 'shared_users', stored, pulled))) return false;

@@ -5,7 +5,7 @@ import { NOW } from '../../db/migrations/schema';
 import type { Row } from '../../db/rows';
 import { isPlainObject } from '../../settings/merge';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
-import { LEFT } from '../cloudBooks';
+import { LEFT, STAFF_NOTES } from '../cloudBooks';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
 import { pick, type Fields } from './fields';
@@ -39,7 +39,7 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
 }
 
 /** How the keys in `app_kv` begin that say who was removed, and when. */
-const DISMISSED = 'staff.dismissed.';
+const DISMISSED = `${STAFF_NOTES}dismissed.`;
 const BOOKS = `(SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}')`;
 /** SQL for such keys: the name, and at TAVO's own service the id, which another one may give again. */
 const BY_NAME = `'${DISMISSED}name.' || lower(username)`;
