@@ -1135,6 +1135,21 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  it('have one rate between two units, whichever is the big one', async () => {
+    for (const full of ['Box', 'Packet']) await first.write({ kind: 'createUnit', full, short: full });
+    await untilQuiet(first, second);
+    for (const [till, big, factor] of [
+      [first, 'Box', 12],
+      [second, 'Packet', 0.001],
+    ] as const) {
+      const { units } = await till.books();
+      const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
+      await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor });
+    }
+    await untilQuiet(first, second);
+    for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
+  });
+
   it('give an item that leaves its code none that comes with the other item', async () => {
     await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101-R1', altBarcodes: ['101'] } });
     await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '101' } });
@@ -1202,6 +1217,17 @@ describe('two tills that were each used alone before they met', () => {
         'Tea: its MRP is now 110, and was 115 on one till; its wholesale price is now 90, and was 95 on one till; ' +
           'its pack size is now 12, and was 24 on one till; its sale price of a box is now not set, and was 2200 on one till; ' +
           'the code box-24 stands for another item, which had it first',
+      ],
+    ],
+    [
+      'a cheap box and a wholesale price only where it came second',
+      { purchasePrice: 70 },
+      { packQty: 24, boxPrice: 1, wholesalePrice: 1, minWholesaleQty: 1, isWholesaleEnabled: true, kind: 'service' },
+      52,
+      [
+        'Tea: its wholesale price is now not set, and was 1 on one till; ' +
+          'its smallest wholesale quantity is now not set, and was 1 on one till; ' +
+          'its pack size is now not set, and was 24 on one till; its sale price of a box is now not set, and was 1 on one till',
       ],
     ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
@@ -1481,6 +1507,13 @@ describe('two tills that were each used alone before they met', () => {
     [
       'box barcode as its code',
       { boxBarcode: '201', packQty: 6 },
+      {},
+      ['201-R', ''],
+      'the code 201 stands for another item, which had it first',
+    ],
+    [
+      'serial number as its code',
+      { serials: [{ serialNo: '201' }] },
       {},
       ['201-R', ''],
       'the code 201 stands for another item, which had it first',

@@ -7,16 +7,18 @@ export type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode' | 'boxBarcode' | 
 /** What the labels of an item say that nobody has given a code. */
 export const codeOnLabel = ({ id }: { id: number }): string => `ITEM${id}`;
 
-/** A code as a scanner reads it. A book shows its ISBN as 978-969-0-10234-5, and its barcode has the digits alone. */
+/**
+ * A code as a scanner reads it, whatever keyboard it is typed on. A book shows its ISBN as 978-969-0-10234-5, and its barcode
+ * has the digits alone.
+ */
 export function asScanned(code: string): string {
-  const written = code.trim();
-  const digits = inLatinDigits(written);
-  return ISBN.test(digits) ? digits.replace(/\D/g, '') : written;
+  const written = inLatinDigits(code.trim());
+  return ISBN.test(written) ? written.replace(/\D/g, '') : written;
 }
 const ISBN = /^97[89]([\p{Dash} ]?\d){10}$/u;
 
 /** The form in which the till compares codes: neither letter case, nor blanks around them, nor the dashes of a book count. */
-export const codeKey = (code: string): string => inLatinDigits(asScanned(code)).toLowerCase();
+export const codeKey = (code: string): string => asScanned(code).toLowerCase();
 
 /** Every code that finds the item: its own, that of its box, and the extra ones. */
 export const codesOfItem = ({ itemCode = '', barcode = '', boxBarcode = '', altBarcodes = [] }: ItemCodes): string[] =>

@@ -1,4 +1,4 @@
-import { ITEMS, getItemById, getItemPack, getUnitShort, listedName, packOf } from '#data/books';
+import { ITEMS, getItemById, getItemPack, getItemsByCode, getUnitShort, listedName, packOf } from '#data/books';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -74,13 +74,16 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     add(item, packingOf(item, isBox));
   };
 
-  /** Adds what is found for a text. If there is nothing, `offer` offers a new item, once no more items are to come. */
+  /**
+   * Adds what is found for a text: by its code, then a piece by its serial number, then by its name. If there is nothing, `offer`
+   * offers a new item, once no more items are to come.
+   */
   const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
     const end = (): void => {
+      const piece = getItemsByCode(text).length > 0 ? undefined : pieceWith(text, kind.isReturn);
       const item = find();
-      const piece = item ? undefined : pieceWith(text, kind.isReturn);
-      if (item) addItemByScan(item, text);
-      else if (piece) addPiece(piece);
+      if (piece) addPiece(piece);
+      else if (item) addItemByScan(item, text);
       else offer();
     };
     if (find() || pieceWith(text, kind.isReturn) || !services.untilItemsCame) return end();

@@ -1,19 +1,29 @@
 import type { ErpExecutor } from '../../db/executor';
+import type { SerialLine } from '../../records/items';
 import { codeIsTaken, codeKey, whyCodesClash, type ItemCodes } from '../../rules/itemCodes';
 
-/** Refuses codes that another item carries, as its own, for its box, as an extra one or for a single piece. */
-export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[], ownId = 0): Promise<void> {
+/**
+ * Refuses codes that another item carries, as its own, for its box, as an extra one or for a single piece, and serial numbers
+ * that are another's code. Two items may have had the same piece, such as a phone that was bought back.
+ */
+export async function assertCodesFree(
+  exec: ErpExecutor,
+  { codes, serials = [], ownId }: { codes: readonly string[]; serials?: readonly Serial[]; ownId?: number },
+): Promise<void> {
   const pieces = await exec.query<CodeHolder>(
     `SELECT serial_no AS code, name, products.id FROM product_serials JOIN products ON products.id = product_id
       WHERE serial_no COLLATE NOCASE IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(codes)],
   );
-  const holders = [...(await holdersOfCodes(exec, codes)), ...pieces].filter(({ id }) => id !== ownId);
-  for (const code of codes) {
+  const wanted = [...codes, ...serials.map(({ serialNo }) => serialNo)];
+  const holders = [...(await holdersOfCodes(exec, wanted)), ...pieces].filter(({ id }) => id !== ownId);
+  for (const code of wanted) {
     const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
     if (holder) throw new Error(codeIsTaken(code, holder.name));
   }
 }
+
+type Serial = Pick<SerialLine, 'serialNo'>;
 
 interface CodeHolder {
   id: number;

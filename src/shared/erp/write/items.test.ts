@@ -362,12 +362,17 @@ describe('items', () => {
 
   it('refuses a taken code and a deleted material, and changes nothing', async () => {
     const shop = openTestShop();
-    shop.db.exec(`INSERT INTO product_serials (product_id, serial_no) VALUES (${SOAP}, 'IMEI-7')`);
+    shop.db.exec(`INSERT INTO product_serials (product_id, serial_no) VALUES (${SOAP}, 'IMEI-7'), (${SOAP}, '3567')`);
     const before = shop.everything();
-    for (const itemCode of ['soap', 'imei-7'])
-      await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode } })).rejects.toThrow(
-        `“Soap” already has the code ${itemCode}`,
-      );
+    for (const [form, code] of [
+      [{ itemCode: 'soap' }, 'soap'],
+      [{ itemCode: 'imei-7' }, 'imei-7'],
+      [{ itemCode: '۳۵۶۷' }, '3567'],
+      [{ serials: [{ serialNo: 'soap' }] }, 'soap'],
+    ] as const)
+      await expect(
+        shop.write({ kind: 'createItem', form: { name: 'New', ...form, serials: [...(form.serials ?? [])] } }),
+      ).rejects.toThrow(`“Soap” already has the code ${code}`);
     await expect(
       shop.write({ kind: 'updateItem', id: TEA, ...edit({ name: 'Tea', itemCode: 'soap' }) }),
     ).rejects.toThrow('“Soap” already has the code soap');

@@ -24,7 +24,7 @@ export const itemWrites = {
     const code = await codeOf(exec, form);
     const codes = { ...form, itemCode: code, barcode: code };
     assertCodesFit(codes);
-    await assertCodesFree(exec, newCodesOf(codes));
+    await assertCodesFree(exec, { codes: newCodesOf(codes), serials: form.serials });
     const isService = form.kind === 'service';
     const { secondaryUnitId = null, conversionRate = null } = form;
     const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
@@ -107,7 +107,11 @@ async function buildChanges(
   const isNewCode = code !== undefined && code !== stored.itemCode;
   const { boxBarcode = stored.boxBarcode, altBarcodes = stored.altBarcodes } = changes;
   assertCodesFit({ itemCode: code ?? stored.itemCode, boxBarcode, altBarcodes }, stored);
-  await assertCodesFree(exec, [...(isNewCode ? [code] : []), ...newCodesOf({ boxBarcode, altBarcodes }, stored)], id);
+  await assertCodesFree(exec, {
+    codes: [...(isNewCode ? [code] : []), ...newCodesOf({ boxBarcode, altBarcodes }, stored)],
+    serials: changes.serials?.filter(({ serialNo }) => !stored.serials.some((one) => one.serialNo === serialNo)),
+    ownId: id,
+  });
   await assertBaseUnitFits(exec, changes, stored);
   const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [

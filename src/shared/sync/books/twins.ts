@@ -11,7 +11,6 @@ import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
-import { withFittingBox } from './packs';
 
 interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
@@ -25,7 +24,7 @@ interface Twin {
 export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
   const { table, body } = theirs;
   if (!body) return undefined;
-  // The first rate between two units stands: stock has been counted by it.
+  // The first rate between two units stands, whichever is the big one: stock has been counted by it.
   if (table === 'unit_conversions') {
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
     return known && { known, body, along: [] };
@@ -46,7 +45,7 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
 }
 
 const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON record_table = 'unit_conversions' AND key = id
-  WHERE big_unit_id = (SELECT key FROM records WHERE uid = ?) AND small_unit_id = (SELECT key FROM records WHERE uid = ?)`;
+  WHERE (SELECT count(*) FROM records WHERE uid IN (?, ?) AND key IN (big_unit_id, small_unit_id)) = 2`;
 
 /** The keys of rows that may stand for the same. */
 async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
@@ -125,11 +124,10 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     if (rows) body[part] = rows;
   }
   // What only makes sense together comes from one of the two.
-  for (const group of together)
-    if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
+  const whole = table === 'products' ? SOLD_AS : together.filter((group) => group.some((field) => field in theirs));
+  for (const field of whole.flat()) if (!(field in theirs)) delete body[field];
   if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
-  body = withFittingBox(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
     (code) => codeKey(code) !== codeKey(str(theirs.code)),
@@ -154,6 +152,9 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
   };
 }
+
+/** An item without a box, a wholesale price or a second unit is sold without. Whoever adds it once more doesn't change that. */
+const SOLD_AS = [...(FORM.products.together ?? []).flat(), 'type', 'pack_quantity', 'pack_sale_price', 'pack_cost'];
 
 /** A field that was left empty says nothing against what the other till knows. */
 const withoutBlanks = (body: Body): Body => Object.fromEntries(Object.entries(body).filter(([, said]) => said !== ''));

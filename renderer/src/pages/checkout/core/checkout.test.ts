@@ -664,7 +664,8 @@ describe('rows', () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>
       db.exec(
-        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, '3567', 1), (${TEA}, '3568', 2)`,
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, '3567', 1), (${TEA}, '3568', 2);
+          UPDATE products SET name = '3568' WHERE id = ${SOAP}`,
       ),
     );
     for (const code of ['3568', '3567', '3568']) till.checkout.applyBarcode(code);
