@@ -14,10 +14,13 @@ const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PR
 interface Options {
   pages: Pages;
   windowOf(caller: Caller): AppWindow | undefined;
+  /** Whether a page still works for whoever is signed in. */
+  isInUse(caller: Caller): boolean;
 }
 
-export function openDocumentPrinting({ pages, windowOf }: Options) {
+export function openDocumentPrinting({ pages, windowOf, isInUse }: Options) {
   const showDialog = async (caller: Caller, html?: string): Promise<void> => {
+    if (!isInUse(caller)) throw new Error('Somebody else has signed in since. Print it again.');
     const window = windowOf(caller);
     // The host can't control an ordinary browser tab, so the page there opens the dialog itself.
     if (window) await window.showPrintDialog(html);

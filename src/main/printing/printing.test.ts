@@ -37,6 +37,7 @@ afterEach(() => rmSync(join(dataFolder, '..'), { recursive: true, force: true })
 function open(): AreaHandlers<'printing', Caller> {
   bridge = new BridgeServer(String);
   const register = vi.spyOn(bridge, 'register');
+  vi.spyOn(bridge, 'isLoadedFor').mockReturnValue(true);
   registerPrintingIpc(bridge, {
     dataFolder,
     pages: { print, paperFromRoll, toPdf: vi.fn(), giveUp: vi.fn(), close: vi.fn() },
@@ -203,6 +204,12 @@ describe('a page', () => {
     paperFromRoll.mockRejectedValueOnce(new Error('No browser'));
     await printing.printReportHtml(inWindow, '<p>Bill');
     expect(showPrintDialog).toHaveBeenLastCalledWith('<p>Bill');
+  });
+
+  test('opens no dialog before whoever has come in since it was asked for', async () => {
+    vi.mocked(bridge.isLoadedFor).mockReturnValue(false);
+    await expect(printing.printReportHtml(inWindow, '<p>Bill')).rejects.toThrow('Somebody else has signed in since');
+    expect(showPrintDialog).not.toHaveBeenCalled();
   });
 
   test('on a computer without a browser says what to install', async () => {

@@ -29,7 +29,7 @@ export function registerPrintingIpc(
   { dataFolder, pages, windowOf, getSettings, isStored, mayPrint }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
-  const documents = openDocumentPrinting({ pages, windowOf });
+  const documents = openDocumentPrinting({ pages, windowOf, isInUse: ({ id }) => bridge.isLoadedFor(id) });
   /** Changes of the register and the receipts that look up their printer there, in the order of the calls. */
   const turns = new SerialQueue();
   /** Receipts that still wait for the former printer would come out where nobody looks for them any more. */

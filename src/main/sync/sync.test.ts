@@ -202,13 +202,17 @@ it.each([
 });
 
 it.each([
-  ['an owner', 'owner', ['Soap: its purchase price is now 12']],
-  ['a salesman', 'limited', []],
+  ['an owner', 'owner', ['Soap: its purchase price is now 12'], 'Give Zeb 0300 another username.'],
+  ['a salesman', 'limited', [], 'The last sync did not finish.'],
 ])(
-  'tells %s what differed between the tills only if they may open the page about it',
-  async (_who, kind, differences) => {
+  'tells %s what differed between the tills, and what failed, only if they may open the page about it',
+  async (_who, kind, differences, lastError) => {
     const sync = host();
-    const status = { ...sync.engine.getSyncStatus(), differences: ['Soap: its purchase price is now 12'] };
+    const status = {
+      ...sync.engine.getSyncStatus(),
+      differences: ['Soap: its purchase price is now 12'],
+      lastError: 'Give Zeb 0300 another username.',
+    };
     vi.spyOn(sync.engine, 'getSyncStatus').mockReturnValue(status);
     let shown: unknown;
     const bridge = {
@@ -217,7 +221,7 @@ it.each([
     };
     const { permissions: grid } = resolveRole('salesman');
     registerSyncIpc(bridge as never, sync, { signedIn: { rights: async () => ({ kind, grid }) } } as never);
-    expect(await shown).toMatchObject({ differences });
+    expect(await shown).toMatchObject({ differences, lastError });
   },
 );
 

@@ -11,7 +11,14 @@ import { firstDue } from '#shared/sync/books/exchange';
 import { noteCopied } from '#shared/sync/books/merge';
 import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
-import type { SharedUserRosterEntry, SyncSession, SyncStatus, WipeOutcome } from '#shared/sync/status';
+import {
+  SIGN_IN_ENDED,
+  type SharedUserRosterEntry,
+  type SyncSession,
+  type SyncStatus,
+  type WipeOutcome,
+} from '#shared/sync/status';
+import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { openSyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
@@ -154,6 +161,9 @@ interface SyncIpcOptions {
   log: Pick<Log, 'warn'>;
 }
 
+/** What went wrong with the sync as a whole, and everybody at the till can mend. */
+const FOR_ALL = [SIGN_IN_ENDED, OWNER_FIRST];
+
 export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
@@ -162,8 +172,13 @@ export function registerSyncIpc(
   const { engine } = sync;
   /** What differed between the tills can name anything of the books. It waits for somebody who may see all of them. */
   const maySeeDifferences = (): Promise<boolean> => isAllowed(signedIn, ALL_RIGHTS);
-  const shown = async (status: SyncStatus): Promise<SyncStatus> =>
-    (await maySeeDifferences()) ? status : { ...status, differences: [] };
+  const shown = async (status: SyncStatus): Promise<SyncStatus> => {
+    const differences = (await maySeeDifferences()) ? status.differences : [];
+    if (status.lastError === null || (await isAllowed(signedIn, [SEE_STAFF]))) return { ...status, differences };
+    // What the service said of a record can name people and prices.
+    const lastError = FOR_ALL.find((one) => status.lastError?.endsWith(one)) ?? 'The last sync did not finish.';
+    return { ...status, differences, lastError };
+  };
   engine.onSyncStatusChanged((status) => void shown(status).then((told) => bridge.push('sync:changed', told)));
   engine.onPullCompleted(async () => {
     try {

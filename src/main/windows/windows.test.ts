@@ -62,7 +62,9 @@ test('starting the program again brings the main window, also when only a till i
 
   // A double click on the program's icon starts it twice.
   await Promise.all([windows.comeForward(), windows.comeForward()]);
-  socket.emit('message', JSON.stringify({ call: { number: 1, channel: 'window:openPosWindow', args: [] }, seen: 0 }));
+  // So does one on "POS".
+  for (const number of [1, 2])
+    socket.emit('message', JSON.stringify({ call: { number, channel: 'window:openPosWindow', args: [] }, seen: 0 }));
   await vi.waitFor(() => expect(opened).toHaveLength(2));
   opened[0]?.close();
   await windows.comeForward();

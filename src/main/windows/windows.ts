@@ -128,6 +128,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     return window && work(window);
   };
 
+  /** One at a time, or those that a page has asked for would go on opening before the next person. */
+  let openingTill: Promise<unknown> | undefined;
   // On the caller's own window and not the one in focus, so that no page closes another's by accident.
   bridge.register('window', {
     minimize: (caller) => steer(caller, (window) => window.minimize()),
@@ -138,9 +140,9 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       (await steer(caller, (window) => window.state())) ?? { isMaximized: false, isFullScreen: false },
     openPosWindow: (caller) => {
       if (!desktop) return caller.push('window:openPage', '/?view=tavo');
-      void createAppWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) =>
-        log.error({ err: error }, 'The window did not open'),
-      );
+      openingTill ??= createAppWindow('view=tavo&', POINT_OF_SALE)
+        .catch((error: unknown) => log.error({ err: error }, 'The window did not open'))
+        .finally(() => (openingTill = undefined));
     },
   });
 
