@@ -168,9 +168,8 @@ describe('without a display', () => {
     await name.press('Enter');
     await saved;
     expect(await readFile(join(folder, 'items.csv'), 'utf8')).toBe('Rice');
-    // A saved file gets the usual rights, because the user may pass it on. The program's own files have stricter ones.
-    const modeOf = async (name: string) => (await stat(join(folder, name))).mode;
-    expect(await modeOf('items.csv')).toBe(await modeOf('ordinary.csv'));
+    // What is saved out of the books is for whoever saved it.
+    expect((await stat(join(folder, 'items.csv'))).mode & 0o777).toBe(0o600);
     await rm(folder, { recursive: true });
     await page.close();
   });

@@ -13,7 +13,8 @@ beforeEach(() => {
   folder = join(root, 'tavo');
   // As an earlier version has left it.
   for (const name of ['cloud', 'images']) mkdirSync(join(folder, name), { recursive: true });
-  for (const name of ['tavo.db', 'cloud/cloud.db', 'notes.txt']) writeFileSync(join(folder, name), '');
+  for (const name of ['tavo.db', 'cloud/cloud.db', 'cloud/cloud.db-wal', 'notes.txt'])
+    writeFileSync(join(folder, name), '');
   chmodSync(root, 0o755);
 });
 afterEach(() => {
@@ -23,7 +24,7 @@ afterEach(() => {
 
 const lend = (name: string) => chownSync(join(folder, name), 65_534, 65_534);
 
-test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', 'images'])(
+test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', 'cloud/cloud.db-wal', 'images'])(
   'nothing starts on what another user has made: tavo/%s',
   async (name) => {
     lend(name);
@@ -49,8 +50,11 @@ test.skipIf(process.platform === 'win32')(
   "a new folder and an earlier version's are taken, whoever's other files lie there",
   async () => {
     if (canStartStranger) lend('notes.txt');
+    // As on a disk that Windows uses, too.
+    chmodSync(folder, 0o777);
+    chmodSync(root, 0o700);
     await prepareDataFolder(folder);
-    expect(statSync(join(folder, 'tavo.db')).mode & 0o077).toBe(0);
+    for (const name of ['', 'tavo.db']) expect(statSync(join(folder, name)).mode & 0o077).toBe(0);
     const fresh = join(dirname(folder), 'new', 'tavo');
     await prepareDataFolder(fresh);
     expect(existsSync(fresh)).toBe(true);

@@ -1,6 +1,6 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { findTheirs, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
@@ -21,15 +21,20 @@ export function sharedFolderOf(): string {
 export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
 
 /**
- * Makes the folder, and keeps other users out of all that is in it. One that was there before keeps its rights. Fails where another
- * user could read or change the books, as they have made a part of it or can exchange it.
+ * Makes the folder, and keeps other users out of it. Fails where another user could read or change the books, as they have made a
+ * part of it or can exchange it.
  */
 export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+  let why = await whyNotOwn(dataFolder);
+  // First of all, or somebody who is in it already could still add a file that the books are then written to.
+  if (!why) await makePrivate(dataFolder);
   const own = (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
-  const why = (await whyNotOwn(dataFolder)) ?? (await findTheirs([...own, accountsPath(dataFolder)]));
+  const accounts = dirname(accountsPath(dataFolder));
+  const ofAccounts = (await readdir(accounts).catch(() => [])).map((name) => join(accounts, name));
+  why ??= await findTheirs([...own, ...ofAccounts]);
   const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
   if (why)
     throw new Error(
@@ -74,6 +79,8 @@ const OWN_ENTRIES = [
   'kept',
   'logs',
   'pages',
+  'packing',
+  'received',
   'updates',
 ];
 

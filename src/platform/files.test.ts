@@ -56,7 +56,7 @@ test.skipIf(process.platform === 'win32')('rights are those asked for, also over
   const path = join(folder, 'private');
   writeFileSync(path, '');
   chmodSync(path, 0o644);
-  await writeFileWhole(path, 'x', { mode: 0o600 });
+  await writeFileWhole(path, 'x');
   expect(statSync(path).mode & 0o777).toBe(0o600);
 });
 

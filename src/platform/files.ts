@@ -12,19 +12,15 @@ import { SerialQueue } from '#basics/serialQueue';
  * Writes a file whole or not at all, and makes missing folders. While it is being written, only the latest content waits: a file that
  * changes by the thousand is written a few times.
  */
-export function writeFileWhole(
-  path: string,
-  data: string | Uint8Array,
-  { mode }: { mode?: number } = {},
-): Promise<void> {
+export function writeFileWhole(path: string, data: string | Uint8Array): Promise<void> {
   const target = resolve(path);
-  return queue.runLatest(() => replaceFile(target, data, mode), target);
+  return queue.runLatest(() => replaceFile(target, data), target);
 }
 
-export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
+export function writeJsonFile(path: string, value: unknown): Promise<void> {
   const text = JSON.stringify(value);
   // The blanks are for people. In long lists they would take many times the room.
-  return writeFileWhole(path, text.length < 100_000 ? JSON.stringify(value, null, 2) : text, options);
+  return writeFileWhole(path, text.length < 100_000 ? JSON.stringify(value, null, 2) : text);
 }
 
 /** The file exists, but its content can't be read. */
@@ -98,9 +94,6 @@ export const withUsualRights = (command: string, args: readonly string[]): [comm
   usualMask === undefined || process.platform === 'win32'
     ? [command, [...args]]
     : ['/bin/sh', ['-c', `umask ${usualMask.toString(8)} && exec "$0" "$@"`, command, ...args]];
-
-/** The rights that this user's other programs would give a file, for one that is meant to be handed on. */
-export const usualRights = (): { mode?: number } => (usualMask === undefined ? {} : { mode: 0o666 & ~usualMask });
 
 /** Where Linux puts the sticks and disks that somebody plugs in. An access list lets that user in there, and nobody else. */
 export const OWN_DISKS = ['/media', '/run/media'].map((folder) => join(folder, userInfo().username));
@@ -216,7 +209,7 @@ export async function holdFiles(paths: string[], reason: string): Promise<() => 
   return () => targets.forEach((target) => held.delete(target));
 }
 
-async function replaceFile(target: string, data: string | Uint8Array, mode: number | undefined): Promise<void> {
+async function replaceFile(target: string, data: string | Uint8Array): Promise<void> {
   const reason = held.get(target);
   if (reason) throw new Error(reason);
   await mkdir(dirname(target), { recursive: true });
@@ -224,10 +217,10 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
   const partial = `${target}.partial`;
   await rm(partial, { force: true });
   try {
-    const file = await open(partial, 'wx', mode);
+    const file = await open(partial, 'wx', 0o600);
     try {
-      // Not by its name: in a shared folder another user could have made that a link to a private file.
-      if (mode !== undefined) await file.chmod(mode).catch(leaveRights);
+      // The folder may give others rights to all that is new in it. Not by its name, as that may be another user's link by now.
+      await file.chmod(0o600).catch(leaveRights);
       await file.writeFile(data);
       await file.sync();
     } finally {

@@ -78,7 +78,7 @@ export function openSecrets({
     } catch {
       // There is no keyring, or nobody unlocked it.
     }
-    await writeFileWhole(keyPath, text, { mode: 0o600 });
+    await writeFileWhole(keyPath, text);
     return { key };
   };
 

@@ -45,7 +45,7 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
   await listenHere(server);
   server.unref();
   const { address, port } = server.address() as AddressInfo;
-  await writeJsonFile(file, { address, port, token }, { mode: 0o600 });
+  await writeJsonFile(file, { address, port, token });
   return {
     stopAnswering: () => void server.close(),
     release: async () => {

@@ -93,7 +93,7 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(async () => expect(await window.title()).toBe('finished'), 10_000);
   }, 60_000);
 
-  test('save a printed page as an ordinary file with the name of the page', async () => {
+  test('save a printed page for its user alone, with the name of the page', async () => {
     const home = join(folder, 'home');
     const saved = join(home, 'Downloads');
     vi.stubEnv('HOME', home);
@@ -115,7 +115,7 @@ describe.skipIf(!canShow)('windows', () => {
     await window.showPrintDialog('<!doctype html><title>Sale Invoice 12</title><p>Bill');
     const path = join(saved, 'Sale Invoice 12.pdf');
     await vi.waitFor(() => expect(readFileSync(path, 'latin1')).toMatch(/%%EOF\s*$/), 10_000);
-    expect(statSync(path).mode & 0o777).toBe(0o644);
+    expect(statSync(path).mode & 0o777).toBe(0o600);
     expect(readdirSync(saved)).toHaveLength(1);
     expect(await window.title()).toBe('/first');
   }, 60_000);

@@ -11,7 +11,7 @@ import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
-import { readJsonFile, withUsualRights, writeFileWhole, writeJsonFile } from './files';
+import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -280,9 +280,7 @@ async function removeForeignLock(profile: string): Promise<void> {
 }
 
 /** The browser of a program that ended just now may still hold the profile for a moment. */
-async function launchOnceFree(browserPath: string, browserArgs: string[], env: typeof process.env): Promise<Browser> {
-  // People save downloads and PDFs with it.
-  const [executablePath, args] = withUsualRights(browserPath, browserArgs);
+async function launchOnceFree(executablePath: string, args: string[], env: typeof process.env): Promise<Browser> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await launch({ ...STEERED, executablePath, args, env, defaultViewport: null, waitForInitialPage: false });

@@ -447,36 +447,12 @@ test.skipIf(process.platform !== 'linux')('no books go to a disk on which others
   expect(archivesIn(disk)).toEqual([fileName]);
 });
 
-test.skipIf(!isRootOfUnix).each<[string, (path: string) => void]>([
-  ['of another user', (path) => chownSync(path, 65_534, 65_534)],
-  ["that another user may change, and has moved there from a group's folder", (path) => chmodSync(path, 0o775)],
-])('a folder %s among the temporary files isn’t emptied', async (_which, lend) => {
-  const path = join(tmpdir(), 'tavo-backup-00000000-0000-4000-8000-00000000000a');
-  mkdirSync(path);
-  try {
-    lend(path);
-    utimesSync(path, 0, 0);
-    await shop.backups.createBackup('manual');
-    expect(existsSync(path)).toBe(true);
-  } finally {
-    rmSync(path, { recursive: true, force: true });
-  }
-});
-
-test('temporary files of a killed run are removed after a day, and backups are not', async () => {
-  const id = '00000000-0000-4000-8000-000000000000';
-  const left = [`tavo-backup-${id}`, `tavo-backup-${id}.received`, 'tavo-backup-2020-01-01T00-00-00-000Z.tavobackup'];
-  const paths = left.map((name) => join(tmpdir(), name));
-  try {
-    for (const path of paths) writeFileSync(path, '');
-    await shop.backups.createBackup('manual');
-    expect(paths.map(existsSync)).toEqual([true, true, true]);
-    for (const path of paths) utimesSync(path, 0, 0);
-    await shop.backups.createBackup('manual');
-    expect(paths.map(existsSync)).toEqual([false, false, true]);
-  } finally {
-    for (const path of paths) rmSync(path, { force: true });
-  }
+test('what a killed run has left is removed', async () => {
+  const left = [inFolder('packing'), inFolder('received')];
+  for (const path of left) mkdirSync(join(path, 'shop'), { recursive: true });
+  await openUploads(folder).removeAll();
+  await shop.backups.createBackup('manual');
+  expect(left.map(existsSync)).toEqual([false, false]);
 });
 
 test('without any settings a shop is backed up daily to its data folder', async () => {

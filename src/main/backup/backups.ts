@@ -1,13 +1,12 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { lstat, mkdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { groupBy } from '#basics/parts';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
 import type { Secrets } from '#platform/secrets';
-import { allWritten, isThere, namesIn, readJsonFile, whyNotOwn, writeJsonFile } from '#platform/files';
+import { allWritten, isThere, readJsonFile, whyNotOwn, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
@@ -49,6 +48,8 @@ const SEAL_KEY = 'backup.sealKey';
 
 /** The shop's archives and the list of them. */
 export function openBackups({ dataFolder, appVersion, settings, getDb, log, secrets }: Options) {
+  /** Among the temporary files others could take its room, or look at it. */
+  const workFolder = join(dataFolder, 'packing');
   const lastRestorePath = join(dataFolder, 'last-restore.json');
   const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
 
@@ -159,9 +160,9 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     // The latest changes of settings may not have been written to their files yet.
     settings.flush();
     await allWritten();
-    await removeLeftovers();
-    const workFolder = temporaryPath();
-    await mkdir(workFolder, { mode: 0o700 });
+    // A killed run may have left one, as large as the shop.
+    await rm(workFolder, { recursive: true, force: true });
+    await mkdir(workFolder);
     try {
       const packed = await runInWorker('packShop', {
         ...{ database, dataFolder, workFolder, backupFolder: folder, kind, appVersion },
@@ -240,27 +241,6 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
       await queue.allEnded();
     },
   };
-}
-
-/** A new path in the system's folder for temporary files. `kind` is its file extension. */
-export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-${randomUUID()}${kind}`);
-/** Matches only temporary files. Backups have other names, and a user may keep one in that folder. */
-const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
-const DAY_MS = 24 * 60 * 60 * 1000;
-
-/**
- * Removes the temporary files of killed runs, each as large as a shop. Those of the last day may be in use. What
- * other users could have made or moved there stays: a folder in it could become a link to the shop's own data while it is emptied.
- */
-async function removeLeftovers(): Promise<void> {
-  const names = (await namesIn(tmpdir())).filter((name) => TEMPORARY.test(name));
-  for (const path of names.map((name) => join(tmpdir(), name))) {
-    const found = await lstat(path).catch(() => undefined);
-    const isClosed = found && (!found.isDirectory() || (found.mode & 0o077) === 0);
-    const isOwn = found && (!process.getuid || (isClosed && found.uid === process.getuid()));
-    if (isOwn && Date.now() - found.mtimeMs > DAY_MS)
-      await rm(path, { recursive: true, force: true }).catch(() => undefined);
-  }
 }
 
 /** Of each day the last one comes first. Else five in one morning would leave no earlier day. */

@@ -1,19 +1,21 @@
 import { randomUUID } from 'node:crypto';
-import { appendFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { appendFile, mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Caller } from '#bridge/server';
 import { assertRoomFor } from '../files/receivedFiles';
-import { temporaryPath } from './backups';
 
 export type Uploads = ReturnType<typeof openUploads>;
 
 /** Files that were dropped on a page. Each is kept until it has been used or the page is closed. */
 export function openUploads(dataFolder: string) {
-  const uploads = new Map<string, { path: string; written: Promise<void> }>();
+  const folder = join(dataFolder, 'received');
+  // A killed run may have left some.
+  const emptied = rm(folder, { recursive: true, force: true }).catch(() => undefined);
+  const uploads = new Map<string, { path: string; written: Promise<unknown> }>();
 
   const begin = (caller: Caller): string => {
     const id = randomUUID();
-    uploads.set(id, { path: temporaryPath('.received'), written: Promise.resolve() });
+    uploads.set(id, { path: join(folder, id), written: emptied });
     caller.onGone(() => void remove(id));
     return id;
   };
@@ -30,7 +32,8 @@ export function openUploads(dataFolder: string) {
       const upload = uploads.get(id);
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
       upload.written = upload.written
-        .then(() => assertRoomFor(chunk.length, tmpdir(), dataFolder))
+        .then(() => assertRoomFor(chunk.length, dataFolder, dataFolder))
+        .then(() => mkdir(folder, { recursive: true }))
         .then(() => appendFile(upload.path, chunk));
       try {
         await upload.written;

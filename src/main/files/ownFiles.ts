@@ -5,7 +5,7 @@ import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } 
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { assertListSize } from '#bridge/channels';
-import { WITHOUT_WAITING, usualRights, whyNotOwn, writeFileWhole } from '#platform/files';
+import { WITHOUT_WAITING, whyNotOwn, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
@@ -68,7 +68,7 @@ export async function writeChosen(dataFolder: string, path: string, bytes: Uint8
     if (place !== folder) throw new Error('That folder has become another one. Choose where to save the file again.');
     await assertMayKeepIn(dataFolder, place);
     await assertRoomFor(bytes.length, place, dataFolder);
-    await writeFileWhole(join(into, basename(path)), bytes, usualRights());
+    await writeFileWhole(join(into, basename(path)), bytes);
   };
   // Elsewhere a folder can't be held open, or nothing tells where it lies.
   if (process.platform !== 'linux') return write(await withoutLinks(folder));

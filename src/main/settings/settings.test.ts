@@ -109,24 +109,28 @@ test('nobody makes the settings so long that every window waits for them', async
 });
 
 test.each([
-  ['who may open their page', { sync: { view: true } }, ['0301', '0302']],
-  ['who only sells', { sale: { add: true } }, ['']],
-])('somebody %s gets these phone numbers of the staff', async (_who, grid, phones) => {
-  const settings = open();
-  const person = { name: 'Ali', role: 'admin' };
-  const users = [
-    { ...person, id: 'owner', phone: '0301', isOwner: true },
-    { ...person, id: 'u_1', phone: '0302', isOwner: false },
-  ];
-  await settings.setSettings({ sync: { users } });
-  let get = async (): Promise<HostSettings> => expect.unreachable();
-  registerSettingsIpc(
-    { register: (_area: string, own: { get: typeof get }) => void ({ get } = own) } as never,
-    settings,
-    {
-      rights: async () => ({ kind: 'limited', grid, why: '' }),
-      onChange: () => undefined,
-    },
-  );
-  expect((await get()).sync?.users?.map(({ phone }) => phone)).toEqual(phones);
-});
+  ['who may open their page', { sync: { view: true } }, ['0301', '0302'], '/media/stick'],
+  ['who only sells', { sale: { add: true } }, [''], undefined],
+])(
+  'somebody %s gets these phone numbers of the staff, and this folder of backups',
+  async (_who, grid, phones, folder) => {
+    const settings = open();
+    const person = { name: 'Ali', role: 'admin' };
+    const users = [
+      { ...person, id: 'owner', phone: '0301', isOwner: true },
+      { ...person, id: 'u_1', phone: '0302', isOwner: false },
+    ];
+    await settings.setSettings({ sync: { users }, backup: { folder: '/media/stick' } });
+    let get = async (): Promise<HostSettings> => expect.unreachable();
+    registerSettingsIpc(
+      { register: (_area: string, own: { get: typeof get }) => void ({ get } = own) } as never,
+      settings,
+      {
+        rights: async () => ({ kind: 'limited', grid, why: '' }),
+        onChange: () => undefined,
+      },
+    );
+    const { sync, backup } = await get();
+    expect([sync?.users?.map(({ phone }) => phone), backup?.folder]).toEqual([phones, folder]);
+  },
+);

@@ -77,12 +77,13 @@ function assertShort(next: HostSettings, patch: SettingsPatch<HostSettings>): vo
     throw new Error('That is too long for a setting. Shorten it, then save.');
 }
 
-/** Pages get the settings without the staff, unless whoever is signed in may see them. */
+/** Who may not open the pages of staff and backups gets the settings without these. */
 async function shownTo(signedIn: Pick<SignedIn, 'rights'>, document: HostSettings): Promise<HostSettings> {
-  const { sync } = document;
-  if (!sync?.users || (await isAllowed(signedIn, [SEE_STAFF]))) return document;
-  const users = sync.users.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
-  return { ...document, sync: { ...sync, users } };
+  if (await isAllowed(signedIn, [SEE_STAFF])) return document;
+  const { sync, backup: _, ...others } = document;
+  if (!sync) return others;
+  const users = sync.users?.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
+  return { ...others, sync: { ...sync, ...(users && { users }), roles: [] } };
 }
 
 /** To be called when the host itself has changed them. */

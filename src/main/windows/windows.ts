@@ -14,6 +14,8 @@ const CRASHES_WITHIN_MS = 5 * 60_000;
 
 /** A page that isn't there after this time was stopped while it loaded, as by Esc. */
 const PAGE_COMES_WITHIN_MS = 10_000;
+/** One that hasn't loaded itself anew by then after a sign-out can't, as a print dialog is open in it. */
+const PAGE_LEAVES_WITHIN_MS = 3000;
 
 const GIVING_UP =
   'The browser that shows the windows keeps crashing, so TAVO ends. Your sales are safe. Restart the computer and start TAVO again; if it goes on, update or reinstall the browser.';
@@ -92,7 +94,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     const loadIfStopped = async (): Promise<void> => {
       const window = windows.get(id);
       const purpose = window && purposes.get(window);
-      if (!purpose || bridge.callers().some(({ windowId }) => windowId === id)) return;
+      if (!purpose || bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id))) return;
       awaitPage(id, 2 * limit);
       await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
@@ -154,5 +156,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     /** Brings the window of a page to the front. */
     focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),
     windowOf,
+    /** Somebody has come in or left, and no window may go on showing what the last person saw. */
+    awaitPages: (): void => [...windows.keys()].forEach((id) => awaitPage(id, PAGE_LEAVES_WITHIN_MS)),
   };
 }
