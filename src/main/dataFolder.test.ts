@@ -54,7 +54,7 @@ test.skipIf(process.platform === 'win32')(
     chmodSync(folder, 0o777);
     chmodSync(root, 0o700);
     await prepareDataFolder(folder);
-    for (const name of ['', 'tavo.db']) expect(statSync(join(folder, name)).mode & 0o077).toBe(0);
+    for (const name of ['', 'tavo.db', 'cloud/cloud.db']) expect(statSync(join(folder, name)).mode & 0o077).toBe(0);
     const fresh = join(dirname(folder), 'new', 'tavo');
     await prepareDataFolder(fresh);
     expect(existsSync(fresh)).toBe(true);

@@ -40,7 +40,7 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
     throw new Error(
       `${why}. Move away what is theirs and keep them out of what is yours, or name a folder below your own user folder in ${variable}.`,
     );
-  await Promise.all(own.map(makePrivate));
+  await Promise.all([...own, ...ofAccounts].map(makePrivate));
 }
 
 /** What belongs to the shop that is here. The rest is the computer's, whichever shop uses it. */
