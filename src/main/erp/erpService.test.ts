@@ -299,7 +299,7 @@ function writeOf(
     service,
     {
       userId: async () => 1,
-      judge: async () => (need) => assertAllowed({ rights: async () => rights }, [need]),
+      judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
       isOpenDraft: (id) => id === 'open',
     },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },

@@ -4,7 +4,7 @@ import { makeGrid, type PermissionGrid } from '../permissions/permissions';
 import { BUILT_IN_ROLES } from '../permissions/roles';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
-import { needOfWrite } from './writeNeeds';
+import { needsOfWrite } from './writeNeeds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
 type Documents = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc';
@@ -50,7 +50,7 @@ const stored = (docKey: DocKey): LedgerSource => ({ table: DOC_KINDS[docKey].tab
 const kindOf = async ({ pk }: LedgerSource): Promise<DocKey | undefined> => KINDS[pk];
 
 const may = async (grid: PermissionGrid, op: ErpWriteOp): Promise<boolean> =>
-  isMet(await needOfWrite(op, kindOf), grid);
+  (await needsOfWrite(op, kindOf)).every((need) => isMet(need, grid));
 
 async function allowedOf<Op>(ops: readonly Op[], grid: PermissionGrid, opOf: (one: Op) => ErpWriteOp): Promise<Op[]> {
   const answers = await Promise.all(ops.map((one) => may(grid, opOf(one))));
@@ -97,6 +97,11 @@ it.each([
     roles: 'admin manager',
   },
   {
+    does: 'adds a bank account that is overdrawn',
+    op: { kind: 'createBankAccount', name: 'HBL', accountNo: '', opening: -2000 } as const,
+    roles: 'admin manager accountant',
+  },
+  {
     does: 'deletes a sale',
     op: { kind: 'removeLedgerTxn', source: stored('sale-invoices') } as const,
     roles: 'admin manager',
@@ -117,6 +122,15 @@ it.each(['sale', 'purchase'] as const)('gives the right to the %s side no docume
     const grid = makeGrid({ [side]: { view: true, [action]: true } });
     expect([action, await allowedOf(KINDS, grid, tries[action])]).toEqual([action, own]);
   }
+});
+
+it('adds nothing for a role that may only edit, whatever the balance is', async () => {
+  const grid = makeGrid({ parties: { view: true, edit: true }, cashbank: { view: true, edit: true } });
+  const tries = [-1, 0, 1].flatMap((balance): ErpWriteOp[] => [
+    { kind: 'createParty', form: { name: 'Kamran', openingBalance: balance } },
+    { kind: 'createBankAccount', name: 'HBL', accountNo: '', opening: balance },
+  ]);
+  expect(await allowedOf(tries, grid, (op) => op)).toEqual([]);
 });
 
 it('lets a role of the utilities import whatever a file may hold', async () => {
