@@ -63,9 +63,10 @@ it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, p
   expect(allowed).toEqual(OTHER_KINDS.filter((kind) => ALLOWED[id]?.includes(kind)));
 });
 
+const ONE_SOLD = { items: [{ qty: 1, price: 250 }], total: 250 };
 /** Only the parts of a document that decide. */
 const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource; isImported?: true } = {}) =>
-  ({ kind: 'postLedgerTxn', draft: { docKey, items: [], total: 0 }, ...more }) as unknown as ErpWriteOp;
+  ({ kind: 'postLedgerTxn', draft: { docKey, ...ONE_SOLD }, ...more }) as unknown as ErpWriteOp;
 
 it.each([
   { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
@@ -137,10 +138,20 @@ it('lets a role of the utilities import whatever a file may hold', async () => {
   const utilities = makeGrid({ utilities: { view: true, edit: true } });
   const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
   expect(await allowedOf(imported, utilities, (kind) => ({ kind }) as ErpWriteOp)).toEqual(imported);
-  const answers = [
-    may(utilities, post('sale-invoices', { isImported: true })),
-    may(utilities, post('sale-invoices')),
-    may(utilities, { kind: 'deleteItem', id: 1 }),
+  expect(await allowedOf(KINDS, utilities, (docKey) => post(docKey, { isImported: true }))).toEqual([
+    'sale-invoices',
+    'purchase-bills',
+  ]);
+  const bill = post('purchase-bills', { isImported: true }) as ErpWriteOp<'postLedgerTxn'>;
+  const bills = [
+    { total: 249.5 },
+    { items: [] },
+    { total: 19_000 },
+    { balance: 250 },
+    { balance: -19_000, partyId: 1 },
   ];
-  expect(await Promise.all(answers)).toEqual([true, false, false]);
+  const listed = await allowedOf(bills, utilities, (odd) => ({ ...bill, draft: { ...bill.draft, ...odd } }));
+  expect(listed).toEqual(bills.slice(0, 1));
+  const others: ErpWriteOp[] = [post('sale-invoices'), { kind: 'deleteItem', id: 1 }];
+  expect(await allowedOf(others, utilities, (op) => op)).toEqual([]);
 });

@@ -2,6 +2,7 @@ import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
+import { isOfList } from './write/soundDocument';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
 type Action = 'view' | 'add' | 'edit' | 'delete';
@@ -84,9 +85,9 @@ export async function needsOfWrite<Kind extends ErpWriteKind>(
 
 /** What an edit replaces, or a new document is made from, is of the same module: the books refuse all else. */
 function needsOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Needs {
-  return [
-    isImport(op) ? ['utilities.edit'] : toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale),
-  ];
+  // Samples are imported, too.
+  if (isImport(op)) return [isOfList(op.draft) ? ['utilities.edit'] : 'owner'];
+  return [toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale)];
 }
 
 /** What the shop owes somebody pays for goods, so whoever may only add parties adds none with a balance. */

@@ -25,6 +25,14 @@ export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, st
   );
 }
 
+/** Whether a list that is imported can hold it: a sale or purchase of some items that adds up, and whose rest somebody owes. */
+export const isOfList = ({ docKey, partyId, items, total, discount = 0, tax = 0, balance = 0 }: Draft): boolean =>
+  (docKey === 'sale-invoices' || docKey === 'purchase-bills') &&
+  items.length > 0 &&
+  // Many lists have the amount of each row in whole rupees.
+  Math.abs(worthOf({ items }) - discount + tax - total) <= items.length &&
+  (balance === 0 || (balance > 0 && !!partyId));
+
 /** A payment has a party and an amount, and any other document an item. An old payment may stay without its party. */
 const isForSomething = ({ docKey, items, total, partyId }: Draft, stored?: StoredDoc): boolean =>
   isPayment(docKey) ? total > 0 && (!!partyId || stored?.partyId === 0) : items.length > 0;
@@ -38,7 +46,7 @@ const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
   balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0;
 
-const worthOf = ({ items }: Draft | StoredDoc): number =>
+const worthOf = ({ items }: Pick<Draft, 'items'>): number =>
   items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);
 
 const asEntered = (stored: StoredDoc): LedgerDraft =>
