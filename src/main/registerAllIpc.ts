@@ -131,7 +131,7 @@ export function registerAllIpc(
       userId: signedIn.userId,
       async judge() {
         const now = await signedIn.rights();
-        return (need) => assertAllowed({ rights: async () => now }, [need]);
+        return (needs) => assertAllowed({ rights: async () => now }, needs);
       },
       isOpenDraft: (id) => services.drafts.find(id) !== undefined,
     },

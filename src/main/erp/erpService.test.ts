@@ -271,19 +271,19 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 
 /** What the host stores of a document that a page sends. */
 async function storedOf(sale: object, settings: Partial<HostSettings> = {}, isImported = false): Promise<object> {
-  const draft = { ...NOTHING_SOLD, ...sale };
+  const draft = { ...ONE_SOLD, ...sale };
   const kind = LEDGER_DOC_KEYS.some((key) => key === draft.docKey) ? 'postLedgerTxn' : 'postNonLedgerDoc';
   const op = { kind, draft: { ref: refOf(draft.docKey, 1), ...draft }, isImported };
   return (await sent(op as never, { settings })) as object;
 }
 
 const refOf = (docKey: string, number: number): string => `${DEFAULTS.docNumberFormats[docKey]?.prefix}-${number}`;
-const NOTHING_SOLD = {
+const ONE_SOLD = {
   type: '',
   docKey: 'sale-invoices',
   date: todayStr(),
-  items: [],
-  total: 0,
+  items: [{ itemId: 900, qty: 1, price: 250 }],
+  total: 250,
   paymentMethod: 'cash',
 };
 
@@ -299,7 +299,7 @@ function writeOf(
     service,
     {
       userId: async () => 1,
-      judge: async () => (need) => assertAllowed({ rights: async () => rights }, [need]),
+      judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
       isOpenDraft: (id) => id === 'open',
     },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
@@ -418,21 +418,23 @@ it('takes no number that only looks like one of the shop', async () => {
   expect(await storedOf({ ref: 'INV-KM7' }, { sync: { series: 'KM' } as never })).toBeDefined();
 });
 
-const ONE_SOLD = { items: [{ itemId: 900, qty: 1, price: 250 }], total: 250 };
 it.each([
   ['doesn’t lower the stock', { keepsStock: true }],
-  ['has another total than its lines', { ...ONE_SOLD, total: 1 }],
-  ['balances a tax that nobody paid with a discount', { ...ONE_SOLD, discount: 100_250, tax: 100_000, total: 0 }],
-  ['has a tax that its rate doesn’t give', { ...ONE_SOLD, discount: 42.5, tax: 42.5 }],
+  ['has no item', { items: [], total: 0 }],
+  ['pays nobody', { docKey: 'payment-out', ref: '', items: [] }],
+  ['pays nothing', { docKey: 'payment-out', ref: '', partyId: 1, items: [], total: 0 }],
+  ['has another total than its lines', { total: 1 }],
+  ['balances a tax that nobody paid with a discount', { discount: 100_250, tax: 100_000, total: 0 }],
+  ['has a tax that its rate doesn’t give', { discount: 42.5, tax: 42.5 }],
   ['says of a row that it was free', { total: 250, items: [{ itemId: 900, qty: 1, price: 250, discountPct: 100 }] }],
-  ['is paid by money that reaches no bank', { ...ONE_SOLD, paymentMethod: 'bank' }],
-  ['is paid by cash that is in no drawer', { ...ONE_SOLD, paymentMethod: 'cash (old books)' }],
-  ['is on credit, and nobody owes it', { ...ONE_SOLD, balance: 250, paymentMethod: 'credit' }],
-  ['gives its party credit', { ...ONE_SOLD, partyId: 1, balance: -1000 }],
+  ['is paid by money that reaches no bank', { paymentMethod: 'bank' }],
+  ['is paid by cash that is in no drawer', { paymentMethod: 'cash (old books)' }],
+  ['is on credit, and nobody owes it', { balance: 250, paymentMethod: 'credit' }],
+  ['gives its party credit', { partyId: 1, balance: -1000 }],
   ['pays a debt by no money', { docKey: 'payment-in', total: 250, partyId: 1, paymentMethod: 'cheque' }],
   [
     'is an offer paid by a cheque that would be cleared one day',
-    { ...ONE_SOLD, docKey: 'proforma', balance: 0, paymentMethod: 'cheque' },
+    { docKey: 'proforma', balance: 0, paymentMethod: 'cheque' },
   ],
 ])('stores no document that %s, unless it is imported', async (_how, draft) => {
   await expect(storedOf(draft)).rejects.toThrow('Nothing was saved');
@@ -445,7 +447,7 @@ it.each([
   ['made "1 Pkt" that takes 7', { unitId: 501, qty: 7, soldQty: 1, soldUnit: 'Pkt', price: 250 / 7 }, 'Pkt'],
 ])('a row of a stored bill that is %s says what leaves the shelf', async (_how, line, soldUnit) => {
   const row = { itemId: 900, qty: 1, price: 250, storedLine: 0, ...line };
-  const draft = { ...NOTHING_SOLD, ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300 };
+  const draft = { ...ONE_SOLD, ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300 };
   const stored = await sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
   expect((stored as LedgerDraft).items).toEqual([{ ...row, soldQty: undefined, soldUnit }]);
 });
@@ -476,7 +478,7 @@ it('closes first the time from the first document to the last one, once however 
 it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
   const source = { table: 'sales', pk: 70 };
   const edit = (draft: object, more = {}) =>
-    sent({ kind: 'postLedgerTxn', draft: { ...NOTHING_SOLD, ...OLD_SALE, ...draft }, source, ...more } as never, {});
+    sent({ kind: 'postLedgerTxn', draft: { ...ONE_SOLD, ...OLD_SALE, ...draft }, source, ...more } as never, {});
   expect(await edit({})).toMatchObject(OLD_SALE);
   await expect(edit({ docKey: 'payment-in', partyId: 1 })).rejects.toThrow('another kind');
   await expect(edit({ docKey: 'purchase-bills' }, { isImported: true })).rejects.toThrow('another kind');
@@ -490,7 +492,7 @@ it('corrects no bill to other sums than its own, and leaves those that an old on
   const row = { itemId: 900, qty: 1, price: 250 };
   const asItWas = { ...OLD_SALE, ref: 'old 8', items: [row], subtotal: 250, total: 300, note: 'With delivery' };
   const edit = (changes: object) => {
-    const draft = { ...NOTHING_SOLD, ...asItWas, ...changes };
+    const draft = { ...ONE_SOLD, ...asItWas, ...changes };
     return sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 71 } } as never, {});
   };
   const two = { items: [{ ...row, qty: 2 }] };
@@ -550,7 +552,7 @@ it('gives a bill the number after the largest one, though a list was imported th
   const shop = await openShop();
   shop.open.db.exec(SOAP_IN_PACKETS);
   const write = (number: number, isImported: boolean) => {
-    const draft = { ...NOTHING_SOLD, ...ONE_SOLD, docKey: 'purchase-bills', ref: refOf('purchase-bills', number) };
+    const draft = { ...ONE_SOLD, docKey: 'purchase-bills', ref: refOf('purchase-bills', number) };
     return writeOf(shop)({ kind: 'postLedgerTxn', draft, isImported } as never);
   };
   await write(2201, true);

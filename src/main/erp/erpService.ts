@@ -17,7 +17,7 @@ import { readStored } from '#shared/erp/read/storedDocument';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
-import { isImport, needOfWrite } from '#shared/erp/writeNeeds';
+import { isImport, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
@@ -93,8 +93,8 @@ export class ErpService extends Books<Caller> {
 
 interface Writers {
   userId(): Promise<number | undefined>;
-  /** Answers a check that fails unless whoever is signed in now meets the need. */
-  judge(): Promise<(need: Need) => Promise<void>>;
+  /** Answers a check that fails unless whoever is signed in now meets all needs. */
+  judge(): Promise<(needs: readonly Need[]) => Promise<void>>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
 }
@@ -120,7 +120,7 @@ export const registerErpIpc = (
         if (writeId && !('draft' in asked) && isOpenDraft(writeId))
           throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
         const kindOf = async (source: LedgerSource) => (await documentAt(erp.executor, source))?.docKey;
-        await assertMay(await needOfWrite(asked, kindOf));
+        await assertMay(await needsOfWrite(asked, kindOf));
         const settings = getSettings();
         return withShopsRules(await asEntered(erp.executor, asked, settings), settings);
       };

@@ -1,7 +1,7 @@
 import { isNameIn } from '#basics/isNameIn';
 import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
-import { needOfReceipt, needOfWrite } from '#shared/erp/writeNeeds';
+import { needOfReceipt, needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { kindOfJob } from '#shared/printing/escpos/jobs';
@@ -106,7 +106,7 @@ function needOfLabel(label = ''): Need {
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
 const judgesOf = ({ signedIn, settings, listStaff }: CallCheckOptions): Judges => ({
   // What else it needs follows from the books, which may change until the write's turn.
-  'erp:write': async (op) => [await needOfWrite(op)],
+  'erp:write': (op) => needsOfWrite(op),
   async 'settings:set'(patch) {
     if (isPersonal(patch)) return ['anybody'];
     const current = settings.getSettings();

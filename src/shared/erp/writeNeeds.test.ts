@@ -4,7 +4,7 @@ import { makeGrid, type PermissionGrid } from '../permissions/permissions';
 import { BUILT_IN_ROLES } from '../permissions/roles';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
-import { needOfWrite } from './writeNeeds';
+import { needsOfWrite } from './writeNeeds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
 type Documents = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc';
@@ -50,7 +50,7 @@ const stored = (docKey: DocKey): LedgerSource => ({ table: DOC_KINDS[docKey].tab
 const kindOf = async ({ pk }: LedgerSource): Promise<DocKey | undefined> => KINDS[pk];
 
 const may = async (grid: PermissionGrid, op: ErpWriteOp): Promise<boolean> =>
-  isMet(await needOfWrite(op, kindOf), grid);
+  (await needsOfWrite(op, kindOf)).every((need) => isMet(need, grid));
 
 async function allowedOf<Op>(ops: readonly Op[], grid: PermissionGrid, opOf: (one: Op) => ErpWriteOp): Promise<Op[]> {
   const answers = await Promise.all(ops.map((one) => may(grid, opOf(one))));
@@ -63,9 +63,10 @@ it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, p
   expect(allowed).toEqual(OTHER_KINDS.filter((kind) => ALLOWED[id]?.includes(kind)));
 });
 
+const ONE_SOLD = { items: [{ qty: 1, price: 250 }], total: 250 };
 /** Only the parts of a document that decide. */
 const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource; isImported?: true } = {}) =>
-  ({ kind: 'postLedgerTxn', draft: { docKey, items: [], total: 0 }, ...more }) as unknown as ErpWriteOp;
+  ({ kind: 'postLedgerTxn', draft: { docKey, ...ONE_SOLD }, ...more }) as unknown as ErpWriteOp;
 
 it.each([
   { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
@@ -97,6 +98,11 @@ it.each([
     roles: 'admin manager',
   },
   {
+    does: 'adds a bank account that is overdrawn',
+    op: { kind: 'createBankAccount', name: 'HBL', accountNo: '', opening: -2000 } as const,
+    roles: 'admin manager accountant',
+  },
+  {
     does: 'deletes a sale',
     op: { kind: 'removeLedgerTxn', source: stored('sale-invoices') } as const,
     roles: 'admin manager',
@@ -119,14 +125,33 @@ it.each(['sale', 'purchase'] as const)('gives the right to the %s side no docume
   }
 });
 
+it('adds nothing for a role that may only edit, whatever the balance is', async () => {
+  const grid = makeGrid({ parties: { view: true, edit: true }, cashbank: { view: true, edit: true } });
+  const tries = [-1, 0, 1].flatMap((balance): ErpWriteOp[] => [
+    { kind: 'createParty', form: { name: 'Kamran', openingBalance: balance } },
+    { kind: 'createBankAccount', name: 'HBL', accountNo: '', opening: balance },
+  ]);
+  expect(await allowedOf(tries, grid, (op) => op)).toEqual([]);
+});
+
 it('lets a role of the utilities import whatever a file may hold', async () => {
   const utilities = makeGrid({ utilities: { view: true, edit: true } });
   const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
   expect(await allowedOf(imported, utilities, (kind) => ({ kind }) as ErpWriteOp)).toEqual(imported);
-  const answers = [
-    may(utilities, post('sale-invoices', { isImported: true })),
-    may(utilities, post('sale-invoices')),
-    may(utilities, { kind: 'deleteItem', id: 1 }),
+  expect(await allowedOf(KINDS, utilities, (docKey) => post(docKey, { isImported: true }))).toEqual([
+    'sale-invoices',
+    'purchase-bills',
+  ]);
+  const bill = post('purchase-bills', { isImported: true }) as ErpWriteOp<'postLedgerTxn'>;
+  const bills = [
+    { total: 249.5 },
+    { items: [] },
+    { total: 19_000 },
+    { balance: 250 },
+    { balance: -19_000, partyId: 1 },
   ];
-  expect(await Promise.all(answers)).toEqual([true, false, false]);
+  const listed = await allowedOf(bills, utilities, (odd) => ({ ...bill, draft: { ...bill.draft, ...odd } }));
+  expect(listed).toEqual(bills.slice(0, 1));
+  const others: ErpWriteOp[] = [post('sale-invoices'), { kind: 'deleteItem', id: 1 }];
+  expect(await allowedOf(others, utilities, (op) => op)).toEqual([]);
 });

@@ -2,25 +2,27 @@ import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
+import { isOfList } from './write/soundDocument';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
 type Action = 'view' | 'add' | 'edit' | 'delete';
 /** Answers which kind of document is stored there. None when it is gone. */
 type KindOfStored = (source: LedgerSource) => Promise<DocKey | undefined>;
-type NeedOfOp<Kind extends ErpWriteKind> = (op: ErpWriteOp<Kind>, kindOf: KindOfStored) => Need | Promise<Need>;
+type Needs = readonly Need[];
+type NeedsOfOp<Kind extends ErpWriteKind> = (op: ErpWriteOp<Kind>, kindOf: KindOfStored) => Needs | Promise<Needs>;
 
 /** What a role must allow for each kind of write: what the screens that offer it ask for. */
-const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
-  postLedgerTxn: needOfDocument,
-  removeLedgerTxn: needOfRemoval,
-  postNonLedgerDoc: needOfDocument,
-  removeNonLedgerDoc: needOfRemoval,
+const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
+  postLedgerTxn: needsOfDocument,
+  removeLedgerTxn: needsOfRemoval,
+  postNonLedgerDoc: needsOfDocument,
+  removeNonLedgerDoc: needsOfRemoval,
   // The books themselves store what the tax authority answers.
   setSaleTaxAuthorityStatus: 'owner',
   closeFiscalYear: ['utilities.edit'],
 
   // Utilities import and change records of many kinds. Samples are for the owner alone, as they hold money of all kinds.
-  createParty: needOfParty,
+  createParty: needsOfParty,
   updateParty: ['parties.edit', 'utilities.edit'],
   deleteParty: ['parties.delete'],
 
@@ -56,7 +58,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
   createDeposit: 'owner',
   deleteDeposit: 'owner',
 
-  createBankAccount: needOfAccount,
+  createBankAccount: needsOfAccount,
   updateBankAccount: ['cashbank.edit'],
   deleteBankAccount: ['cashbank.delete'],
   postBankTxn: ['cashbank.add'],
@@ -72,28 +74,31 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedOfOp<Kind> } = {
   removeCheque: ['cashbank.delete'],
 };
 
-/** Without a look at the books it is the least that the write may need. */
-export async function needOfWrite<Kind extends ErpWriteKind>(
+/** All that somebody must meet. Without a look at the books it is the least that the write may need. */
+export async function needsOfWrite<Kind extends ErpWriteKind>(
   op: ErpWriteOp<Kind> & { kind: Kind },
   kindOf: KindOfStored = async () => undefined,
-): Promise<Need> {
+): Promise<Needs> {
   const need = NEEDS[op.kind];
-  return typeof need === 'function' ? need(op, kindOf) : need;
+  return typeof need === 'function' ? need(op, kindOf) : [need];
 }
 
 /** What an edit replaces, or a new document is made from, is of the same module: the books refuse all else. */
-function needOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Need {
-  return isImport(op) ? ['utilities.edit'] : toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale);
+function needsOfDocument(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Needs {
+  // Samples are imported, too.
+  if (isImport(op)) return [isOfList(op.draft) ? ['utilities.edit'] : 'owner'];
+  return [toDocuments(op.source ? 'edit' : 'add', DOC_KINDS[op.draft.docKey].isSale)];
 }
 
 /** What the shop owes somebody pays for goods, so whoever may only add parties adds none with a balance. */
-function needOfParty({ form }: { form?: { openingBalance?: unknown } }): Need {
-  return form?.openingBalance ? ['parties.edit', 'utilities.edit'] : ['parties.add', 'utilities.edit'];
+function needsOfParty({ form }: { form?: { openingBalance?: unknown } }): Needs {
+  const toAdd: Need = ['parties.add', 'utilities.edit'];
+  return form?.openingBalance ? [toAdd, ['parties.edit', 'utilities.edit']] : [toAdd];
 }
 
 /** What is missing in a new account would take up the money that is paid into it. */
-function needOfAccount({ opening = 0 }: { opening?: number }): Need {
-  return [opening < 0 ? 'cashbank.edit' : 'cashbank.add'];
+function needsOfAccount({ opening = 0 }: { opening?: number }): Needs {
+  return opening < 0 ? [['cashbank.add'], ['cashbank.edit']] : [['cashbank.add']];
 }
 
 /** Only new documents are imported. */
@@ -111,12 +116,12 @@ export const needOfReceipt = (docKey: DocKey): Need =>
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 
 /** Some tables hold both sides, so the document itself tells its own. For one that is gone either right will do. */
-async function needOfRemoval(
+async function needsOfRemoval(
   { source }: ErpWriteOp<'removeLedgerTxn' | 'removeNonLedgerDoc'>,
   kindOf: KindOfStored,
-): Promise<Need> {
+): Promise<Needs> {
   const stored = await kindOf(source);
-  if (stored) return toDocuments('delete', DOC_KINDS[stored].isSale);
+  if (stored) return [toDocuments('delete', DOC_KINDS[stored].isSale)];
   const kinds = Object.values<(typeof DOC_KINDS)[DocKey]>(DOC_KINDS).filter(({ table }) => table === source.table);
-  return kinds.flatMap(({ isSale }) => toDocuments('delete', isSale));
+  return [kinds.flatMap(({ isSale }) => toDocuments('delete', isSale))];
 }

@@ -3,22 +3,39 @@ import { num } from '../../records/values';
 import { costOf } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
 import { addsUp, isChargedAsSaid } from '../../rules/bill';
+import { isPayment } from '../../rules/documentKinds';
 import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
 
 type Draft = LedgerDraft | NonLedgerDraft;
 
-/** Whether a document, or an edit of `stored`, adds up, moves stock and balances, and has its money somewhere. Imports need not. */
+/**
+ * Whether a document, or an edit of `stored`, is for something, adds up, moves stock and balances, and has its money somewhere.
+ * Imports need not.
+ */
 export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, stored?: StoredDoc): boolean {
   const { draft, converts } = op;
   const isOffer = op.kind === 'postNonLedgerDoc';
   return (
     !('keepsStock' in draft || 'keepsBalance' in draft) &&
+    isForSomething(draft, stored) &&
     (isCharged(draft, !!converts) || (!!stored && isChargedAsBefore(draft, stored))) &&
     isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, isOffer || !!converts, stored && asEntered(stored))
   );
 }
+
+/** Whether a list that is imported can hold it: a sale or purchase of some items that adds up, and whose rest somebody owes. */
+export const isOfList = ({ docKey, partyId, items, total, discount = 0, tax = 0, balance = 0 }: Draft): boolean =>
+  (docKey === 'sale-invoices' || docKey === 'purchase-bills') &&
+  items.length > 0 &&
+  // Many lists have the amount of each row in whole rupees.
+  Math.abs(worthOf({ items }) - discount + tax - total) <= items.length &&
+  (balance === 0 || (balance > 0 && !!partyId));
+
+/** A payment has a party and an amount, and any other document an item. An old payment may stay without its party. */
+const isForSomething = ({ docKey, items, total, partyId }: Draft, stored?: StoredDoc): boolean =>
+  isPayment(docKey) ? total > 0 && (!!partyId || stored?.partyId === 0) : items.length > 0;
 
 /** Offers are stored without the percentages of their rows. */
 const isCharged = (draft: Draft, isOffered: boolean): boolean =>
@@ -29,7 +46,7 @@ const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
   balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0;
 
-const worthOf = ({ items }: Draft | StoredDoc): number =>
+const worthOf = ({ items }: Pick<Draft, 'items'>): number =>
   items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);
 
 const asEntered = (stored: StoredDoc): LedgerDraft =>

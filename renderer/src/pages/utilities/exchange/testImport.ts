@@ -1,5 +1,6 @@
 import { utils, write } from '@e965/xlsx';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
+import { isOfList } from '#shared/erp/write/soundDocument';
 import { LABELS, getDomain } from './domains';
 import { planImport } from './planImport';
 import type { Answers } from './question';
@@ -21,7 +22,10 @@ export const csvOf = (...lines: string[]): string => Buffer.from(lines.join('\n'
 function planOf(key: string, file: string, answers: Answers = {}, chosen: Mapping = {}) {
   const domain = getDomain(key);
   const table = tableOf(readWorkbook(file, 'list'), true, domain, LABELS);
-  return planImport(domain, table, { ...matchColumns(domain.dbColumns, table), ...chosen }, answers);
+  const plan = planImport(domain, table, { ...matchColumns(domain.dbColumns, table), ...chosen }, answers);
+  for (const { write: op } of plan.records)
+    if (op && 'draft' in op && !isOfList(op.draft)) throw new Error('The host lets nobody but the owner import this.');
+  return plan;
 }
 
 /** The same as texts: each question with its answers, each record, and each row that is left out. */
