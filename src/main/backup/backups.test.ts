@@ -11,7 +11,6 @@ import {
   readdirSync,
   renameSync,
   rmSync,
-  utimesSync,
   writeFileSync,
   type StatsFs,
 } from 'node:fs';
@@ -37,6 +36,9 @@ import { unpackShop } from './unpack';
 import { openUploads } from './uploads';
 
 vi.mock('./workerThread', () => import('./testWorkerThread'));
+vi.mock('#platform/disks', () => ({
+  areOnDifferentDisks: async (one: string, other: string) => one.includes('stick') !== other.includes('stick'),
+}));
 vi.mock('node:fs/promises', { spy: true });
 vi.mock('node:fs', async (load) => {
   const real = await load<typeof import('node:fs')>();
@@ -291,7 +293,7 @@ test('two sticks in turn each keep as many backups, and the latest of either is 
   const made: string[] = [];
   for (let day = 0; day < 10; day++) {
     // Any stick could be called so. The shop says once that the second one is its own, too.
-    if (day === 1) await expect(shop.backups.createBackup('auto')).rejects.toThrow('Another disk is in the place');
+    if (day === 1) await expect(shop.backups.createBackup('auto')).rejects.toThrow("None of the shop's backups");
     made.push((await shop.backups.createBackup(day === 1 ? 'manual' : 'auto')).fileName);
     renameSync(stick, outside('other'));
     renameSync(drawer, stick);
@@ -304,6 +306,21 @@ test('two sticks in turn each keep as many backups, and the latest of either is 
     [made[6], made[8]],
     [made[7], made[9]],
   ]);
+});
+
+test('a folder that was renamed is made anew, unless it was on a disk that is away', async () => {
+  sellTea();
+  for (const [name, outcome] of [
+    ['Documents', 'made'],
+    ['stick', `The backup folder ${outside('stick')} isn't connected.`],
+  ] as const) {
+    await shop.backups.saveBackupSettings({ folder: outside(name) });
+    await shop.backups.createBackup('auto');
+    renameSync(outside(name), outside('elsewhere'));
+    const again = shop.backups.createBackup('auto').then(() => 'made', explain);
+    expect(await again).toContain(outcome);
+    rmSync(outside('elsewhere'), { recursive: true });
+  }
 });
 
 test('with a full disk in the computer, what reaches the stick is known and pruned', async () => {
@@ -389,8 +406,6 @@ test('what pages ask for leaves sales their room on the disk, and the daily back
   await expect(unpackShop({ archive, into: inFolder('restoring') })).rejects.toThrow('nearly full');
   vi.mocked(statfs).mockReset();
 });
-
-const isRootOfUnix = process.getuid?.() === 0;
 
 test.skipIf(process.platform !== 'linux')('no backup goes to a folder that others may change', async () => {
   const shared = outside('shared');
@@ -500,15 +515,12 @@ test('the schedule backs up as soon as there are books, then a day or a week lat
   expect(await ranWithin(1)).toEqual([]);
   hasBooks = true;
   expect(await ranWithin(1)).toEqual(['auto 01-01T01']);
-  mkdirSync(inFolder('backups'));
-  failures.push(new Error('The disk is full.'), new Error('The disk is full.'));
-  expect(await ranWithin(47)).toEqual(['auto 01-02T01', 'auto 01-02T02', 'auto 01-02T03']);
-  failures.push(new Error('The stick is away.'));
-  rmSync(inFolder('backups'), { recursive: true });
-  expect(await ranWithin(3)).toEqual(['auto 01-03T03', 'auto 01-03T03']);
+  failures.push(new Error('The disk is full.'), new Error('The stick is away.'));
+  expect(await ranWithin(47)).toEqual(['auto 01-02T01', 'auto 01-02T01', 'auto 01-02T01']);
+  expect(await ranWithin(3)).toEqual(['auto 01-03T01']);
   await set({ frequency: 'weekly' });
   expect(await ranWithin(6 * 24)).toEqual([]);
-  expect(await ranWithin(24)).toEqual(['auto 01-10T03']);
+  expect(await ranWithin(24)).toEqual(['auto 01-10T01']);
   await set({ autoEnabled: false });
   expect(await ranWithin(1000)).toEqual([]);
   // The second one comes from a clock that ran ahead.

@@ -140,20 +140,22 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
   };
 
   const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
-    const { folder, retentionCount } = getBackupSettings();
+    const { folder: chosen, retentionCount } = getBackupSettings();
+    const ownFolder = defaultBackupFolder(dataFolder);
+    // What a restore replaces is wanted back at once, and a stick may be away or broken.
+    const folder = kind === 'pre-restore' ? ownFolder : chosen;
     // Settings come from pages and from other computers' backups. A folder named like a file of TAVO would keep it from starting.
-    if (resolve(folder) !== defaultBackupFolder(dataFolder)) await assertMayKeepIn(dataFolder, folder);
-    const known = await list.read();
+    if (resolve(folder) !== ownFolder) await assertMayKeepIn(dataFolder, folder);
+    const there = (await list.read()).filter(({ path }) => dirname(path) === folder);
+    const wereOutside = there.some((entry) => entry.isOutside ?? true);
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
-    const isMissing = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
-    const there = known.filter(({ path }) => dirname(path) === folder);
-    if (isMissing && there.length > 0 && !(await isDiskThere(folder)))
+    if (wereOutside && !(await isThere(folder)) && !(await isDiskThere(folder)))
       throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     // Anybody can plug in a stick that is called like the shop's.
-    const isAnother = there.length > 0 && there.every(({ isDisconnected }) => isDisconnected);
+    const isAnother = wereOutside && there.every(({ isDisconnected }) => isDisconnected);
     if (kind === 'auto' && isAnother && !(await whyNotOwn(folder)))
       throw new Error(
-        `Another disk is in the place of ${folder}. Put yours back, or make one backup by hand to keep them on this one, too.`,
+        `None of the shop's backups are in ${folder}. If that is your disk, make one backup by hand. If it is another one, put yours back.`,
       );
     // A restore may replace a shop whose database can't even be opened.
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;

@@ -78,7 +78,9 @@ export const askAboutLaterChanges = ({
       return { suggested: 'undo', ...found, otherShop: archived.name };
     const isInformed = await isShared(replaced);
     if (!isInformed && backupIsShared) return { suggested: 'keep', ...found, isMoreToCome: true };
-    const isAnyLater = isInformed && (await isAny(exec, laterIn('replaced')));
+    // What is deleted, and the backup doesn't know either, changes nothing: a restore leaves such notes.
+    const isNews = 'NOT (gone AND uid NOT IN (SELECT uid FROM main.records))';
+    const isAnyLater = isInformed && (await isAny(exec, `${laterIn('replaced')} AND ${isNews}`));
     // Whoever wants back what a restore has undone doesn't mean to lose what was sold since. Nor does a backup from before
     // this till shared its books say what the others had by then.
     const goesBack =

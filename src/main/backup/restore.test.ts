@@ -406,14 +406,15 @@ test('pictures of any archive land in their one folder, and nothing outside it',
 });
 
 test('no restore begins or ends while a sale is open, nor without a backup of the present shop', async () => {
+  await shop.backups.saveBackupSettings({ folder: join(root, 'chosen') });
   const { id } = await shop.backups.createBackup('manual');
   const before = whole();
   isSaleOpen = true;
   await expect(shop.restore({ id })).rejects.toThrow('still being entered in a window');
   isSaleOpen = false;
-  writeFileSync(join(root, 'no folder'), '');
-  await shop.backups.saveBackupSettings({ folder: join(root, 'no folder', 'backups') });
-  await expect(shop.restore({ id })).rejects.toThrow("no folder/backups can't be used.");
+  writeFileSync(inFolder('backups'), '');
+  await expect(shop.restore({ id })).rejects.toThrow("/backups can't be used.");
+  rmSync(inFolder('backups'));
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
   await restart();
   expect(whole()).toEqual(before);

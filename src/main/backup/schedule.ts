@@ -1,4 +1,3 @@
-import { isThere } from '#platform/files';
 import { msToNextBackup, type HostBackupSettings } from '#shared/backup/backups';
 import type { Clock } from '../clock/clock';
 import { explain } from '../failures';
@@ -9,11 +8,11 @@ export type BackupSchedule = ReturnType<typeof openBackupSchedule>;
 
 /** An empty till may get its books at any moment. */
 const LOOK_FOR_BOOKS_MS = 5000;
-const LOOK_FOR_FOLDER_MS = 60_000;
-/** Each try copies the whole shop. */
-const TRY_AGAIN_MS = 60 * 60_000;
+const TRY_AGAIN_MS = 60_000;
+/** A try may copy the whole shop. So it is repeated the later, the longer it took. */
+const WAIT_FOR_EACH_MS = 60;
 
-/** Backs the shop up once a day or a week. One that failed is tried every hour, and when its folder is back. */
+/** Backs the shop up once a day or a week. What failed is tried again, until its disk is back or has room. */
 export function openBackupSchedule({
   backups,
   areBooksHere,
@@ -47,6 +46,7 @@ export function openBackupSchedule({
     if (!areBooksHere()) return void (cancel = clock.after(LOOK_FOR_BOOKS_MS, runScheduledBackup));
     phase = 'backing up';
     const failedBefore = failure;
+    const began = performance.now();
     const { folder } = backups.getBackupSettings();
     failure = await backups.createBackup('auto').then(
       () => undefined,
@@ -57,6 +57,7 @@ export function openBackupSchedule({
       },
     );
     if (isStopped()) return;
+    const took = performance.now() - began;
     // A folder that was chosen meanwhile has no copy yet.
     const isMoved = (): boolean => backups.getBackupSettings().folder !== folder;
     const outcome = {
@@ -68,14 +69,13 @@ export function openBackupSchedule({
       await backups
         .saveBackupSettings(outcome)
         .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
-    const isFolderThere = await isThere(folder);
     if (isStopped()) return;
     phase = 'waiting';
     const settings = backups.getBackupSettings();
     if (!settings.autoEnabled || isMoved()) return armScheduler(settings);
     // On a full disk the time of the backup may not have been noted.
     if (failure === undefined) return armScheduler({ ...settings, ...outcome });
-    cancel = clock.after(isFolderThere ? TRY_AGAIN_MS : LOOK_FOR_FOLDER_MS, runScheduledBackup);
+    cancel = clock.after(Math.max(TRY_AGAIN_MS, took * WAIT_FOR_EACH_MS), runScheduledBackup);
   };
 
   return {
