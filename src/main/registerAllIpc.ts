@@ -153,9 +153,9 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email, services.erp.executor, () => isAllowed(signedIn, ['owner']));
-  const isSaleOpen = services.updates.hasActiveSaleAnywhere;
-  registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside: ({ id }) => isSaleOpen(id) });
-  followOwnersChanges({ ...services, bridge, isSaleOpen, clock: systemClock });
+  const isSaleOpenBeside = ({ id }: Caller): boolean => services.updates.hasActiveSaleAnywhere(id);
+  registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside });
+  followOwnersChanges({ ...services, bridge, clock: systemClock });
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

@@ -1,8 +1,9 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { findBrowser } from './browser';
+import { canStartStranger } from './testStranger';
 
 let folder: string;
 beforeEach(() => {
@@ -48,4 +49,20 @@ test('windows need a display, pages need none', () => {
     executablePath: chromium,
   });
   expect(findBrowser('pages', { PATH: folder }, 'linux')).toEqual({ executablePath: chromium });
+});
+
+test.skipIf(!canStartStranger)('no window opens on a display whose name another user has taken since', () => {
+  const chromium = program('chromium');
+  const socket = '/tmp/.X11-unix/X9917';
+  mkdirSync('/tmp/.X11-unix', { recursive: true });
+  const find = () => findBrowser('windows', { PATH: folder, DISPLAY: ':9917.0' }, 'linux').executablePath;
+  expect(find()).toBeUndefined();
+  try {
+    writeFileSync(socket, '');
+    expect(find()).toBe(chromium);
+    chownSync(socket, 65_534, 65_534);
+    expect(find()).toBeUndefined();
+  } finally {
+    rmSync(socket);
+  }
 });

@@ -1,6 +1,7 @@
-import { realpathSync } from 'node:fs';
+import { lstatSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { isAnothers } from './files';
 import { findProgram, isProgram } from './programs';
 
 type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
@@ -43,7 +44,16 @@ export function findBrowser(
 
 /** Whether windows and dialogs can show at all. */
 export function hasDisplay(env: Environment = process.env, system: NodeJS.Platform = process.platform): boolean {
-  return system === 'win32' || system === 'darwin' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+  if (system === 'win32' || system === 'darwin') return true;
+  return env.DISPLAY ? isOwnDisplay(env.DISPLAY) : Boolean(env.WAYLAND_DISPLAY);
+}
+
+/** A terminal can outlive its desktop. Another user may then have taken the display's name, and would see every window. */
+function isOwnDisplay(name: string): boolean {
+  const [, number] = /^(?:unix)?:(\d+)/.exec(name) ?? [];
+  if (number === undefined) return true;
+  const socket = lstatSync(`/tmp/.X11-unix/X${number}`, { throwIfNoEntry: false });
+  return socket !== undefined && !isAnothers(socket);
 }
 
 const UNUSED_PARTS = [

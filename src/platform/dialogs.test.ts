@@ -9,7 +9,7 @@ let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dialogs-'));
   vi.stubEnv('PATH', `${folder}:/usr/bin:/bin`);
-  vi.stubEnv('DISPLAY', ':0');
+  vi.stubEnv('DISPLAY', 'far:0');
   vi.stubEnv('WAYLAND_DISPLAY', '');
 });
 afterEach(() => {
@@ -77,7 +77,7 @@ describe.runIf(process.platform === 'linux')('dialogs', () => {
     expect(await dialogs.openFiles()).toBeUndefined();
     vi.stubEnv('DISPLAY', '');
     expect(await dialogs.saveFile()).toBeUndefined();
-    vi.stubEnv('DISPLAY', ':0');
+    vi.stubEnv('DISPLAY', 'far:0');
     vi.stubEnv('PATH', '/nowhere');
     expect(await dialogs.chooseFolder()).toBeUndefined();
   });

@@ -13,7 +13,6 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
     users: [{ id: 7, permissions: { sale: { view: true } } }],
   }));
   const [takeRights, signOut] = [vi.fn(), vi.fn(async () => undefined)];
-  let isSaleOpen = false;
   let rights: Rights = { kind: 'limited', grid: resolveRole('manager').permissions, why: '' };
   followOwnersChanges({
     bridge: { push: () => undefined },
@@ -32,7 +31,6 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
     tokens: { own: async () => 'own' },
     signOut,
     askService,
-    isSaleOpen: () => isSaleOpen,
     clock,
     log: { warn: () => undefined },
   } as never);
@@ -45,11 +43,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
   expect(signOut).not.toHaveBeenCalled();
 
   askService.mockRejectedValue(new ApiError('Please sign in again.', 401));
-  isSaleOpen = true;
   await clock.advance(60_000);
-  expect(signOut).not.toHaveBeenCalled();
-  isSaleOpen = false;
-  await clock.advance(1000);
   await vi.waitFor(() => expect(signOut).toHaveBeenCalledOnce());
 
   // The service may have lost the owner's sign-in, so they go on selling.

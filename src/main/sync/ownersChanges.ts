@@ -19,20 +19,19 @@ interface Options {
   signOut(): Promise<void>;
   /** Calls the service in the name of whoever has this token. */
   askService(token: string, path: string): Promise<unknown>;
-  isSaleOpen(): boolean;
   clock: Clock;
   log: Pick<Log, 'warn'>;
 }
 
-const LOOK_AGAIN_MS = 1000;
 /** Somebody who was dismissed may sit at a till that nobody syncs. */
 const ASK_EVERY_MS = 60_000;
-/** Nobody keeps a role by leaving a bill open. After this time it is kept as a draft. */
-const LONGEST_BILL_MS = 10 * 60_000;
 
-/** Applies at once what the owner has changed about who is signed in here: role, password, or that they left. */
+/**
+ * Applies at once what the owner has changed about who is signed in here: role, password, or that they left. A bill that they have
+ * open is kept, and whoever comes in next goes on with it.
+ */
 export function followOwnersChanges(options: Options): void {
-  const { bridge, sync, secrets, signedIn, tokens, signOut, askService, isSaleOpen, clock, log } = options;
+  const { bridge, sync, secrets, signedIn, tokens, signOut, askService, clock, log } = options;
   const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
     const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told.tavo_permissions) };
     const stored = await secrets.get(SESSION_SECRET);
@@ -51,34 +50,22 @@ export function followOwnersChanges(options: Options): void {
     bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : reason);
   };
 
-  /** Only the latest counts. */
-  let next: (() => Promise<void>) | undefined;
-  const runOnceNoSaleIsOpen = (work: () => Promise<void>, what: string): void => {
-    const isWaiting = next !== undefined;
-    next = work;
-    if (isWaiting) return;
-    let looksLeft = LONGEST_BILL_MS / LOOK_AGAIN_MS;
-    const look = (): void => {
-      if (isSaleOpen() && looksLeft-- > 0) return void clock.after(LOOK_AGAIN_MS, look);
-      const due = next;
-      next = undefined;
-      due?.().catch((error: unknown) => log.warn({ err: error }, `${what} could not be stored`));
-    };
-    look();
-  };
-
+  const warn =
+    (what: string) =>
+    (error: unknown): void =>
+      log.warn({ err: error }, what);
   const followRole = async (run: Parameters<typeof readOwnRole>[0], userId: number): Promise<void> => {
     const role = await readOwnRole(run, userId);
     if (role && (await signedIn.rights()).kind === 'limited')
-      runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
+      await takeRole(userId, role).catch(warn('The new role could not be stored'));
   };
   sync.engine.onPullCompleted(async (run) => {
     const userId = await signedIn.userId();
     if (userId !== undefined && (await signedIn.rights()).kind === 'limited') await followRole(run, userId);
   });
-  const endOnceNoSaleIsOpen = (token: string, reason = ''): void =>
-    runOnceNoSaleIsOpen(() => endSignIn(token, reason), 'The end of a sign-in');
-  sync.onSignInEnded(({ token }) => endOnceNoSaleIsOpen(token));
+  const end = (token: string, reason = ''): Promise<void> =>
+    endSignIn(token, reason).catch(warn('The end of a sign-in could not be stored'));
+  sync.onSignInEnded(({ token }) => void end(token));
 
   const ask = async (): Promise<void> => {
     const userId = await signedIn.userId();
@@ -91,15 +78,13 @@ export function followOwnersChanges(options: Options): void {
       {
         request: (path) => askService(token, path),
         failed(_step, error) {
-          if (error instanceof ApiError && error.status === 401) endOnceNoSaleIsOpen(token, error.message);
+          if (error instanceof ApiError && error.status === 401) void end(token, error.message);
         },
       },
       userId,
     );
   };
-  every(clock, ASK_EVERY_MS, () =>
-    ask().catch((error: unknown) => log.warn({ err: error }, "The service could not be asked for the owner's changes")),
-  );
+  every(clock, ASK_EVERY_MS, () => ask().catch(warn("The service could not be asked for the owner's changes")));
 }
 
 const SESSION = z.looseObject({
