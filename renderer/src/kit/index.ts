@@ -94,6 +94,7 @@ export { useToday } from './page/useToday';
 export { MARKED } from './theme/marked';
 export { ONE_LINE, WHOLE_NAME } from './theme/oneLine';
 export { BARE_BUTTON } from './theme/bareButton';
+export { CARD, LINE } from './theme/card';
 export { withText } from './theme/textSize';
 export { FIGURE_COLUMN, afterSign } from './theme/figures';
 export { TONES } from './theme/tones';

@@ -412,6 +412,18 @@ it('takes no number after which none would be left for the next document', async
   expect(await storedOf({ ref: 'INV-20250001' }, { docNumberFormats })).toBeDefined();
 });
 
+it('gives no sale the number of one that the tax authority knows, or a smaller one, though it is gone', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
+  const write = writeOf(shop, { taxIntegration });
+  const sell = (ref: string) => write({ kind: 'postLedgerTxn', draft: { ...BILL, ref } });
+  await sell('INV-50');
+  await write({ kind: 'removeLedgerTxn', source: { table: 'sales', pk: 72 } });
+  for (const ref of ['INV-50', 'INV-9']) await expect(sell(ref)).rejects.toThrow('already taken');
+  await sell('INV-51');
+});
+
 it('takes no number that only looks like one of the shop', async () => {
   for (const ref of ['INV-7\u200b', 'inv-7', 'INV-007', 'X', 'INV-'])
     await expect(storedOf({ ref })).rejects.toThrow("no number of this shop's");

@@ -14,6 +14,7 @@ import { OTHER_DOCUMENT } from '#shared/erp/checks/namedRows';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { hydrateFiscalYearClose } from '#shared/erp/read/money';
 import { readStored } from '#shared/erp/read/storedDocument';
+import { NumberTakenError } from '#shared/erp/write/documentRows';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
@@ -244,10 +245,12 @@ async function assertNumberFollows(
   const number = referenceNumber(ref, prefix);
   if (isPayment(docKey) || number === 0 || ref !== refOf(number))
     throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
-  const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
-  if (isNear(start)) return;
   const { table } = DOC_KINDS[docKey];
-  if (!isNear(await (table === 'sales' ? largestSaleNumber(executor, prefix) : lastNumber(executor, table, prefix))))
+  const lastSale = table === 'sales' ? await largestSaleNumber(executor, prefix) : 0;
+  // Customers and the tax authority may know a sale by it that is gone.
+  if (number <= lastSale) throw new NumberTakenError(ref);
+  const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
+  if (!isNear(Math.max(start, lastSale)) && !isNear(await lastNumber(executor, table, prefix)))
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
 }
 

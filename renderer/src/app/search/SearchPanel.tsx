@@ -1,7 +1,7 @@
 import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
 import { SearchRegular } from '@fluentui/react-icons';
-import { EmptyState, MARKED, ONE_LINE, WHOLE_NAME } from '#kit';
+import { CARD, EmptyState, MARKED, ONE_LINE, WHOLE_NAME } from '#kit';
 
 export interface PanelRow {
   key: string;
@@ -16,9 +16,7 @@ const useStyles = makeStyles({
     overflowY: 'auto',
     boxSizing: 'border-box',
     padding: tokens.spacingVerticalXS,
-    borderRadius: tokens.borderRadiusXLarge,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     color: tokens.colorNeutralForeground1,
     boxShadow: tokens.shadow16,
     textAlign: 'left',

@@ -4,7 +4,7 @@ import { NAV_ICONS } from '#data/navigation/icons';
 import { BOTTOM_TABS, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useT } from '#data/translations/useT';
-import { BOTTOMNAV_HEIGHT, useToastsAbove } from '#kit';
+import { BOTTOMNAV_HEIGHT, LINE, useToastsAbove } from '#kit';
 import type { Select } from './select';
 
 const useStyles = makeStyles({
@@ -14,7 +14,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     minHeight: `${BOTTOMNAV_HEIGHT}px`,
     paddingBottom: 'env(safe-area-inset-bottom)',
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
     backgroundColor: tokens.colorNeutralBackground1,
   },
   tab: {

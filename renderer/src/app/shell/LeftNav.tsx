@@ -14,7 +14,7 @@ import { ChromeIcons } from '#data/navigation/icons';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavKey } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { focusOn, SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
+import { LINE, focusOn, SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
 import { SettingsSearch } from '../search';
 import type { Select } from './select';
 import { NavEntry } from './NavEntry';
@@ -36,7 +36,7 @@ const useStyles = makeStyles({
     minWidth: 0,
     height: '100%',
     overflowX: 'hidden',
-    borderRight: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRight: LINE,
     backgroundColor: tokens.colorNeutralBackground1,
     transitionProperty: 'width',
     transitionDuration: '0.2s',
@@ -69,7 +69,7 @@ const useStyles = makeStyles({
   body: { padding: `0 ${tokens.spacingHorizontalSNudge}`, overflowX: 'hidden', overflowY: 'auto' },
   // The collapsed navigation is only as wide as its icons, so a scrollbar has no room.
   noScrollbar: { scrollbarWidth: 'none' },
-  footer: { padding: tokens.spacingHorizontalSNudge, borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
+  footer: { padding: tokens.spacingHorizontalSNudge, borderTop: LINE },
 });
 
 interface LeftNavProps {

@@ -1,5 +1,5 @@
 import { tokens } from '@fluentui/react-components';
-import { TOPBAR_HEIGHT } from '#kit';
+import { LINE, TOPBAR_HEIGHT } from '#kit';
 
 /** The bar at the top of every window. */
 export const WINDOW_BAR = {
@@ -9,6 +9,6 @@ export const WINDOW_BAR = {
   flexShrink: 0,
   boxSizing: 'border-box',
   height: `${TOPBAR_HEIGHT}px`,
-  borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+  borderBottom: LINE,
   backgroundColor: tokens.colorNeutralBackground1,
 } as const;

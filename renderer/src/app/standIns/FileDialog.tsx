@@ -19,7 +19,7 @@ import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-
 import { useCallback, useEffect, useState } from 'react';
 import { lastSegment } from '#basics/lastSegment';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
-import { ButtonRow, DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
+import { ButtonRow, DialogFrame, EmptyState, LINE, MARKED, ReasonButton, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -29,7 +29,7 @@ const useStyles = makeStyles({
   place: { justifyContent: 'flex-start' },
   files: {
     overflowY: 'auto',
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusMedium,
   },
   entry: {

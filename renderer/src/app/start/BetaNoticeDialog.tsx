@@ -3,7 +3,7 @@ import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } fr
 import { useEffect, useRef, useState } from 'react';
 import { PUT_AWAY } from '#data/onboarding/onboarding';
 import { inStorage } from '#device/inStorage';
-import { focusOn, DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
+import { LINE, focusOn, DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
 const SHOWN_KEY = 'tavo.betaNotice.shownThisSession';
@@ -80,7 +80,7 @@ const useStyles = makeStyles({
     display: 'grid',
     gap: tokens.spacingHorizontalM,
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalXXL} ${tokens.spacingVerticalXL}`,
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
   },
   buttons: {
     display: 'flex',

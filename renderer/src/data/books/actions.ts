@@ -1,6 +1,6 @@
 import { UnansweredError } from '#bridge/client';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '#shared/records/documents';
+import type { DocKey, LedgerDraft, LedgerSource, NonLedgerDraft } from '#shared/records/documents';
 import type { ItemEdit, ItemFigures, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyChanges, PartyForm } from '#shared/records/parties';
@@ -78,13 +78,13 @@ export const postLedgerTxnAction = (draft: LedgerDraft, { draftId, ...origin }: 
 /** The references of sales whose last try had no answer, by their drafts. They may be in the books. */
 const unanswered = new Map<string, string>();
 
-/** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
+/** Posts a sale or its return under the next free reference, and answers that, or nothing when it was refused. */
 export const postNewSaleAction = (
   sale: Omit<LedgerDraft, 'ref'>,
   { converts, draftId }: Pick<Origin, 'converts' | 'draftId'> = {},
 ) =>
   postUnderNextRef(
-    'sale-invoices',
+    sale.docKey,
     (ref) => ({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts }),
     NOT_POSTED,
     draftId,
@@ -103,7 +103,7 @@ export const postNewProformaAction = (
   );
 
 async function postUnderNextRef(
-  docKey: 'sale-invoices' | 'proforma',
+  docKey: DocKey,
   opOf: (ref: string) => ErpWriteOp,
   failMsg: string,
   draftId?: string,

@@ -11,6 +11,7 @@ import {
 } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { largestNumber, numberingOf } from '#shared/rules/numbering';
+import { DEFAULTS } from '#shared/settings/defaults';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, getTxnBySource, getTxnsByRef } from './mirror';
@@ -51,9 +52,9 @@ export function nextFormattedRef(docKey: DocKey, list: Iterable<{ ref?: string }
   return refAfter(largest, numbering);
 }
 
-/** The next free number for a sale invoice or a proforma, by what is stored at this moment. It needs no history in the mirror. */
-export async function nextSaleRef(docKey: 'sale-invoices' | 'proforma'): Promise<string> {
-  const numbering = numberingOf(getSettings(), docKey, docKey === 'proforma' ? 'PF' : 'INV');
+/** The next free number for what is stored among the sales, by what is there at this moment. It needs no history in the mirror. */
+export async function nextSaleRef(docKey: DocKey): Promise<string> {
+  const numbering = numberingOf(getSettings(), docKey, DEFAULTS.docNumberFormats[docKey]?.prefix);
   return refAfter(await erpRepository.largestSaleNumber(numbering.prefix), numbering);
 }
 

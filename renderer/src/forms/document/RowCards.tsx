@@ -7,6 +7,7 @@ import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
 import { FaultLine } from '../bill/views/FaultLine';
 import { useItemOptions } from '../bill/views/itemOptions';
 import { useBill, useBillEntry } from '../bill/views/useBill';
+import { CARD } from '#kit';
 
 /** The columns that a card shows beneath its first line, in this order. */
 const FIELDS = ['Batch', 'Serial No', 'Exp', 'Mfg', 'Tax', 'Size', 'Qty', 'Unit', 'Price/Unit', 'Disc %', 'Amount'];
@@ -20,9 +21,7 @@ const useStyles = makeStyles({
     gridAutoFlow: 'row dense',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     contentVisibility: 'auto',
     containIntrinsicSize: 'auto none auto 210px',
   },

@@ -3,7 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton, useMaySetUp } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
-import { BARE_BUTTON, ONE_LINE, useDiscardQuestion } from '#kit';
+import { BARE_BUTTON, LINE, ONE_LINE, useDiscardQuestion } from '#kit';
 import type { Editor } from './core';
 
 interface HeaderProps {
@@ -25,7 +25,7 @@ const useStyles = makeStyles({
   phone: {
     height: '52px',
     paddingInlineStart: tokens.spacingHorizontalM,
-    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
     backgroundColor: tokens.colorNeutralBackground1,
   },
   title: { flex: '1 1 0', fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },

@@ -1,4 +1,5 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { CARD, LINE } from '../theme/card';
 
 interface HoverCardProps {
   label: string;
@@ -19,7 +20,6 @@ const GLIDE = {
   transitionDuration: '0.12s',
   '@media (prefers-reduced-motion: reduce)': { transitionProperty: 'none' },
 } as const;
-const BORDER = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   place: { ...GLIDE, position: 'absolute', transitionProperty: 'inset', pointerEvents: 'none' },
@@ -31,9 +31,7 @@ const useStyles = makeStyles({
     minWidth: '108px',
     maxWidth: 'min(280px, 100cqw)',
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
-    border: BORDER,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     boxShadow: tokens.shadow8,
     fontSize: tokens.fontSizeBase200,
     overflowWrap: 'anywhere',
@@ -49,8 +47,8 @@ const useStyles = makeStyles({
     rotate: '45deg',
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  up: { borderTop: BORDER, borderLeft: BORDER },
-  down: { borderBottom: BORDER, borderRight: BORDER },
+  up: { borderTop: LINE, borderLeft: LINE },
+  down: { borderBottom: LINE, borderRight: LINE },
   value: {
     display: 'flex',
     alignItems: 'center',

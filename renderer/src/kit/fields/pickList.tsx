@@ -16,6 +16,7 @@ import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
 import { focusOn } from './figureBoxes';
 import { holdFocused } from './openList';
+import { LINE } from '../theme/card';
 
 /** One line of the list under a box. */
 export interface PickOption {
@@ -75,7 +76,7 @@ const useStyles = makeStyles({
     minWidth: '240px',
     overflowY: 'auto',
     paddingInline: tokens.spacingHorizontalXS,
-    outline: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    outline: LINE,
     borderRadius: tokens.borderRadiusMedium,
     boxShadow: tokens.shadow16,
     backgroundColor: tokens.colorNeutralBackground1,

@@ -9,6 +9,7 @@ import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
 import { BARE_BUTTON } from '../theme/bareButton';
 import { ONE_LINE } from '../theme/oneLine';
+import { CARD, LINE } from '../theme/card';
 
 interface CardListProps extends GridTableProps {
   bottomSpace: number;
@@ -19,9 +20,7 @@ const useStyles = makeStyles({
   place: { position: 'absolute', insetInline: 0, top: 0, paddingBottom: tokens.spacingVerticalS },
   card: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
   pressable: { cursor: 'pointer' },
   opener: {
@@ -44,7 +43,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalXS,
     marginTop: tokens.spacingVerticalXS,
     paddingTop: tokens.spacingVerticalS,
-    borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
     fontSize: tokens.fontSizeBase200,
   },
   field: { display: 'flex', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },

@@ -4,6 +4,7 @@ import { heightUnderToasts, onToastsMoved } from '../toasts/underToasts';
 import { USUAL_TEXT } from '../theme/textSize';
 import { TOPBAR_HEIGHT } from '../window/layout';
 import { WINDOW_HEIGHT, pageZoom } from '../window/pageZoom';
+import { CARD } from '../theme/card';
 
 /** A box as wide as the text is high, so that the observer also sees a change of the text size. */
 function addTextProbe(element: HTMLElement): HTMLElement {
@@ -39,9 +40,7 @@ const useStyles = makeStyles({
     overscrollBehavior: 'contain',
   },
   framed: {
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
 });
 

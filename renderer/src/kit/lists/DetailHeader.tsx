@@ -3,6 +3,7 @@ import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-co
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { WHOLE_NAME } from '../theme/oneLine';
+import { LINE } from '../theme/card';
 
 interface DetailHeaderProps {
   title: string;
@@ -22,7 +23,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     minHeight: '32px',
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
   },
   title: {
     // Where less than this is left for the name, the figures go to a line of their own.

@@ -1,5 +1,6 @@
 import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { Chevron } from '../controls/chevrons';
+import { LINE } from '../theme/card';
 
 const useStyles = makeStyles({
   row: {
@@ -12,7 +13,7 @@ const useStyles = makeStyles({
     borderTopStyle: 'none',
     borderLeftStyle: 'none',
     borderRightStyle: 'none',
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
     ...typographyStyles.body1,
     textAlign: 'start',
   },

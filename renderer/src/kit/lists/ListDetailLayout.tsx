@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses } from '@fluentui/react-components';
 import { useResponsiveLayout } from '../window/layout';
+import { CARD, LINE } from '../theme/card';
 
 interface ListDetailLayoutProps {
   list: ReactNode;
@@ -20,13 +21,11 @@ const useStyles = makeStyles({
     flex: '1 1 0',
     minHeight: 0,
     overflow: 'hidden',
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
   attached: { borderStartStartRadius: 0, borderStartEndRadius: 0 },
   pane: { display: 'flex', flexDirection: 'column', minHeight: 0 },
-  list: { flexShrink: 0, borderRight: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  list: { flexShrink: 0, borderRight: LINE },
   whole: { flex: '1 1 0', minWidth: 0, overflowY: 'auto' },
 });
 

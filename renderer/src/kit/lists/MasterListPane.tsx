@@ -20,6 +20,7 @@ import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
 import { WHOLE_NAME } from '../theme/oneLine';
+import { LINE } from '../theme/card';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -79,8 +80,8 @@ const useStyles = makeStyles({
     flexShrink: 0,
     minHeight: '32px',
     padding: `0 ${tokens.spacingHorizontalS}`,
-    borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
+    borderBottom: LINE,
   },
   start: { justifySelf: 'start', minWidth: 0, display: 'flex' },
   end: { justifySelf: 'end', minWidth: 0, display: 'flex' },

@@ -7,6 +7,7 @@ import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 import { useBack } from '../window/backButton';
+import { LINE } from '../theme/card';
 
 interface MobileDetailOverlayProps {
   title: string;
@@ -35,7 +36,7 @@ const useStyles = makeStyles({
     alignItems: 'center',
     gap: tokens.spacingHorizontalSNudge,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalS}`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
   },
   names: { flex: '1 1 0', minWidth: 0 },
   line: ONE_LINE,

@@ -3,6 +3,7 @@ import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-co
 import { AddRegular, SettingsRegular } from '@fluentui/react-icons';
 import { ActionMenu, type ActionMenuItem } from '../controls/ActionMenu';
 import { Tip } from '../controls/Tip';
+import { LINE } from '../theme/card';
 
 interface PageActionHeaderProps {
   title?: string;
@@ -29,7 +30,7 @@ const useStyles = makeStyles({
     minHeight: '32px',
     marginBottom: 'calc(-1 * var(--page-gap, 0px))',
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderBottomStyle: 'none',
     borderRadius: `${tokens.borderRadiusXLarge} ${tokens.borderRadiusXLarge} 0 0`,
     backgroundColor: tokens.colorNeutralBackground1,

@@ -1,5 +1,6 @@
 import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { Figure } from './Figure';
+import { CARD } from '../theme/card';
 
 interface SummaryCardProps {
   label: string;
@@ -17,9 +18,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     minWidth: 0,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     color: tokens.colorNeutralForeground3,
     ...typographyStyles.caption1,
     overflowWrap: 'anywhere',

@@ -4,6 +4,7 @@ import { AddRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout } from '../window/layout';
 import { Page } from './Page';
 import { PhonePage } from './PhonePage';
+import { CARD } from '../theme/card';
 
 interface SummaryListPageProps {
   /** At the start of the top row. A phone's top bar has the title already. */
@@ -32,9 +33,7 @@ const useStyles = makeStyles({
     minHeight: '220px',
     boxSizing: 'border-box',
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
 });
 

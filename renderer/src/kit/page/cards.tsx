@@ -1,6 +1,7 @@
 // The parts of a page of cards. They are not in the kit's index, which the checkout starts with.
 import { Children, type ComponentProps, type ReactElement, type ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
+import { CARD } from '../theme/card';
 
 export type TileColor = 'brand' | 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
 
@@ -12,9 +13,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     minWidth: 0,
     padding: tokens.spacingHorizontalL,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     overflowWrap: 'anywhere',
     // A card ends where its switches do, without the room that Fluent UI leaves around them.
     '& .fui-Switch:has(> .fui-Switch__indicator:last-child)': {

@@ -9,6 +9,7 @@ import { labelText } from '../grid/labelText';
 import { compact, formatNum, truncate } from './chartTexts';
 import { sumByGroup } from './grouping';
 import { detectUnit } from './measures';
+import { LINE } from '../theme/card';
 
 interface ChartCardProps {
   rows: readonly GridRow[];
@@ -23,7 +24,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalS,
     flexGrow: 1,
     padding: tokens.spacingHorizontalL,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
   },
   head: {

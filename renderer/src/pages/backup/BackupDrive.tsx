@@ -4,7 +4,7 @@ import { CheckmarkCircleRegular, CloudArrowUpRegular } from '@fluentui/react-ico
 import { isDesktopBuild } from '#device/build';
 import { setDrive, useSettings } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
-import { ConfirmDialog, TONES, formatDateTime, notify } from '#kit';
+import { ConfirmDialog, LINE, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, CardHead, Panel, Row } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -26,7 +26,7 @@ const useStyles = makeStyles({
   texts: { flex: '1 1 0', minWidth: 0 },
   more: {
     paddingTop: tokens.spacingVerticalM,
-    borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
   },
   label: { fontWeight: tokens.fontWeightSemibold },
   disconnect: { ':enabled': { color: TONES.red } },

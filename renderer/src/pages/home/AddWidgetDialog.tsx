@@ -1,6 +1,6 @@
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, SubtractRegular } from '@fluentui/react-icons';
-import { PlainDialog, WINDOW_HEIGHT, type DialogState } from '#kit';
+import { LINE, PlainDialog, WINDOW_HEIGHT, type DialogState } from '#kit';
 import { Row } from '#kit/page/cards';
 import { wholeRs } from './amounts';
 import type { DashboardWidget } from './widgets';
@@ -24,7 +24,7 @@ const useStyles = makeStyles({
   widget: {
     justifyContent: 'space-between',
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXS}`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
   },
   value: { fontWeight: tokens.fontWeightSemibold },
 });

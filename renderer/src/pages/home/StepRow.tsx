@@ -2,7 +2,7 @@ import { Badge, makeStyles, mergeClasses, tokens, type BadgeProps } from '@fluen
 import { CheckmarkRegular } from '@fluentui/react-icons';
 import type { OnboardingStep } from '#data/onboarding/onboarding';
 import { useT } from '#data/translations/useT';
-import { Chevron } from '#kit';
+import { Chevron, LINE } from '#kit';
 import { Caption } from '#kit/page/cards';
 
 type StepState = 'done' | 'active' | 'pending';
@@ -38,7 +38,7 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  divided: { borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  divided: { borderBottom: LINE },
   track: { position: 'relative', alignSelf: 'stretch', display: 'grid', placeItems: 'center', flexShrink: 0 },
   fromLast: { '::before': { ...JOINT, top: 0 } },
   toNext: { '::after': { ...JOINT, bottom: 0 } },

@@ -3,7 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens, typographyStyles } from '@flu
 import { AddRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { useResponsiveLayout } from '#kit';
+import { LINE, useResponsiveLayout } from '#kit';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { AddWidgetDialog } from './AddWidgetDialog';
 import { wholeRs } from './amounts';
@@ -24,7 +24,7 @@ const useStyles = makeStyles({
   },
   widget: {
     padding: `${tokens.spacingVerticalS} 0`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
     ':last-child': { borderBottomStyle: 'none' },
   },
   head: { justifyContent: 'space-between' },

@@ -1,12 +1,12 @@
 import { Tab, makeStyles, tokens } from '@fluentui/react-components';
-import { TabList } from '#kit';
+import { LINE, TabList } from '#kit';
 import { TABS, isTabKey, type TabKey } from './tabs';
 
 const useStyles = makeStyles({
   phoneStrip: {
     flexShrink: 0,
     marginInlineStart: 0,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
   },
   phoneTab: { flex: '1 1 0', minWidth: 0, minHeight: '36px', paddingInline: tokens.spacingHorizontalXXS },
   phoneLabel: { fontSize: tokens.fontSizeBase100, textAlign: 'center', whiteSpace: 'normal' },

@@ -5,13 +5,11 @@ import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data
 import { noteSeen } from '#data/onboarding/onboarding';
 import { useSettingsReady } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
-import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { CARD, LINE, MobileDetailOverlay, useResponsiveLayout } from '#kit';
 import { ForwardRow } from '#kit/lists/ForwardRow';
 import { useLeavePage } from '#services/updates/useLeavePage';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
-
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   frame: {
@@ -19,9 +17,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     height: '100%',
     overflow: 'hidden',
-    border: LINE,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
   list: {
     flex: '0 0 248px',

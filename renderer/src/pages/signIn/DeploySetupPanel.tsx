@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ProgressBar, Spinner, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, CircleRegular } from '@fluentui/react-icons';
 import { STEP_LABELS, deployPercentage, deployStageMessage, limitStep } from './setUp';
+import { LINE } from '#kit';
 
 const DEPLOY_TIP_ROTATE_MS = 4000;
 const DEPLOY_TIPS = [
@@ -22,7 +23,7 @@ const useStyles = makeStyles({
     display: 'grid',
     gap: tokens.spacingHorizontalM,
     padding: tokens.spacingHorizontalL,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground2,
     ...typographyStyles.body1,

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { ShieldRegular } from '@fluentui/react-icons';
-import { FormDialog, useFreshForm, windowUpTo, Tip, type DialogState } from '#kit';
+import { FormDialog, LINE, useFreshForm, windowUpTo, Tip, type DialogState } from '#kit';
 import {
   PERMISSION_ACTIONS,
   PERMISSION_MODULES,
@@ -33,7 +33,7 @@ const useStyles = makeStyles({
   frame: {
     flexShrink: 0,
     overflowX: 'auto',
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusMedium,
   },
   table: {

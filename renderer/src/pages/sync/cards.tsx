@@ -1,10 +1,8 @@
 // The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, makeStyles, tokens } from '@fluentui/react-components';
-import { ONE_LINE, TONES, Tip, windowFrom } from '#kit';
+import { LINE, ONE_LINE, TONES, Tip, windowFrom } from '#kit';
 import { Caption, CardHead, Panel } from '#kit/page/cards';
-
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   list: {

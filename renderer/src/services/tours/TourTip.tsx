@@ -12,8 +12,7 @@ import { DismissRegular } from '@fluentui/react-icons';
 import { useT } from '#data/translations/useT';
 import type { TipGeometry } from './placement';
 import type { TourStep } from './steps';
-
-const EDGE = `1px solid ${tokens.colorNeutralStroke2}`;
+import { CARD, LINE } from '#kit';
 
 const useStyles = makeStyles({
   tip: {
@@ -23,9 +22,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalS,
     boxSizing: 'border-box',
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL} ${tokens.spacingVerticalM}`,
-    border: EDGE,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     color: tokens.colorNeutralForeground1,
     boxShadow: tokens.shadow28,
     transitionProperty: 'left, top',
@@ -151,6 +148,6 @@ export function TourTip({ ref, steps, index, geometry: { tip, beak }, onGoTo, on
 
 function Beak({ side, along }: NonNullable<TipGeometry['beak']>) {
   const { edge, along: direction, lines } = BEAKS[side];
-  const outline = Object.fromEntries(lines.map((line) => [line, EDGE]));
+  const outline = Object.fromEntries(lines.map((line) => [line, LINE]));
   return <div className={useStyles().beak} style={{ ...outline, [edge]: 0, [direction]: along }} />;
 }

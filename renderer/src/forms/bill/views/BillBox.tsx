@@ -2,7 +2,7 @@ import { useEffect, useRef, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens, useMergedRefs } from '@fluentui/react-components';
 import { ensurePartyLedger, chargedRs, useFromBooks, type AccountBeside } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { DecimalBox, TONES, focusOn, useEnterToAdvance, withText } from '#kit';
+import { CARD, DecimalBox, LINE, TONES, focusOn, useEnterToAdvance, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive } from '#services/tax/integration';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
@@ -33,9 +33,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     width: 'min(420px, 100%)',
     paddingInline: tokens.spacingHorizontalM,
-    borderRadius: tokens.borderRadiusXLarge,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     // The two halves stand side by side, which leaves more height to the rows of the bill.
     [ROOMY]: {
       display: 'grid',
@@ -56,7 +54,7 @@ const useStyles = makeStyles({
     [ROOMY]: {
       minWidth: '260px',
       paddingInlineStart: tokens.spacingHorizontalM,
-      borderLeft: `1px solid ${tokens.colorNeutralStroke2}`,
+      borderLeft: LINE,
     },
   },
   line: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '35px' },
@@ -76,8 +74,8 @@ const useStyles = makeStyles({
   total: {
     marginBottom: tokens.spacingVerticalXS,
     minHeight: '46px',
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
+    borderBottom: LINE,
     fontWeight: tokens.fontWeightSemibold,
     fontSize: tokens.fontSizeBase500,
     [ROOMY]: { borderTopStyle: 'none' },

@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
+import { CARD, focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
@@ -23,9 +23,7 @@ const useStyles = makeStyles({
   card: {
     flexShrink: 0,
     overflowX: 'auto',
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
     [ROOMY]: {
       flex: '1 1 0',
       minHeight: `${HEAD_HEIGHT + 2 * ROW_HEIGHT}px`,

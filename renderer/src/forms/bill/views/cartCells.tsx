@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react';
 import { Button, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
 import { chargedRs, formatNum, getUnitById, useFromBooks } from '#data/books';
-import { DecimalBox, Dropdown, PickBox, RemoveRowButton, Tip, focusOn } from '#kit';
+import { DecimalBox, Dropdown, LINE, PickBox, RemoveRowButton, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
@@ -45,7 +45,7 @@ const useStyles = makeStyles({
     marginInline: 'auto',
     borderRadius: tokens.borderRadiusMedium,
   },
-  image: { objectFit: 'cover', border: `1px solid ${tokens.colorNeutralStroke2}` },
+  image: { objectFit: 'cover', border: LINE },
   noImage: { border: `1px dashed ${tokens.colorNeutralStroke1}`, backgroundColor: tokens.colorNeutralBackground3 },
   small: {
     display: 'block',

@@ -1,5 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { windowUpTo } from '#kit';
+import { LINE, windowUpTo } from '#kit';
 
 /**
  * For a screen that has room for the whole bill. The item table then takes the height that is left and scrolls by
@@ -60,7 +60,7 @@ export const useBillLayout = makeStyles({
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXXL}`,
     flexShrink: 0,
     paddingTop: tokens.spacingVerticalS,
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
   },
   receivable: {
     display: 'flex',

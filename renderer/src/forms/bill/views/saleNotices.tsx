@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, priceRs } from '#data/books';
-import { ActionDialog, ButtonRow, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
+import { ActionDialog, ButtonRow, CARD, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
 import { OUT_OF_STOCK, UNTIL_RESTOCKED } from '#shared/rules/stock';
 import { moneyProblem } from '#shared/rules/typedFigures';
 import type { EntryState } from '../billState';
@@ -35,10 +35,8 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalS,
     width: `min(360px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
     padding: tokens.spacingHorizontalL,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
+    ...CARD,
     boxShadow: tokens.shadow28,
-    backgroundColor: tokens.colorNeutralBackground1,
   },
   heading: { flexGrow: 1, fontSize: tokens.fontSizeBase500, fontWeight: tokens.fontWeightSemibold },
   error: { color: tokens.colorStatusDangerForeground1 },

@@ -38,7 +38,7 @@ import {
 } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
-import { isPayment } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
@@ -139,7 +139,7 @@ async function applyLedgerEffects(
 ): Promise<string | undefined> {
   const { docKey, partyId, total } = draft;
   // Another till may take the next number at the same moment. This action then tries the one after it.
-  if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft, origin);
+  if (DOC_KINDS[docKey].table === 'sales' && !edited) return postNewSaleAction(draft, origin);
   // The books number a payment when it is stored.
   const ref = isPayment(docKey) ? '' : (edited?.ref ?? nextRefOf(docKey));
   if (!(await postLedgerTxnAction({ ...draft, ref }, origin))) return undefined;

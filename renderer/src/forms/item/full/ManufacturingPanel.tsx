@@ -3,6 +3,7 @@ import { ITEMS, getItemById, getUnitShort, itemChoice, useFromBooks } from '#dat
 import {
   ChoiceBox,
   DecimalBox,
+  LINE,
   RemoveRowButton,
   type Choice,
   afterSign,
@@ -31,7 +32,7 @@ const useStyles = makeStyles({
     alignItems: 'end',
     gap: tokens.spacingHorizontalS,
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalXS} ${tokens.spacingVerticalS} ${tokens.spacingHorizontalS}`,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
   },
   cells: { flex: 1, minWidth: 0, display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalS },
@@ -50,7 +51,7 @@ const useStyles = makeStyles({
     display: 'flex',
     justifyContent: 'space-between',
     paddingTop: tokens.spacingVerticalS,
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderTop: LINE,
     fontWeight: tokens.fontWeightSemibold,
   },
 });

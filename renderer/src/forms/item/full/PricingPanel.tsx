@@ -3,7 +3,7 @@ import { Field, Input, Textarea, makeStyles, tokens } from '@fluentui/react-comp
 import { CUSTOM_FIELDS, CUSTOM_LABELS } from '#shared/records/items';
 import { FormBox, type OpenForm } from './FormBox';
 import { isPriceFromMrp, mrpChange } from './itemForm';
-import { afterSign, windowUpTo } from '#kit';
+import { LINE, afterSign, windowUpTo } from '#kit';
 
 const RUPEES = { isAmount: true, ...afterSign('Rs') } as const;
 
@@ -19,7 +19,7 @@ const useStyles = makeStyles({
     minWidth: 0,
     margin: 0,
     padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM} ${tokens.spacingVerticalM}`,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
   },
   heading: { paddingInline: tokens.spacingHorizontalSNudge, fontWeight: tokens.fontWeightSemibold },

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
-import { EmptyState, Tip } from '#kit';
+import { EmptyState, LINE, Tip } from '#kit';
 import { Panel, Row } from '#kit/page/cards';
 import { openLink } from './openLink';
 
@@ -17,7 +17,7 @@ const useStyles = makeStyles({
   toolbar: {
     gap: tokens.spacingHorizontalS,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: LINE,
     color: tokens.colorNeutralForeground3,
     '& > *': { flexShrink: 0 },
   },

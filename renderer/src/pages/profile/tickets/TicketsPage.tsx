@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, ChatHelpRegular } from '@fluentui/react-icons';
-import { BARE_BUTTON, EmptyState, TONES, reasonOf } from '#kit';
+import { BARE_BUTTON, EmptyState, LINE, TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
 import { useLeavePage } from '#services/updates/useLeavePage';
 import { Caption, Title, Panel, Row, Stack } from '#kit/page/cards';
@@ -23,7 +23,7 @@ const useStyles = makeStyles({
     textAlign: 'start',
     outlineOffset: '-2px',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
-    ':not(:first-child)': { borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+    ':not(:first-child)': { borderTop: LINE },
   },
   subject: { flexGrow: 1, overflowWrap: 'anywhere' },
 });

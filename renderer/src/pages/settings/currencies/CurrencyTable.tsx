@@ -1,4 +1,4 @@
-import { RowMenu } from '#kit';
+import { LINE, RowMenu } from '#kit';
 import { Badge, makeStyles, tokens } from '@fluentui/react-components';
 import { formatDate, type CurrencyRecord } from './currencies';
 
@@ -9,7 +9,6 @@ interface CurrencyTableProps {
 }
 
 const HEADERS = ['Name', 'Symbol', 'Exchange Rate', 'Set on Date', 'Actions'];
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   frame: { overflowX: 'auto', border: LINE, borderRadius: tokens.borderRadiusXLarge },

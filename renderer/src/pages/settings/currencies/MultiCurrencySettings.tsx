@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, CheckmarkCircleFilled, SparkleRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useTarget } from '#kit';
+import { CARD, ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useTarget } from '#kit';
 import { ONLY_RUPEES, withBase, withCurrency, withLiveRates, without, type CurrencyRecord } from './currencies';
 import { CurrencyDialog } from './CurrencyDialog';
 import { CurrencyTable } from './CurrencyTable';
@@ -33,9 +33,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalS,
     maxWidth: '300px',
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    ...CARD,
     boxShadow: tokens.shadow16,
     pointerEvents: 'none',
   },

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
-import { notifyWhenFailed, passesFocusOn, useAction } from '#kit';
+import { LINE, notifyWhenFailed, passesFocusOn, useAction } from '#kit';
 
 const useStyles = makeStyles({
   row: {
@@ -10,7 +10,7 @@ const useStyles = makeStyles({
     flexWrap: 'wrap',
     gap: tokens.spacingHorizontalS,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
   },
   name: { minWidth: 0, fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },

@@ -1,7 +1,7 @@
 import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AttachRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { Dropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
+import { Dropdown, LINE, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
 import { Card, CardColumns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { CONTENT, RECIPIENTS } from './switches';
@@ -26,7 +26,6 @@ const TXN_TYPES = ['Sales Transaction', 'Purchase Transaction', 'Payment In', 'P
 const GREETING = ['Thanks for your purchase with us!!', 'Purchase Details:'];
 const FIGURES = ['Invoice Amount: 792', 'Received: 300', 'Balance: 492', 'Total Balance: 800'];
 
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 const BLOCK = {
   padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
   borderRadius: tokens.borderRadiusMedium,

@@ -1,9 +1,7 @@
 import type { ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
-import { InfoTip, SETTING_ROW, passesFocusOn } from '#kit';
+import { InfoTip, LINE, SETTING_ROW, passesFocusOn } from '#kit';
 import { Caption, Panel, Stack } from '#kit/page/cards';
-
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   // All categories are as wide as this, whether their cards stand below each other or side by side.

@@ -5,6 +5,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { BoxMultipleRegular, SearchRegular } from '@fluentui/react-icons';
 import { getItemsByCode } from '#data/books';
 import {
+  CARD,
   focusOn,
   DecimalBox,
   FIGURE_COLUMN,
@@ -35,9 +36,7 @@ const useStyles = makeStyles({
     overflow: 'auto',
     // Scrolls a row that is reached by keyboard to below the heading, which covers the top of the grid.
     scrollPaddingTop: `${HEADER_HEIGHT}px`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
+    ...CARD,
   },
   body: { position: 'relative' },
   row: {

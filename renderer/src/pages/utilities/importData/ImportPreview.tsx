@@ -2,7 +2,7 @@ import { useMemo, useRef, type ReactNode } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { formatNum, formatRs } from '#data/books';
-import { NoticeBar } from '#kit';
+import { LINE, NoticeBar } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import type { ImportExportDomain, Moves, Planned } from '../exchange/domain';
@@ -12,7 +12,7 @@ const useStyles = makeStyles({
   scroller: {
     boxSizing: 'border-box',
     maxHeight: '280px',
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: LINE,
     borderRadius: tokens.borderRadiusXLarge,
     overflowY: 'auto',
   },

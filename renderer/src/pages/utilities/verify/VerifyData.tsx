@@ -9,7 +9,7 @@ import {
   WarningFilled,
   WarningRegular,
 } from '@fluentui/react-icons';
-import { TONES, notify } from '#kit';
+import { LINE, TONES, notify } from '#kit';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
 import { counted } from '#shared/rules/counted';
@@ -23,8 +23,6 @@ const ABOUT_CHECKS = [
 ];
 
 type Scan = { status: 'idle' } | { status: 'running' } | { status: 'done'; checks: VerifyCheck[] };
-
-const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   centred: { alignItems: 'center', paddingBlock: tokens.spacingVerticalXXXL, textAlign: 'center' },
