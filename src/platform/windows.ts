@@ -43,13 +43,7 @@ interface Options {
 }
 
 // The browser permissions that the program's own pages get. Every other one is refused without a question.
-const GRANTED = [
-  'audioCapture',
-  'videoCapture',
-  'notifications',
-  'clipboardReadWrite',
-  'clipboardSanitizedWrite',
-] as const;
+const GRANTED = ['audioCapture', 'videoCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
 
 // Turns off the browser's offers to save passwords and cards and to translate.
 const PREFERENCES = {

@@ -8,7 +8,7 @@ import { assertMayKeepIn, assertMayRestore } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder } from './backupList';
 import type { ArchiveSource, Backups } from './backups';
-import { assertClosedToOthers } from './pack';
+import { tryFolder } from './pack';
 import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
 import { describeArchive } from './unpack';
@@ -78,7 +78,7 @@ export function registerBackupIpc(
     setSettings: async (_caller, patch) => {
       if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder)) {
         await assertMayKeepIn(dataFolder, patch.folder);
-        await assertClosedToOthers(patch.folder);
+        await tryFolder(patch.folder);
       }
       // A new folder has no copy yet, so one is due.
       const isMoved = patch.folder !== undefined && patch.folder !== backups.getBackupSettings().folder;

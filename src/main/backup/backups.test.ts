@@ -31,6 +31,7 @@ import { explain } from '../failures';
 import { noteShop } from '../shopHere';
 import { MANIFEST_FILE_NAME, openBackupList } from './backupList';
 import { openBackupSchedule } from './schedule';
+import { tryFolder } from './pack';
 import { startComputer, type Computer } from './testComputer';
 import { unpackShop } from './unpack';
 import { openUploads } from './uploads';
@@ -458,7 +459,11 @@ test.skipIf(process.platform !== 'linux')('no books go to a disk on which others
   chmodSync(root, 0o700);
   const { fileName } = await makeBackup();
   chmodSync(root, 0o755);
-  await expect(makeBackup()).rejects.toThrow(`can read every file in ${disk}`);
+  const refusal = `can read every file in ${disk}`;
+  await expect(makeBackup()).rejects.toThrow(refusal);
+  // Nor is it chosen.
+  vi.mocked(createWriteStream).mockImplementationOnce((path) => write(path, { mode: 0o755 }));
+  await expect(tryFolder(disk)).rejects.toThrow(refusal);
   expect(archivesIn(disk)).toEqual([fileName]);
 });
 

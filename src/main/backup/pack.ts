@@ -1,7 +1,7 @@
-import { createHash, createHmac, type Hash } from 'node:crypto';
+import { createHash, createHmac, randomUUID, type Hash } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream, createWriteStream, existsSync, type WriteStream } from 'node:fs';
-import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
+import { chmod, mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
@@ -10,7 +10,7 @@ import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { codeOf } from '#basics/errors';
 import { parseJson } from '#basics/parseJson';
-import { flush, moveIntoPlace, whyNotOwn } from '#platform/files';
+import { OWN_DISKS, flush, isThere, moveIntoPlace, whyNotOwn } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
@@ -57,12 +57,22 @@ const namingFullDisk =
   };
 
 /** Others could put a backup of theirs in the place of the shop's, or a file that holds nothing. */
-export async function assertClosedToOthers(folder: string): Promise<void> {
+async function assertClosedToOthers(folder: string): Promise<void> {
   const why = await whyNotOwn(folder);
   if (why)
     throw new Error(
       `${why}, so no backups are kept there. Choose a folder that only you can change, or a USB stick, in Backup To Computer.`,
     );
+}
+
+/** Fails with the sentence of a backup that couldn't be made there, so that nobody chooses such a folder. */
+export async function tryFolder(folder: string): Promise<void> {
+  await assertClosedToOthers(folder);
+  if (!(await isThere(folder))) return;
+  const path = join(folder, `tavo-backup-${markOf(randomUUID())}.partial`);
+  await openForOwner(path)
+    .then((file) => file.destroy())
+    .finally(() => rm(path, { force: true }));
 }
 
 /** Writes an archive of the shop as it is now. It has a temporary name until it is complete and on the disk. */
@@ -163,6 +173,10 @@ async function openForOwner(path: string): Promise<WriteStream> {
   await rm(path, { force: true });
   const file = createWriteStream(path, { flags: 'wx', mode: 0o600 });
   await once(file, 'open');
+  // On the computer that takes this one's place, the same person may have another number.
+  const isToGoAlong =
+    OWN_DISKS.some((disk) => path.startsWith(disk + sep)) && !(await whyNotOwn(dirname(path), 'read'));
+  if (isToGoAlong) await chmod(path, 0o644);
   if (!(await whyNotOwn(path, 'read'))) return file;
   file.destroy();
   throw new Error(

@@ -256,7 +256,11 @@ export const WRITE_CHECKS = {
       settlementMethod: cashOrBank('payment method'),
       settlementAccountId: optionalId('bank account'),
     },
-    rule: { holds: (op) => namesItsBank(op.settlementMethod, op.settlementAccountId), otherwise: CHOOSE_BANK },
+    rule: {
+      holds: ({ loanKind, settlementMethod, settlementAccountId }) =>
+        (loanKind !== 'payment' || !!settlementMethod) && namesItsBank(settlementMethod, settlementAccountId),
+      otherwise: CHOOSE_BANK,
+    },
     namedRows: ({ loanId, settlementMethod, settlementAccountId }) => [
       mustExist('loanAccount', [loanId]),
       bankMustExist(settlementMethod, settlementAccountId),
