@@ -1447,10 +1447,13 @@ describe('two tills that were each used alone before they met', () => {
       });
   });
 
-  it('keep of a customer what only the later till has noted', async () => {
+  it('keep of a customer what only the later till has noted, and tell what it had otherwise', async () => {
     const form = { name: 'Bilal', phone: '0300 1112223' };
-    await first.write({ kind: 'createParty', form });
-    await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-1' } });
+    await first.write({ kind: 'createParty', form: { ...form, gstin: 'G-1' } });
+    await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-2' } });
+    await first.sync();
+    const [told] = (await second.sync()).differences;
+    expect(told).toMatch(/^Bilal: the .* is now G-1, and was G-2 on one till$/);
     await untilQuiet(first, second);
     for (const till of [first, second])
       expect((await shown(till)).parties).toMatchObject([{ address: 'Mall Road', gstin: 'G-1' }]);

@@ -138,6 +138,14 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
         ),
       ];
 
+/** So does a party with the same name and phone. What both tills have typed of it is as the first one has it. */
+export const tellParty = (own: Body, theirs: Body): SqlStatement[] =>
+  Object.entries(TYPED.companies ?? {}).flatMap(([called, column]) => {
+    const [was, is] = [str(own[column]), str(theirs[column])];
+    const isTold = !['name', 'phone'].includes(column) && was && is && was !== is;
+    return isTold ? [tell(`${str(theirs.name)}: the ${called} is now ${is}, and was ${was} on one till`)] : [];
+  });
+
 /** Whoever goes back to a backup is asked. The others only see that something is missing. */
 export const tellGone = (names: string, at = new Date()): SqlStatement =>
   tell(`On ${formatDMY(at)} a till went back to a backup, which removed ${names}`);

@@ -6,7 +6,7 @@ import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
-import { hasMadeUpCode, noteBefore, tellOpening } from './differences';
+import { hasMadeUpCode, noteBefore, tellOpening, tellParty } from './differences';
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
@@ -127,6 +127,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const whole = table === 'products' ? SOLD_AS : together.filter((group) => group.some((field) => field in theirs));
   for (const field of whole.flat()) if (!(field in theirs)) delete body[field];
   if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
+  if (table === 'companies') return { known, body, along: [], after: tellParty(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
