@@ -21,7 +21,7 @@ export { notifyFailure, notifyWhenFailed, reasonOf, useAction } from './dialogs/
 export { FINISHES, ReturnFocus, finishDialog, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { passesFocusOn } from './dialogs/removedRow';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
-export { useTarget, type DialogState } from './dialogs/useTarget';
+export { useDialog, useTarget, type DialogState, type DrawDialog, type ShowDialog } from './dialogs/useTarget';
 export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
 // Boxes to type in and to pick from

@@ -1,48 +1,47 @@
 import type { FunctionComponent, ReactElement } from 'react';
-import { pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
+import { pageFor, type NavKey, type Navigate, type PageKey } from '#data/navigation/nav';
 import { mayOpen, moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { isDesktopBuild } from '#device/build';
 import { onFirstUse } from '#kit';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
-import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
+import type { DocKey } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { HistoryGate } from './HistoryGate';
 import { PageBoundary } from './PageBoundary';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
-import { PlaceholderPage } from './PlaceholderPage';
 
-interface Route {
-  pageKey: NavKey;
-  /** The page's name on the menu entry or link that opened it. */
-  label: string;
-  onNavigate: Navigate;
-}
+type Page = FunctionComponent<{ onNavigate: Navigate }>;
 
 const DocumentListPage = onFirstUse(async () => (await import('#pages/documents/DocumentListPage')).DocumentListPage);
-const GrowPage = onFirstUse(async () => (await import('#pages/profile/GrowPage')).GrowPage);
-const UtilitiesPage = onFirstUse(async () => (await import('#pages/utilities/UtilitiesPage')).UtilitiesPage);
-const Utility = ({ pageKey, label }: Route) => <UtilitiesPage utilKey={pageKey} title={label} />;
-const Growth = ({ pageKey, label }: Route) => <GrowPage growKey={pageKey} title={label} />;
+const isDocKey = (key: NavKey): key is DocKey => key in DOC_KINDS;
 
-/** The page of each key. All but the checkout load on first use. A key without an entry shows a placeholder. */
-const PAGES: Partial<Record<NavKey, FunctionComponent<Route>>> = {
+/** A utility as its tour finds it. */
+function utility(load: () => Promise<FunctionComponent>): Page {
+  const Utility = onFirstUse(load);
+  return () => (
+    <div data-tour="util-header" style={{ height: '100%' }}>
+      <Utility />
+    </div>
+  );
+}
+
+/** All but the checkout load on first use. */
+const PAGES: Record<Exclude<PageKey, DocKey>, Page> = {
   home: onFirstUse(async () => (await import('#pages/home/Home')).Home),
   tavo: () => <CheckoutPage />,
   'party-details': onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage),
   loyalty: onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage),
-  ...Object.fromEntries(
-    [...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS].map((docKey) => [docKey, () => <DocumentListPage docKey={docKey} />]),
-  ),
   items: onFirstUse(async () => (await import('#pages/items/ItemsPage')).ItemsPage),
   expenses: onFirstUse(async () => (await import('#pages/money/expenses/ExpensesPage')).ExpensesPage),
   'bank-accounts': onFirstUse(async () => (await import('#pages/money/bank/BankAccountsPage')).BankAccountsPage),
   'cash-in-hand': onFirstUse(async () => (await import('#pages/money/cash/CashInHandPage')).CashInHandPage),
   cheques: onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage),
   'loan-accounts': onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage),
-  'profile-manager': Growth,
-  marketing: Growth,
-  'online-store': Growth,
-  'whatsapp-bot': Growth,
+  'profile-manager': onFirstUse(async () => (await import('#pages/profile/business/ProfileManager')).ProfileManager),
+  marketing: onFirstUse(async () => (await import('#pages/profile/marketing/MarketingTools')).MarketingTools),
+  'online-store': onFirstUse(async () => (await import('#pages/profile/showcase/showcases')).OnlineStore),
+  'whatsapp-bot': onFirstUse(async () => (await import('#pages/profile/showcase/showcases')).WhatsAppBot),
   profile: onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage),
   tickets: onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage),
   reports: onFirstUse(async () => (await import('#pages/reports/ReportsPage')).ReportsPage),
@@ -51,14 +50,20 @@ const PAGES: Partial<Record<NavKey, FunctionComponent<Route>>> = {
   'backup-computer': onFirstUse(async () => (await import('#pages/backup/BackupComputer')).BackupComputer),
   'backup-drive': onFirstUse(async () => (await import('#pages/backup/BackupDrive')).BackupDrive),
   'restore-backup': onFirstUse(async () => (await import('#pages/backup/RestoreBackup')).RestoreBackup),
-  'import-data': Utility,
-  'barcode-gen': Utility,
-  'update-bulk': Utility,
-  'export-data': Utility,
-  'verify-data': Utility,
-  'close-year': Utility,
+  'import-data': utility(async () => (await import('#pages/utilities/importData/ImportDataPage')).ImportDataPage),
+  'barcode-gen': onFirstUse(async () => (await import('#pages/utilities/labels/BarcodeGenerator')).BarcodeGenerator),
+  'update-bulk': utility(async () => (await import('#pages/utilities/bulkUpdate/BulkUpdate')).BulkUpdate),
+  'export-data': utility(async () => (await import('#pages/utilities/exportData/ExportDataPage')).ExportDataPage),
+  'verify-data': utility(async () => (await import('#pages/utilities/verify/VerifyData')).VerifyData),
+  'close-year': utility(async () => (await import('#pages/utilities/closeYear/CloseYear')).CloseYear),
   settings: onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage),
 };
+
+function contentOf(key: PageKey, onNavigate: Navigate): ReactElement {
+  if (isDocKey(key)) return <DocumentListPage docKey={key} />;
+  const Page = PAGES[key];
+  return <Page onNavigate={onNavigate} />;
+}
 
 /** The pages that read nothing of the history, and so never wait for it. */
 const WITHOUT_HISTORY: readonly NavKey[] = [
@@ -99,12 +104,7 @@ export function renderRoute(
       />
     );
   }
-  const Page = PAGES[resolved];
-  const content = Page ? (
-    <Page pageKey={resolved} label={label} onNavigate={onNavigate} />
-  ) : (
-    <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />
-  );
+  const content = contentOf(resolved, onNavigate);
   const mayRestore = isDesktopBuild() && (permissions?.can('sync', 'edit') ?? true);
   const toBackups = mayRestore ? () => onNavigate('restore-backup', 'Restore Backup') : undefined;
   // With a `key` of its own, no page takes over the search and selection of another one that shares its component.

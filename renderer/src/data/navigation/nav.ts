@@ -128,7 +128,7 @@ export const BOTTOM_TABS: readonly (NavItem & { iconKey: keyof typeof NAV_ICONS 
 ];
 
 /** The page that a section opens. */
-const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
+const CATEGORY_DEFAULT = {
   parties: 'party-details',
   sale: 'sale-invoices',
   purchase: 'purchase-bills',
@@ -136,10 +136,15 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
   grow: 'profile-manager',
   sync: 'sync-share',
   utilities: 'import-data',
-};
+} as const;
+
+type SectionKey = keyof typeof CATEGORY_DEFAULT;
+export type PageKey = Exclude<NavKey, SectionKey>;
+
+const isSection = (key: NavKey): key is SectionKey => key in CATEGORY_DEFAULT;
 
 /** The page that a key opens: for a section its first one. */
-export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
+export const pageFor = (key: NavKey): PageKey => (isSection(key) ? CATEGORY_DEFAULT[key] : key);
 
 const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
   ...MAIN_NAV.flatMap((entry) => [entry.key, ...(entry.submenu ?? []).map((sub) => sub.key)]),

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByCode, getItemsByText, newestOf, updateItemAction } from '#data/books';
-import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
+import { DEFAULT_ITEM_SETTINGS, useItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo, type DialogState } from '#kit';
 import { useScans } from '#services/scanning';
@@ -42,8 +42,8 @@ interface ItemFormDialogProps extends DialogState {
   /** The first texts of a new item's name box and barcode box. */
   presetName?: string;
   presetBarcode?: string;
-  /** Which fields show. Without them it is the short form that suits the middle of a document. */
-  settings?: ItemSettings;
+  /** Shows the fields that the shop's settings say. Otherwise it is the short form that suits the middle of a document. */
+  isFull?: boolean;
   /** For an opener that has dialogs of its own to add a category, brand or unit. */
   quickAdds?: QuickAdds;
   /** Told the stored item, just before the form closes. */
@@ -73,8 +73,10 @@ export function ItemFormDialog(props: ItemFormDialogProps) {
 }
 
 function ItemForm(props: ItemFormDialogProps) {
-  const { editing, defaultKind = 'product', presetName, presetBarcode, onSaved, ...frame } = props;
-  const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
+  const { editing, defaultKind = 'product', presetName, presetBarcode, ...others } = props;
+  const { isFull = false, quickAdds = QUICK_ADDS, onSaved, ...frame } = others;
+  const ofShop = useItemSettings();
+  const settings = isFull ? ofShop : DEFAULT_ITEM_SETTINGS;
   const styles = useStyles();
   const { checks } = useSettings();
   const [form, set] = useFreshForm(frame.open, () =>
@@ -95,11 +97,10 @@ function ItemForm(props: ItemFormDialogProps) {
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
-  const isInDocument = props.settings === undefined;
   useScans(frame.open, {
     take: (barcode) => {
       // In the middle of a document, the code of another item is the next one to go into it.
-      const isForDocument = isInDocument && (form.barcode === barcode || getItemsByCode(barcode).length > 0);
+      const isForDocument = !isFull && (form.barcode === barcode || getItemsByCode(barcode).length > 0);
       const hasRoom = form.barcode === barcode || lacksBarcode(form);
       if (!isProduct || !settings.barcode || dialog || isForDocument || !hasRoom) return false;
       change({ barcode });
@@ -107,7 +108,7 @@ function ItemForm(props: ItemFormDialogProps) {
     takeBack: () => () => change(form),
   });
   // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
-  const advisesStock = !form.opened && isProduct && !isInDocument;
+  const advisesStock = !form.opened && isProduct && isFull;
   const asksForStock = advisesStock && checks.it_stock && tab === 'pricing' && form.stock === '';
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);

@@ -1,6 +1,5 @@
 import type { ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
-import { useItemSettings } from '#data/settings/itemSettings';
 import { onFirstUse, useTarget, type FirstRecord } from '#kit';
 
 const ItemFormDialog = onFirstUse(async () => (await import('./ItemFormDialog')).ItemFormDialog);
@@ -10,11 +9,10 @@ const ItemFormDialog = onFirstUse(async () => (await import('./ItemFormDialog'))
  * opens. Keep the form in the page when the item is there, so that it can close.
  */
 export function useFirstItem(): { first: FirstRecord | undefined; form: ReactElement | undefined } {
-  const settings = useItemSettings();
   const mayAdd = usePermissions().can('items', 'add');
   const { show, dialog } = useTarget();
   return {
     first: mayAdd ? { label: 'Add Item', onAdd: () => show() } : undefined,
-    form: dialog.open ? <ItemFormDialog {...dialog} settings={settings} /> : undefined,
+    form: dialog.open ? <ItemFormDialog {...dialog} isFull /> : undefined,
   };
 }

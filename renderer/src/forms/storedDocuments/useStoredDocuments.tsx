@@ -1,7 +1,7 @@
 import { useMemo, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ConfirmDialog, TONES, notify, useTarget, type DialogState, type RowMenuItem } from '#kit';
-import { PrintDialog, ShareDialog, documentToShare, type GenericDoc, type Shared } from '#services/printing';
+import { ConfirmDialog, TONES, notify, useDialog, type RowMenuItem } from '#kit';
+import { PrintDialog, ShareDialog, documentToShare, type GenericDoc } from '#services/printing';
 import { isLedgerDoc, type DocKey, type StoredDoc } from '#shared/records/documents';
 import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
@@ -28,23 +28,19 @@ export interface DocumentActions {
   add(docKey: DocKey): void;
 }
 
-type Subject =
-  | { kind: 'edit'; docKey: DocKey; doc?: StoredDoc }
-  | { kind: 'print'; printed: GenericDoc }
-  | { kind: 'share'; shared: Shared }
-  | { kind: 'delete'; doc: StoredDoc; menu: DocumentMenu };
-
-/** The actions of every list of stored documents on one of them. The list draws `dialogs` somewhere, once. */
-export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {
+/** The actions of every list of stored documents on one of them. The list draws `dialog` somewhere, once. */
+export function useStoredDocuments(): { actions: DocumentActions; dialog: ReactElement | undefined } {
   const rights = usePermissions();
-  const { target, show, dialog } = useTarget<Subject>();
+  const { show, dialog } = useDialog();
 
   const actions = useMemo((): DocumentActions => {
-    const view = (doc: StoredDoc) => () => show({ kind: 'edit', docKey: doc.docKey, doc });
+    const edit = (docKey: DocKey, doc?: StoredDoc): void =>
+      show((frame) => <TxnFormDialog {...frame} docKey={docKey} record={doc} />);
+    const view = (doc: StoredDoc) => () => edit(doc.docKey, doc);
     const print = (printed: NonNullable<DocumentMenu['printed']>) => () =>
-      void Promise.resolve(printed()).then((made) => show({ kind: 'print', printed: made }));
+      void Promise.resolve(printed()).then((made) => show((frame) => <PrintDialog {...frame} doc={made} />));
     return {
-      add: (docKey) => show({ kind: 'edit', docKey }),
+      add: edit,
       viewMenuOf: (doc) =>
         rights.canForNavKey(doc.docKey)
           ? [
@@ -58,9 +54,14 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
         const share = async (): Promise<void> => {
           const shared = await documentToShare(await printed());
-          if (shared) show({ kind: 'share', shared });
+          if (shared) show((frame) => <ShareDialog {...frame} {...shared} />);
         };
-        const askToDelete = () => show({ kind: 'delete', doc, menu });
+        const askToDelete = (): void => {
+          const { title, message } = menu.deleteQuestion;
+          const question = { title, message: `${message}${reportThatStays(doc)}` };
+          const remove = () => deleteAsAsked(doc, menu);
+          show((frame) => <ConfirmDialog {...frame} {...question} icon="trash" onConfirm={remove} />);
+        };
         return [
           { label: 'View / Edit', onClick: view(doc) },
           { label: 'Print', onClick: print(printed) },
@@ -74,25 +75,7 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
     };
   }, [rights, show]);
 
-  return { actions, dialogs: <>{target && dialogOf(target, dialog)}</> };
-}
-
-function dialogOf(subject: Subject, frame: DialogState): ReactElement {
-  switch (subject.kind) {
-    case 'edit':
-      return <TxnFormDialog {...frame} docKey={subject.docKey} record={subject.doc} />;
-    case 'print':
-      return <PrintDialog {...frame} doc={subject.printed} />;
-    case 'share':
-      return <ShareDialog {...frame} {...subject.shared} />;
-    case 'delete': {
-      const { doc, menu } = subject;
-      const remove = () => deleteAsAsked(doc, menu);
-      const { title, message } = menu.deleteQuestion;
-      const question = { title, message: `${message}${reportThatStays(doc)}` };
-      return <ConfirmDialog {...frame} {...question} icon="trash" onConfirm={remove} />;
-    }
-  }
+  return { actions, dialog };
 }
 
 const reportThatStays = (doc: StoredDoc): string =>

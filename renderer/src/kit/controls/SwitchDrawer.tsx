@@ -18,7 +18,6 @@ import { Chevron } from './chevrons';
 import { BARE_BUTTON } from '../theme/bareButton';
 import { useBack } from '../window/backButton';
 import { Tip } from './Tip';
-import type { DialogState } from '../dialogs/useTarget';
 
 const useStyles = makeStyles({
   drawer: { width: '410px', maxWidth: '100cqi' },
@@ -64,7 +63,8 @@ const useStyles = makeStyles({
   },
 });
 
-interface SwitchDrawerProps extends DialogState {
+interface SwitchDrawerProps {
+  onClose: () => void;
   title: string;
   /** Leads back to the drawer's first screen, from any other. */
   onBack?: () => void;
@@ -75,26 +75,19 @@ interface SwitchDrawerProps extends DialogState {
 /**
  * Settings at the window's side, over the page that they change. It doesn't fade out: the next key is meant for the page.
  */
-export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, children }: SwitchDrawerProps) {
+export function SwitchDrawer({ onClose, title, onBack, footer, children }: SwitchDrawerProps) {
   const styles = useStyles();
-  const opener = useOpener(open);
-  useBack(onBack ?? (() => onOpenChange(false)), open);
-  if (!open) return null;
+  const opener = useOpener(true);
+  useBack(onBack ?? onClose);
   const close = (
-    <Button
-      {...FINISHES}
-      appearance="subtle"
-      icon={<DismissRegular />}
-      aria-label="Close"
-      onClick={() => onOpenChange(false)}
-    />
+    <Button {...FINISHES} appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={onClose} />
   );
   return (
     <OverlayDrawer
       position="end"
       className={styles.drawer}
       open
-      onOpenChange={(event, next) => !isSecondClick(event) && onOpenChange(next.open)}
+      onOpenChange={(event) => !isSecondClick(event) && onClose()}
     >
       <DrawerHeader>
         <DrawerHeaderTitle action={close} heading={{ className: styles.title }}>

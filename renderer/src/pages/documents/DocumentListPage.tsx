@@ -11,9 +11,9 @@ import {
   notify,
   useListRows,
   useTarget,
+  DeletableGrid,
   type RowId,
   type RowMenuItem,
-  DeletableGrid,
 } from '#kit';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { ConversionDialog } from './ConversionDialog';
@@ -26,7 +26,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
   const { canForNavKey } = usePermissions();
   const mayAdd = canForNavKey(docKey, 'add');
   const mayDelete = canForNavKey(docKey, 'delete');
-  const { actions, dialogs } = useStoredDocuments();
+  const { actions, dialog: documentDialog } = useStoredDocuments();
   const [search, setSearch] = useState('');
   const { target: conversion, show: ask, dialog } = useTarget<Conversion>();
   useNavIntent(
@@ -86,7 +86,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
           listBottomSpace={FAB_CLEARANCE}
         />
       </SummaryListPage>
-      {dialogs}
+      {documentDialog}
       {conversion && <ConversionDialog {...dialog} conversion={conversion} />}
     </>
   );

@@ -24,8 +24,7 @@ export function ItemSettingsPane({ onClose }: { onClose: () => void }) {
   const isRoot = screen === 'root';
   return (
     <SwitchDrawer
-      open
-      onOpenChange={onClose}
+      onClose={onClose}
       title={title}
       onBack={isRoot ? undefined : () => show('root')}
       footer={

@@ -5,15 +5,24 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { MasterDetail } from '#forms/lists/MasterDetail';
 import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { useStoredDocuments } from '#forms/storedDocuments';
-import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, useResponsiveLayout } from '#kit';
+import {
+  EmptyState,
+  GridVisualizeButton,
+  PageActionHeader,
+  useListSort,
+  useResponsiveLayout,
+  useDialog,
+  type DrawDialog,
+} from '#kit';
 import { GridPrintButton } from '#services/printing';
+import type { ItemRow } from '#shared/records/items';
 import { useDetail } from './detail/useDetail';
+import { formDialog, itemDialog } from './dialogs';
 import { GROUP_KINDS } from './groups';
 import { ItemSettingsPane } from './ItemSettingsPane';
 import { groupForm, unitForm } from './masterData';
 import { TABS, isItemTab, type TabKey } from './tabs';
 import { TabStrip } from './TabStrip';
-import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
 import { useTabList } from './useTabList';
 
 /** The state of the page. Choosing another tab resets it. */
@@ -41,16 +50,15 @@ export function ItemsPage() {
   useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));
   useNavIntent('item-category', ({ id }) => setView({ ...viewOf('category', id), detailOpen: true }));
 
-  const { open, dialog } = useItemDialogs({
-    onItemAdded: ({ id }) => setView(viewOf(tab, id)),
-    onDeleted: () => change({ selectedId: undefined, detailOpen: false }),
-  });
-  // The page holds these dialogs, so that an open document editor stays when the record it was opened from is closed.
-  const { actions: documents, dialogs: documentDialogs } = useStoredDocuments();
+  // The page holds the dialogs, so that an open document editor stays when the record it was opened from is closed.
+  const { show, dialog } = useDialog();
+  const { actions: documents, dialog: documentDialog } = useStoredDocuments();
   const { activeTable, shownAs } = useTabList(tab, search, sort);
-  const detail = useDetail(tab, selectedId, { open, documents, onBack: () => change({ detailOpen: false }) });
+  const detail = useDetail(tab, selectedId, { show, documents, onBack: () => change({ detailOpen: false }) });
   const { addLabel } = TABS[tab];
-  const onAdd = rights.can('items', 'add') ? () => openAdd(tab, open) : undefined;
+  const onAdd = rights.can('items', 'add')
+    ? () => show(addDialog(tab, ({ id }) => setView(viewOf(tab, id))))
+    : undefined;
   const add = { addLabel, onAdd };
   const onSettings = isItemTab(tab) && rights.can('settings', 'edit') ? () => setSettingsOpen(true) : undefined;
 
@@ -103,13 +111,13 @@ export function ItemsPage() {
       />
       <PhoneListMenu list={activeTable} more={settingsEntry} />
       {dialog}
-      {documentDialogs}
+      {documentDialog}
       {settingsOpen && <ItemSettingsPane onClose={() => setSettingsOpen(false)} />}
     </>
   );
 }
 
-function openAdd(tab: TabKey, open: ItemDialogs): void {
-  if (isItemTab(tab)) open.addItem(tab === 'services' ? 'service' : 'product');
-  else open.fillIn(() => (tab === 'units' ? unitForm() : groupForm(GROUP_KINDS[tab])));
+function addDialog(tab: TabKey, onSaved: (item: ItemRow) => void): DrawDialog {
+  if (isItemTab(tab)) return itemDialog({ defaultKind: tab === 'services' ? 'service' : 'product', onSaved });
+  return formDialog(() => (tab === 'units' ? unitForm() : groupForm(GROUP_KINDS[tab])));
 }

@@ -100,7 +100,7 @@ export function PartiesPage({ onNavigate }: { onNavigate: Navigate }) {
         hint={!isEmpty && <EmptyState text="Select a party to view its transactions" icon={<PersonRegular />} />}
       />
       <PhoneListMenu list={list} more={more} />
-      {statement.dialogs}
+      {statement.dialog}
       {dialogs}
     </>
   );

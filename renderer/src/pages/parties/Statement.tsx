@@ -3,7 +3,7 @@ import { partyHistory, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
-import { Page, useListRows, type GridContent, type GridRow, type ListRows, type RowId, DeletableGrid } from '#kit';
+import { Page, useListRows, DeletableGrid, type GridContent, type GridRow, type ListRows, type RowId } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
 import { TXN_COLUMNS, openingRow, printedRows, statementTable, type StatementEntry } from './statementRows';
 
@@ -13,13 +13,13 @@ interface StatementState {
   list: GridContent;
   search: string;
   setSearch: (text: string) => void;
-  /** The dialogs that the rows' menus open. */
-  dialogs: ReactElement;
+  /** The one that a row's menu opened. */
+  dialog: ReactElement | undefined;
 }
 
 /** The statement of the selected party, which follows what any window writes. Without a party it has no rows. */
 export function useStatement(party: PartyRow | undefined): StatementState {
-  const { actions, dialogs } = useStoredDocuments();
+  const { actions, dialog } = useStoredDocuments();
   const [search, setSearch] = useState('');
   const entries = useFromBooks(() => (party ? partyHistory(party.id) : []), [party], 'ledger');
   const table = useFromBooks(() => statementTable(party, actions), [party, actions], 'roundOff');
@@ -32,7 +32,7 @@ export function useStatement(party: PartyRow | undefined): StatementState {
     return entry ? printedRows(row, entry) : [row];
   };
   const list = { title, columns: TXN_COLUMNS, rows: () => [...opening, ...rows.all().flatMap(printed)] };
-  return { rows, list, search, setSearch, dialogs };
+  return { rows, list, search, setSearch, dialog };
 }
 
 /** A party's documents with their running balance. Without the party's id as its key, old ticks would stay. */

@@ -12,8 +12,8 @@ import {
   SummaryCard,
   TavoDataGrid,
   useListRows,
-  type ListTable,
   SearchBox,
+  type ListTable,
 } from '#kit';
 import { columnsFor } from '#kit/page/cards';
 import { FIGURES_IN_PAIRS, figuresAlike } from '#kit/page/Figure';
@@ -59,7 +59,7 @@ const useStyles = makeStyles({
 /** One report: its period, its figures and its rows. */
 export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }: ReportDetailProps<Row>) {
   const styles = useStyles();
-  const { actions, dialogs } = useStoredDocuments();
+  const { actions, dialog } = useStoredDocuments();
   const [itemQuery, setItemQuery] = useState('');
   const [search, setSearch] = useState('');
 
@@ -178,7 +178,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
       ) : (
         content
       )}
-      {dialogs}
+      {dialog}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, type ComponentType } from 'react';
 import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
-import { ConfirmDialog, notify, onFirstUse } from '#kit';
+import { ConfirmDialog, notify, onFirstUse, type DialogState } from '#kit';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
 import type { CartRow } from '../rows';
@@ -22,9 +22,7 @@ const PosPaidNowDialog = onFirstUse(async () => (await notices()).PosPaidNowDial
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
 /** A form that stores a new record, and hands it to `onSaved` before it closes. */
-export interface NewRecordForm<Row> {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+export interface NewRecordForm<Row> extends DialogState {
   onSaved: (row: Row) => void;
 }
 
@@ -56,10 +54,10 @@ export function BillDialogs({
 }: BillDialogsProps) {
   const entry = useBillEntry();
   const state = useBill((all) => all);
-  const { txnEntry, taxRates, checks } = useSettings();
+  const { taxRates, checks } = useSettings();
   const { opened, draft, newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey } = state;
   const { priceUpdateChanges, doubt, ofWhich } = state;
-  const onClose = (): void => entry.open(null);
+  const frame: DialogState = { open: true, onOpenChange: () => entry.open(null) };
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
   const isAsked = confirmDeleteRowKey !== null || doubt !== null || ofWhich !== null;
   const isTaken = opened !== null || isAsked || isOtherOpen || priceUpdateChanges !== null;
@@ -82,21 +80,13 @@ export function BillDialogs({
 
   return (
     <>
-      {opened === 'settings' && (
-        <TxnSettingsPane
-          amongOtherKinds={amongOtherKinds}
-          open
-          onOpenChange={onClose}
-          settings={txnEntry}
-          onChange={(changed) => setSettings({ txnEntry: changed })}
-        />
-      )}
+      {opened === 'settings' && <TxnSettingsPane {...frame} amongOtherKinds={amongOtherKinds} />}
 
       {opened === 'party' && (
         <PartyFormDialog
           open
           onOpenChange={() => {
-            onClose();
+            entry.open(null);
             entry.closeNewParty();
           }}
           startsWith={newPartyFrom(draft)}
@@ -120,8 +110,7 @@ export function BillDialogs({
 
       {typeof opened === 'object' && opened && (
         <AddTaxDialog
-          open
-          onOpenChange={onClose}
+          {...frame}
           onSave={async (rate) => {
             setSettings({ taxRates: [...taxRates, rate] });
             if (opened.taxAddRowKey) entry.setRow(opened.taxAddRowKey, { taxId: rate.id });
@@ -134,8 +123,7 @@ export function BillDialogs({
 
       {opened === 'bank' && (
         <BankAccountFormDialog
-          open
-          onOpenChange={onClose}
+          {...frame}
           onSave={async ({ name, accountNo, opening }) => {
             if (!(await createBankAccountAction(name, accountNo, opening))) return false;
             const account = newestOf(BANK_ACCOUNTS, (one) => one.name === name);
@@ -148,8 +136,7 @@ export function BillDialogs({
 
       {opened === 'payment' && (
         <PosPaidNowDialog
-          open
-          onOpenChange={onClose}
+          {...frame}
           label={entry.kind.amountLabel}
           onTake={(received) => {
             if (received) {
@@ -188,11 +175,9 @@ export function BillDialogs({
       {serialPickerOpen && (
         <PosSerialPickerDialog
           open
-          onOpenChange={() => entry.closeSerialPicker()}
           itemName={serialRow?.item?.name ?? ''}
           available={serialRow?.item ? entry.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
-          onPick={entry.closeSerialPicker}
-          onSkip={entry.closeSerialPicker}
+          onAnswer={entry.closeSerialPicker}
         />
       )}
 
@@ -201,9 +186,8 @@ export function BillDialogs({
       {priceUpdateChanges && (
         <PriceUpdateConfirmDialog
           open
-          onOpenChange={() => undefined}
           changes={priceUpdateChanges}
-          partyContext={checks.it_partyRate && draft.partyId && draft.party ? { partyName: draft.party } : null}
+          partyName={checks.it_partyRate && draft.partyId ? draft.party : undefined}
           onConfirm={(itemIds) => void entry.handlePriceUpdateConfirm(itemIds)}
           onSkip={() => void entry.handlePriceUpdateSkip()}
         />

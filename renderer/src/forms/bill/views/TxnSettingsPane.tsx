@@ -1,13 +1,10 @@
-import { DrawerSwitch, SwitchDrawer } from '#kit';
+import { setSettings, useSettings } from '#data/settings/settingsStore';
+import { DrawerSwitch, SwitchDrawer, type DialogState } from '#kit';
 import type { ScreenSettings } from '#shared/settings/settings';
 
 type TxnEntry = ScreenSettings['txnEntry'];
 
-interface TxnSettingsPaneProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-  settings: TxnEntry;
-  onChange: (settings: TxnEntry) => void;
+interface TxnSettingsPaneProps extends DialogState {
   /** Whether the screen enters other documents too. The hints then say which switches are for sale invoices only. */
   amongOtherKinds: boolean;
 }
@@ -63,9 +60,10 @@ const ROWS: Readonly<Record<keyof TxnEntry, SwitchRow>> = {
 const KEYS = Object.keys(ROWS) as (keyof TxnEntry)[];
 
 /** The switches that say how bills are entered. Each takes effect at once. */
-export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongOtherKinds }: TxnSettingsPaneProps) {
+export function TxnSettingsPane({ onOpenChange, amongOtherKinds }: TxnSettingsPaneProps) {
+  const { txnEntry } = useSettings();
   return (
-    <SwitchDrawer open={open} onOpenChange={onOpenChange} title="Invoice Settings">
+    <SwitchDrawer onClose={() => onOpenChange(false)} title="Invoice Settings">
       {KEYS.map((key) => {
         const { label, hint, forInvoices } = ROWS[key];
         return (
@@ -73,8 +71,8 @@ export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongO
             key={key}
             label={label}
             tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
-            checked={settings[key] === true}
-            onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
+            checked={txnEntry[key] === true}
+            onChange={(isOn) => setSettings({ txnEntry: { [key]: isOn } })}
           />
         );
       })}

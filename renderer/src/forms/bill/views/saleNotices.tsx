@@ -15,7 +15,17 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, priceRs } from '#data/books';
-import { ActionDialog, ButtonRow, CARD, DialogFrame, FINISHES, ReasonButton, focusOn, useToastPlace } from '#kit';
+import {
+  ActionDialog,
+  ButtonRow,
+  CARD,
+  DialogFrame,
+  FINISHES,
+  ReasonButton,
+  focusOn,
+  useToastPlace,
+  type DialogState,
+} from '#kit';
 import { OUT_OF_STOCK, UNTIL_RESTOCKED } from '#shared/rules/stock';
 import { moneyProblem } from '#shared/rules/typedFigures';
 import type { EntryState } from '../billState';
@@ -49,7 +59,6 @@ const useStyles = makeStyles({
 });
 
 interface NoticeProps {
-  open: boolean;
   /** Called when the notice is closed otherwise than by its buttons, as with Escape. */
   onDismiss: () => void;
   title: string;
@@ -62,7 +71,7 @@ interface NoticeProps {
 }
 
 /** A question or a notice during a sale. Enter gives the answer that changes nothing. */
-function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
+function Notice({ onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
   const submit = (event: FormEvent): void => {
     event.preventDefault();
@@ -71,7 +80,7 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
   return (
     <DialogFrame
       modalType={look === 'question' ? 'modal' : 'alert'}
-      open={open}
+      open
       onClose={onDismiss}
       className={styles.surface}
     >
@@ -101,21 +110,18 @@ function FirstButton(props: ButtonProps) {
   return <Button ref={button} size="large" appearance="primary" {...props} />;
 }
 
-interface PosOutOfStockDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PosOutOfStockDialogProps extends DialogState {
   itemName: string;
   /** How many there are, if any. */
   left?: string | undefined;
 }
 
-export function PosOutOfStockDialog({ open, onOpenChange, itemName, left: leftAtFirst }: PosOutOfStockDialogProps) {
+export function PosOutOfStockDialog({ onOpenChange, itemName, left: leftAtFirst }: PosOutOfStockDialogProps) {
   // A sync may bring more while this is read.
   const [left] = useState(leftAtFirst);
   const close = (): void => onOpenChange(false);
   return (
     <Notice
-      open={open}
       onDismiss={close}
       title={left ? `Only ${left} in stock` : 'Stock is empty'}
       look="error"
@@ -140,7 +146,6 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
   useEffect(() => queueMicrotask(() => focusOn(beforeFirst.current)), []);
   return (
     <Notice
-      open
       onDismiss={() => answer()}
       title={`What does ${figure} mean?`}
       look="question"
@@ -163,9 +168,7 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
   );
 }
 
-interface PosPaidNowDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface PosPaidNowDialogProps extends DialogState {
   label: string;
   onTake: (received: string) => void;
 }
@@ -240,45 +243,24 @@ export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitSh
 
 interface PosSerialPickerDialogProps {
   open: boolean;
-  onOpenChange: (open: boolean) => void;
   itemName: string;
   available: readonly string[];
-  onPick: (serial: string) => void;
-  onSkip: () => void;
+  /** Without a serial number, the item is sold without one. */
+  onAnswer: (serial?: string) => void;
 }
 
-export function PosSerialPickerDialog({
-  open,
-  onOpenChange,
-  itemName,
-  available,
-  onPick,
-  onSkip,
-}: PosSerialPickerDialogProps) {
+export function PosSerialPickerDialog({ itemName, available, onAnswer }: PosSerialPickerDialogProps) {
   const styles = useStyles();
   const [picked, setPicked] = useState<string>();
   const serial = picked !== undefined && available.includes(picked) ? picked : available[0];
-  const close = (): void => {
-    setPicked(undefined);
-    onOpenChange(false);
-  };
-  const skip = (): void => {
-    onSkip();
-    close();
-  };
-  const use = (): void => {
-    if (serial === undefined) return;
-    onPick(serial);
-    close();
-  };
+  const skip = (): void => onAnswer();
   return (
     <Notice
-      open={open}
-      onDismiss={close}
+      onDismiss={skip}
       title="Pick a Serial Number"
       look="question"
       icon={<BarcodeScannerRegular />}
-      onSubmit={use}
+      onSubmit={() => serial !== undefined && onAnswer(serial)}
       buttons={
         <>
           <Button {...(serial === undefined && FINISHES)} size="large" onClick={skip}>
@@ -317,36 +299,20 @@ export function PosSerialPickerDialog({
 
 interface PriceUpdateConfirmDialogProps {
   open: boolean;
-  onOpenChange: (open: boolean) => void;
   changes: readonly PriceChange[];
+  /** The party whose own rates apply. */
+  partyName: string | undefined;
   onConfirm: (itemIds: number[]) => void;
   onSkip: () => void;
-  /** The party whose own rates apply. */
-  partyContext: { partyName: string } | null;
 }
 
-export function PriceUpdateConfirmDialog({
-  open,
-  onOpenChange,
-  changes,
-  onConfirm,
-  onSkip,
-  partyContext,
-}: PriceUpdateConfirmDialogProps) {
+export function PriceUpdateConfirmDialog({ changes, partyName, onConfirm, onSkip }: PriceUpdateConfirmDialogProps) {
   const styles = useStyles();
-  const [{ of, unticked }, setUnticked] = useState({ of: changes, unticked: new Set<number>() });
-  // Each time that the question is about other changes, all of them are ticked at first.
-  if (of !== changes) setUnticked({ of: changes, unticked: new Set() });
-  const ticked = changes.map(({ itemId }) => itemId).filter((itemId) => !unticked.has(itemId));
-  const texts = priceQuestionTexts(changes, ticked.length, partyContext?.partyName);
-  const dismiss = (): void => {
-    onSkip();
-    onOpenChange(false);
-  };
+  const [ticked, setTicked] = useState(() => changes.map(({ itemId }) => itemId));
+  const texts = priceQuestionTexts(changes, ticked.length, partyName);
   return (
     <Notice
-      open={open}
-      onDismiss={dismiss}
+      onDismiss={onSkip}
       title={texts.title}
       look="question"
       icon={<TagRegular />}
@@ -372,12 +338,9 @@ export function PriceUpdateConfirmDialog({
           <Checkbox
             key={itemId}
             size="large"
-            checked={!unticked.has(itemId)}
+            checked={ticked.includes(itemId)}
             onChange={(_, { checked }) =>
-              setUnticked({
-                of: changes,
-                unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]),
-              })
+              setTicked(checked ? [...ticked, itemId] : ticked.filter((other) => other !== itemId))
             }
             label={
               <span className={styles.change}>
@@ -394,5 +357,3 @@ export function PriceUpdateConfirmDialog({
     </Notice>
   );
 }
-
-const without = (ids: ReadonlySet<number>, gone: number): Set<number> => new Set([...ids].filter((id) => id !== gone));

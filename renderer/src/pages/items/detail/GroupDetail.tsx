@@ -5,20 +5,21 @@ import { ListToolbar } from '#forms/lists/ListToolbar';
 import { TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { GROUP_ITEM_COLUMNS } from '../columns';
+import { deletionDialog, formDialog, itemDialog } from '../dialogs';
 import { itemsOf, type Group, type GroupKind } from '../groups';
 import { deleteGroupQuestion, groupForm, moveItemForm, removeFromGroup } from '../masterData';
 import { DetailFrame } from './DetailFrame';
 import type { DetailProps } from './detailProps';
 
 /** A category or brand, over its items. */
-export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & { kind: GroupKind; group: Group }) {
+export function GroupDetail({ kind, group, show, onBack, list }: DetailProps & { kind: GroupKind; group: Group }) {
   const { noun } = kind;
   const mayEdit = usePermissions().can('items', 'edit');
   const items = useFromBooks(() => itemsOf(kind, group.id), [kind, group.id], 'items');
   const table = useFromBooks(
     (): ListTable<ItemRow> => {
       const menu = (item: ItemRow) => [
-        { label: 'Edit', onClick: () => open.editItem(item) },
+        { label: 'Edit', onClick: () => show(itemDialog({ editing: item })) },
         { label: `Remove from ${kind.noun}`, color: TONES.red, onClick: () => void removeFromGroup(kind, item.id) },
       ];
       return {
@@ -28,12 +29,12 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
         menu: mayEdit ? menu : undefined,
       };
     },
-    [kind, mayEdit, open],
+    [kind, mayEdit, show],
     'roundOff',
   );
   const rows = useListRows(items, table, { search: list.search });
   const hasItems = useFromBooks(() => ITEMS.length > 0, [], 'items');
-  const moveHere = { label: `Move To This ${noun}`, onAdd: () => open.fillIn(() => moveItemForm(kind, group)) };
+  const moveHere = { label: `Move To This ${noun}`, onAdd: () => show(formDialog(() => moveItemForm(kind, group))) };
 
   return (
     <DetailFrame
@@ -52,14 +53,14 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
           menuLabel: `Edit ${noun}`,
           icon: <EditRegular />,
           right: 'edit',
-          run: () => open.fillIn(() => groupForm(kind, group)),
+          run: () => show(formDialog(() => groupForm(kind, group))),
         },
         {
           label: `Delete ${noun.toLowerCase()}`,
           menuLabel: `Delete ${noun}`,
           icon: <DeleteRegular />,
           right: 'delete',
-          run: () => open.askToDelete(deleteGroupQuestion(kind, group)),
+          run: () => show(deletionDialog(deleteGroupQuestion(kind, group), onBack)),
         },
       ]}
       onBack={onBack}

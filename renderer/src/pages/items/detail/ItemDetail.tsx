@@ -4,10 +4,11 @@ import { formatNum, formatRs, listedName, partyNameOf, priceRs, rowIdOf, txnsFor
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
-import { TONES, notifyWhenFailed, useListRows, type ListTable, type RowId, DeletableGrid } from '#kit';
+import { TONES, notifyWhenFailed, useListRows, DeletableGrid, type ListTable, type RowId } from '#kit';
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
+import { deletionDialog, formDialog, itemDialog } from '../dialogs';
 import { itemLineForTxn, itemReportOf } from '../itemTransactions';
 import { adjustStockForm, deleteItemQuestion } from '../masterData';
 import { DetailFrame, type DetailAction } from './DetailFrame';
@@ -25,7 +26,7 @@ const useStyles = makeStyles({
 });
 
 /** A product or service, over the documents that it occurs in. */
-export function ItemDetail({ item, open, documents, onBack, list }: DetailProps & { item: ItemRow }) {
+export function ItemDetail({ item, show, documents, onBack, list }: DetailProps & { item: ItemRow }) {
   const styles = useStyles();
   const image = useStoredImage(item.image);
   const isProduct = item.kind === 'product';
@@ -36,7 +37,7 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
     icon: <ArrowSortRegular />,
     right: 'edit',
     isPrimary: true,
-    run: () => open.fillIn(() => adjustStockForm(item)),
+    run: () => show(formDialog(() => adjustStockForm(item))),
   };
   return (
     <DetailFrame
@@ -60,12 +61,13 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
       }
       actions={[
         ...(isProduct ? [adjust] : []),
-        { label: 'Edit', icon: <EditRegular />, right: 'edit', run: () => open.editItem(item) },
+        { label: 'Edit', icon: <EditRegular />, right: 'edit', run: () => show(itemDialog({ editing: item })) },
         {
           label: 'Delete',
           icon: <DeleteRegular />,
           right: 'delete',
-          run: () => void notifyWhenFailed(deleteItemQuestion(item).then(open.askToDelete)),
+          run: () =>
+            void notifyWhenFailed(deleteItemQuestion(item).then((question) => show(deletionDialog(question, onBack)))),
         },
       ]}
       onBack={onBack}

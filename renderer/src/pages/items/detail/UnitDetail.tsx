@@ -1,9 +1,10 @@
 import { AddRegular, EditRegular } from '@fluentui/react-icons';
 import { UNIT_CONVERSIONS, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { TONES, useListRows, type ListTable, DeletableGrid } from '#kit';
+import { TONES, useListRows, DeletableGrid, type ListTable } from '#kit';
 import type { UnitConversionRow, UnitRow } from '#shared/records/items';
 import { UNIT_CONV_COLUMNS } from '../columns';
+import { formDialog } from '../dialogs';
 import { conversionForm, deleteConversion, unitForm } from '../masterData';
 import { DetailFrame } from './DetailFrame';
 import type { DetailProps } from './detailProps';
@@ -13,10 +14,10 @@ const deleteEntry = ({ id }: UnitConversionRow) => [
 ];
 
 /** A unit, over the conversions that it takes part in. Units are never deleted: stored documents count in them. */
-export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: UnitRow }) {
+export function UnitDetail({ unit, show, onBack, list }: DetailProps & { unit: UnitRow }) {
   const { can } = usePermissions();
   const mayDelete = can('items', 'delete');
-  const addConversion = { label: 'Add Conversion', onAdd: () => open.fillIn(() => conversionForm(unit)) };
+  const addConversion = { label: 'Add Conversion', onAdd: () => show(formDialog(() => conversionForm(unit))) };
   const table = useFromBooks(
     (): ListTable<UnitConversionRow> => ({
       columns: UNIT_CONV_COLUMNS,
@@ -49,7 +50,7 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
           menuLabel: 'Edit Unit',
           icon: <EditRegular />,
           right: 'edit',
-          run: () => open.fillIn(() => unitForm(unit)),
+          run: () => show(formDialog(() => unitForm(unit))),
         },
       ]}
       onBack={onBack}

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { DocumentActions } from '#forms/storedDocuments';
-import { useTicks, type Ticks } from '#kit';
-import type { ItemDialogs } from '../useItemDialogs';
+import { useTicks, type ShowDialog, type Ticks } from '#kit';
 
 /** The search and the ticked rows of a detail's list. They are kept while other records are selected. */
 export interface DetailList {
@@ -16,7 +15,7 @@ export function useDetailList(): DetailList {
 }
 
 export interface DetailProps {
-  open: ItemDialogs;
+  show: ShowDialog;
   documents: DocumentActions;
   list: DetailList;
   /** Leaves a phone's detail for the list. */

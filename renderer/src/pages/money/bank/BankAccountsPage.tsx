@@ -11,10 +11,10 @@ import {
 } from '#data/books';
 import { balanceColor } from '#forms/lists/columns';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
-import { ConfirmDialog, TONES } from '#kit';
+import { ConfirmDialog, TONES, type ShowDialog } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
-import type { Dialogs } from '../common/useDialog';
+import { formDialog } from '../common/dialogs';
 import { adjustMoney, transfer } from './bankForms';
 import { BANK_ACCOUNT_TABLE, BANK_STATEMENT, printedBankStatement } from './bankTables';
 
@@ -35,7 +35,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
   add: addAccount,
   printLabel: 'Print Bank Details',
   printed: printedBankStatement,
-  actions: (account, dialogs) => ({
+  actions: (account, show) => ({
     add: [
       {
         key: 'add',
@@ -43,7 +43,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
         short: 'Add',
         look: 'quiet',
         icon: <AddRegular />,
-        onClick: () => dialogs.ask(adjustMoney(account, 'in')),
+        onClick: () => show(formDialog(adjustMoney(account, 'in'))),
       },
       {
         key: 'reduce',
@@ -51,7 +51,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
         short: 'Reduce',
         look: 'quiet',
         icon: <SubtractRegular />,
-        onClick: () => dialogs.ask(adjustMoney(account, 'out')),
+        onClick: () => show(formDialog(adjustMoney(account, 'out'))),
       },
       {
         key: 'transfer',
@@ -59,11 +59,11 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
         tooltip: 'Bank to Cash Transfer',
         look: 'quiet',
         icon: <ArrowSwapRegular />,
-        onClick: () => dialogs.ask(transfer(account)),
+        onClick: () => show(formDialog(transfer(account))),
       },
     ],
     edit: [
-      { key: 'edit', label: 'Edit', look: 'icon', icon: <EditRegular />, onClick: () => editAccount(dialogs, account) },
+      { key: 'edit', label: 'Edit', look: 'icon', icon: <EditRegular />, onClick: () => editAccount(show, account) },
     ],
     delete: [
       {
@@ -72,7 +72,7 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
         look: 'icon',
         icon: <DeleteRegular />,
         color: TONES.red,
-        onClick: () => deleteAccount(dialogs, account),
+        onClick: () => deleteAccount(show, account),
       },
     ],
   }),
@@ -86,25 +86,25 @@ const BANKS: AccountKind<BankAccountRow, BankTxnRow> = {
   entries: (id) => BANK_TXNS[id] ?? [],
 };
 
-function addAccount(dialogs: Dialogs, onAdded: () => void): void {
+function addAccount(show: ShowDialog, onAdded: () => void): void {
   const save = async ({ name, accountNo, opening }: BankAccountForm): Promise<boolean> => {
     const isDone = await createBankAccountAction(name, accountNo, opening);
     if (isDone) onAdded();
     return isDone;
   };
-  dialogs.show((frame) => <BankAccountFormDialog {...frame} onSave={save} />);
+  show((frame) => <BankAccountFormDialog {...frame} onSave={save} />);
 }
 
-function editAccount(dialogs: Dialogs, account: BankAccountRow): void {
+function editAccount(show: ShowDialog, account: BankAccountRow): void {
   const save = ({ name, accountNo, opening }: BankAccountForm): Promise<boolean> =>
     updateBankAccountAction(account.id, changesOf(account, { name, accountNo, opening }));
-  dialogs.show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={save} />);
+  show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={save} />);
 }
 
-function deleteAccount(dialogs: Dialogs, { id, name, balance }: BankAccountRow): void {
+function deleteAccount(show: ShowDialog, { id, name, balance }: BankAccountRow): void {
   // The money goes from the balance sheet with its account.
   const money = balance === 0 ? '' : `Its balance is ${formatRs(balance)}. `;
-  dialogs.show((frame) => (
+  show((frame) => (
     <ConfirmDialog
       {...frame}
       icon="trash"

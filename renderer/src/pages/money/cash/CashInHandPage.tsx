@@ -3,10 +3,18 @@ import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { CASH_TXNS, formatRs, getCashInHand, removeMoneyTxnAction, useFromBooks, type CashTxnRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
-import { FAB_CLEARANCE, SummaryCard, SummaryListPage, usePhoneMenu, notifyWhenDone, type ListColumn } from '#kit';
+import {
+  FAB_CLEARANCE,
+  SummaryCard,
+  SummaryListPage,
+  usePhoneMenu,
+  notifyWhenDone,
+  useDialog,
+  type ListColumn,
+} from '#kit';
 import { goesOut, signedColumn, type StatementKind } from '../common/columns';
+import { formDialog } from '../common/dialogs';
 import { Statement } from '../common/RecordList';
-import { useDialog } from '../common/useDialog';
 import { AdjustCashDialog, depositToBank } from './cashForms';
 
 const CASH_COLUMNS: ListColumn<CashTxnRow>[] = [
@@ -27,13 +35,13 @@ export function CashInHandPage() {
   const cash = useFromBooks(() => formatRs(getCashInHand()), [], 'cashTxns', 'roundOff');
   const entries = useFromBooks(() => [...CASH_TXNS], [], 'cashTxns');
   const mayAdd = usePermissions().can('cashbank', 'add');
-  const [dialogs, dialog] = useDialog();
-  const adjust = { label: 'Adjust Cash', onAdd: () => dialogs.show((frame) => <AdjustCashDialog {...frame} />) };
+  const { show, dialog } = useDialog();
+  const adjust = { label: 'Adjust Cash', onAdd: () => show((frame) => <AdjustCashDialog {...frame} />) };
   const deposit = {
     key: 'cash-to-bank',
     label: 'Cash to Bank',
     icon: <ArrowSwapRegular />,
-    onClick: () => dialogs.ask(depositToBank()),
+    onClick: () => show(formDialog(depositToBank())),
   };
   usePhoneMenu(mayAdd ? [deposit] : []);
 

@@ -3,9 +3,9 @@ import { Tab } from '@fluentui/react-components';
 import { CHEQUES, formatRs, getChequeById, removeChequeAction, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { FAB_CLEARANCE, SummaryCard, SummaryListPage, TabList } from '#kit';
+import { FAB_CLEARANCE, SummaryCard, SummaryListPage, TabList, useDialog } from '#kit';
+import { formDialog } from '../common/dialogs';
 import { RecordList } from '../common/RecordList';
-import { useDialog } from '../common/useDialog';
 import { addCheque, withdrawCheque } from './chequeForms';
 import { chequeTable, openTotals, tabOf, type ChequeTab } from './chequeTable';
 
@@ -15,7 +15,7 @@ const LIST_TITLES: Record<ChequeTab, string> = { open: 'Open Cheques', closed: '
 /** Cheques received and issued. They move no money until they are withdrawn. */
 export function ChequesPage() {
   const { can } = usePermissions();
-  const [dialogs, dialog] = useDialog();
+  const { show, dialog } = useDialog();
   const [tab, setTab] = useState<ChequeTab>('open');
   const [search, setSearch] = useState('');
   useNavIntent('cheque', ({ id }) => {
@@ -26,15 +26,15 @@ export function ChequesPage() {
   });
 
   const table = useFromBooks(
-    () => chequeTable(can, (id) => dialogs.ask(withdrawCheque(id))),
-    [can, dialogs],
+    () => chequeTable(can, (id) => show(formDialog(withdrawCheque(id)))),
+    [can, show],
     'partyNames',
     'roundOff',
   );
   const cheques = useFromBooks(() => CHEQUES.filter((cheque) => tabOf(cheque) === tab), [tab], 'cheques');
   const { net, received, issued } = useFromBooks(() => openTotals(CHEQUES), [], 'cheques');
   const hasCheques = useFromBooks(() => CHEQUES.length > 0, [], 'cheques');
-  const onAdd = can('cashbank', 'add') ? () => dialogs.ask(addCheque(() => setTab('open'))) : undefined;
+  const onAdd = can('cashbank', 'add') ? () => show(formDialog(addCheque(() => setTab('open')))) : undefined;
   // A new cheque is open, so it doesn't fill the list of the closed ones.
   const isFirst = tab === 'open' || !hasCheques;
   const parts = [

@@ -7,12 +7,21 @@ import { MasterDetail } from '#forms/lists/MasterDetail';
 import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { RecordDetail, type RecordAction, type RecordDetailProps } from '#forms/lists/RecordDetail';
 import { useMasterList } from '#forms/lists/useMasterList';
-import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, type GridContent, type ListTable } from '#kit';
+import {
+  EmptyState,
+  GridVisualizeButton,
+  PageActionHeader,
+  useListSort,
+  useDialog,
+  type GridContent,
+  type ListTable,
+  type ShowDialog,
+} from '#kit';
 import { GridPrintButton, type GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { Entry, StatementKind } from './columns';
+import { printDialog } from './dialogs';
 import { Statement } from './RecordList';
-import { useDialog, type Dialogs } from './useDialog';
 
 interface Account {
   id: number;
@@ -34,10 +43,10 @@ export interface AccountKind<T extends Account, E extends Entry> {
   emptyText: string;
   hint: string;
   addLabel: string;
-  add(dialogs: Dialogs, onAdded: () => void): void;
+  add(show: ShowDialog, onAdded: () => void): void;
   printLabel: string;
   printed(account: T): GenericDoc;
-  actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', RecordAction[]>;
+  actions(account: T, show: ShowDialog): Record<'add' | 'edit' | 'delete', RecordAction[]>;
   figures(account: T): RecordDetailProps['figures'];
   statement: StatementKind<E>;
   statementTitle: string;
@@ -50,7 +59,7 @@ const RIGHTS = ['add', 'edit', 'delete'] as const;
 export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { kind: AccountKind<T, E> }) {
   const { title, table, addLabel, searchPlaceholder, emptyText } = kind;
   const { can } = usePermissions();
-  const [dialogs, dialog] = useDialog();
+  const { show, dialog } = useDialog();
   const { sort, sortButton } = useListSort();
   const accounts = useFromBooks(() => [...kind.accounts()], [kind], 'bankAccounts', 'loanAccounts');
   const list = useMasterList(accounts, table, {
@@ -68,21 +77,19 @@ export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { k
     'loanTxns',
   );
   const grid: GridContent = { title, columns: table.columns, rows: list.rows.all };
-  const onAdd = can('cashbank', 'add')
-    ? () => kind.add(dialogs, () => list.goTo(kind.accounts().at(-1)?.id))
-    : undefined;
+  const onAdd = can('cashbank', 'add') ? () => kind.add(show, () => list.goTo(kind.accounts().at(-1)?.id)) : undefined;
   const moreMenu = [
     {
       key: 'print-details',
       label: kind.printLabel,
       icon: <DocumentTextRegular />,
-      onClick: () => dialogs.print(selected && kind.printed(selected)),
+      onClick: () => show(printDialog(selected && kind.printed(selected))),
     },
     { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(grid) },
   ];
 
   const detailOf = (account: T): ReactElement => {
-    const actions = kind.actions(account, dialogs);
+    const actions = kind.actions(account, show);
     const [entry] = can('cashbank', 'add') ? actions.add : [];
     return (
       <RecordDetail

@@ -10,11 +10,11 @@ import {
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import { TONES, type FirstRecord, type ListColumn, type ListTable } from '#kit';
+import { TONES, type FirstRecord, type ListColumn, type ListTable, type ShowDialog } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { formDialog, printDialog } from '../common/dialogs';
 import { RecordList } from '../common/RecordList';
-import type { Dialogs } from '../common/useDialog';
 import { DeleteExpenseDialog } from './deleteDialogs';
 import { editExpense } from './expenseForms';
 
@@ -22,18 +22,18 @@ type Category = Pick<ExpenseCategoryRow, 'id' | 'name'>;
 
 interface ExpenseListProps {
   category: Category;
-  dialogs: Dialogs;
+  show: ShowDialog;
   first: FirstRecord | undefined;
 }
 
 /** The expenses of a category. */
-export function ExpenseList({ category: { id, name }, dialogs, first }: ExpenseListProps) {
+export function ExpenseList({ category: { id, name }, show, first }: ExpenseListProps) {
   const { can } = usePermissions();
   const [search, setSearch] = useState('');
   const expenses = useFromBooks(() => [...(EXPENSE_TXNS[id] ?? [])], [id], 'expenseTxns');
   const table = useFromBooks(
-    () => expenseTable({ id, name }, can, dialogs),
-    [id, name, can, dialogs],
+    () => expenseTable({ id, name }, can, show),
+    [id, name, can, show],
     'bankNames',
     'roundOff',
   );
@@ -65,17 +65,17 @@ const EXPENSE_COLUMNS: ListColumn<ExpenseRow>[] = [
   { ...moneyColumn('total', 'Amount', 120, ({ total }: ExpenseRow) => total), bold: true },
 ];
 
-function expenseTable(category: Category, can: Rights['can'], dialogs: Dialogs): ListTable<ExpenseRow> {
+function expenseTable(category: Category, can: Rights['can'], show: ShowDialog): ListTable<ExpenseRow> {
   return {
     columns: EXPENSE_COLUMNS,
     id: ({ id }) => id,
     searchText: ({ ref, item, date }) => `${ref} ${item} ${date}`,
     menu(expense) {
-      const edit = (): void => dialogs.ask(editExpense(category.id, expense));
-      const remove = (): void => dialogs.show((frame) => <DeleteExpenseDialog {...frame} expense={expense} />);
+      const edit = (): void => show(formDialog(editExpense(category.id, expense)));
+      const remove = (): void => show((frame) => <DeleteExpenseDialog {...frame} expense={expense} />);
       return [
         ...(can('purchase', 'edit') ? [{ label: 'Edit', onClick: edit }] : []),
-        { label: 'Print', onClick: () => dialogs.print(printedExpense(category, expense)) },
+        { label: 'Print', onClick: () => show(printDialog(printedExpense(category, expense))) },
         ...(can('purchase', 'delete') ? [{ label: 'Delete', color: TONES.red, onClick: remove }] : []),
       ];
     },

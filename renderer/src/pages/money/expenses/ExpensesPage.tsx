@@ -7,8 +7,8 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { MasterDetail } from '#forms/lists/MasterDetail';
 import { RecordDetail, type RecordAction } from '#forms/lists/RecordDetail';
 import { useMasterList } from '#forms/lists/useMasterList';
-import { ReasonButton, TONES, usePhoneMenu, type ListTable } from '#kit';
-import { useDialog, type Dialogs } from '../common/useDialog';
+import { ReasonButton, TONES, usePhoneMenu, useDialog, type ListTable, type ShowDialog } from '#kit';
+import { formDialog } from '../common/dialogs';
 import { DeleteCategoryDialog } from './deleteDialogs';
 import { addExpense, saveCategory } from './expenseForms';
 import { ExpenseList } from './ExpenseList';
@@ -28,7 +28,7 @@ export function ExpensesPage() {
   const styles = useStyles();
   const { can } = usePermissions();
   const mayAdd = can('purchase', 'add');
-  const [dialogs, dialog] = useDialog();
+  const { show, dialog } = useDialog();
   const categories = useFromBooks(() => [...EXPENSE_CATEGORIES], [], 'expenseCategories');
   const list = useMasterList(categories, CATEGORY_TABLE, {
     amountOf: ({ total }) => total,
@@ -43,13 +43,13 @@ export function ExpensesPage() {
     label: 'Add Expense',
     onAdd: () =>
       selected &&
-      dialogs.ask(addExpense(selected.id, (categoryId) => categoryId !== selected.id && list.goTo(categoryId))),
+      show(formDialog(addExpense(selected.id, (categoryId) => categoryId !== selected.id && list.goTo(categoryId)))),
   };
   const addCategory = {
     key: 'add-category',
     label: 'Add Category',
     icon: <FolderAddRegular />,
-    onClick: () => dialogs.ask(saveCategory()),
+    onClick: () => show(formDialog(saveCategory())),
   };
   const newCategory = { label: addCategory.label, onAdd: addCategory.onClick };
   // An expense needs a category, so the first one is the way on.
@@ -91,10 +91,10 @@ export function ExpensesPage() {
               title={selected.name}
               subtitle={total}
               meta={<Text weight="semibold">{total}</Text>}
-              actions={categoryActions(selected, can, dialogs)}
+              actions={categoryActions(selected, can, show)}
               onBack={list.closeDetail}
             >
-              <ExpenseList category={selected} dialogs={dialogs} first={mayAdd ? newExpense : undefined} />
+              <ExpenseList category={selected} show={show} first={mayAdd ? newExpense : undefined} />
             </RecordDetail>
           )
         }
@@ -105,14 +105,14 @@ export function ExpensesPage() {
   );
 }
 
-function categoryActions(category: ExpenseCategoryRow, can: Rights['can'], dialogs: Dialogs): RecordAction[] {
+function categoryActions(category: ExpenseCategoryRow, can: Rights['can'], show: ShowDialog): RecordAction[] {
   const actions: (RecordAction & { key: 'edit' | 'delete' })[] = [
     {
       key: 'edit',
       label: 'Edit Category',
       look: 'icon',
       icon: <EditRegular />,
-      onClick: () => dialogs.ask(saveCategory(category)),
+      onClick: () => show(formDialog(saveCategory(category))),
     },
     {
       key: 'delete',
@@ -120,7 +120,7 @@ function categoryActions(category: ExpenseCategoryRow, can: Rights['can'], dialo
       look: 'icon',
       icon: <DeleteRegular />,
       color: TONES.red,
-      onClick: () => dialogs.show((frame) => <DeleteCategoryDialog {...frame} category={category} />),
+      onClick: () => show((frame) => <DeleteCategoryDialog {...frame} category={category} />),
     },
   ];
   return actions.filter(({ key }) => can('purchase', key));

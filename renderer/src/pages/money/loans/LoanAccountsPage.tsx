@@ -2,6 +2,7 @@ import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow, type LoanTxnRow } from '#data/books';
 import { openColor } from '#forms/lists/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
+import { formDialog } from '../common/dialogs';
 import { addCharges, addLoan, makePayment } from './loanForms';
 import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
 
@@ -19,24 +20,24 @@ const LOANS: AccountKind<LoanAccountRow, LoanTxnRow> = {
   emptyText: 'No loan accounts found',
   hint: 'Select a loan account to view its transactions',
   addLabel: 'Add Loan Account',
-  add: (dialogs, onAdded) => dialogs.ask(addLoan(onAdded)),
+  add: (show, onAdded) => show(formDialog(addLoan(onAdded))),
   printLabel: 'Print Loan Details',
   printed: printedLoanStatement,
-  actions: (loan, dialogs) => ({
+  actions: (loan, show) => ({
     add: [
       {
         key: 'charges',
         label: 'Add Charges',
         look: 'quiet',
         icon: <ReceiptRegular />,
-        onClick: () => dialogs.ask(addCharges(loan)),
+        onClick: () => show(formDialog(addCharges(loan))),
       },
       {
         key: 'payment',
         label: 'Make Payment',
         look: 'primary',
         icon: <MoneyRegular />,
-        onClick: () => dialogs.ask(makePayment(loan)),
+        onClick: () => show(formDialog(makePayment(loan))),
       },
     ],
     edit: [],

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, CheckmarkCircleFilled, SparkleRegular } from '@fluentui/react-icons';
-import { CARD, ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useTarget } from '#kit';
+import { CARD, ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useDialog } from '#kit';
 import { ONLY_RUPEES, withBase, withCurrency, withLiveRates, without, type CurrencyRecord } from './currencies';
 import { CurrencyDialog } from './CurrencyDialog';
 import { CurrencyTable } from './CurrencyTable';
@@ -44,10 +44,7 @@ export function MultiCurrencySettings() {
   const styles = useStyles();
   const [table, setTable] = useState(ONLY_RUPEES);
   const [banner, setBanner] = useState<{ title: string; message: string }>();
-  const form = useTarget<CurrencyRecord>();
-  const removal = useTarget<CurrencyRecord>();
-  const rebase = useTarget<{ next: CurrencyRecord; former: CurrencyRecord }>();
-  const switchOff = useTarget();
+  const { show, dialog } = useDialog();
   useEffect(() => {
     const timer = banner && setTimeout(() => setBanner(undefined), BANNER_MS);
     return () => clearTimeout(timer);
@@ -57,10 +54,54 @@ export function MultiCurrencySettings() {
     setTable(withLiveRates(table));
     setBanner({ title: 'Sample rates', message: 'These are built-in sample rates; nothing was fetched.' });
   };
+  const askToSwitchOff = (): void =>
+    show((frame) => (
+      <ConfirmDialog
+        {...frame}
+        icon="none"
+        danger={false}
+        title="Set Exchange Rate manually"
+        message="If you turn off the 'Get Live Exchange Rate' feature, you'll need to enter the exchange rate manually."
+        cancelLabel="No, Cancel"
+        confirmLabel="Yes, Switch Off"
+        onConfirm={() => setTable({ ...table, isLive: false })}
+      />
+    ));
   const setBase = (next: CurrencyRecord): void => {
     setTable(withBase(table, next));
     setBanner({ title: 'Success', message: `${next.name} is now set as your base currency.` });
   };
+  const askToSetBase = (next: CurrencyRecord): void =>
+    show((frame) => (
+      <ConfirmDialog
+        {...frame}
+        danger={false}
+        title="Set as Base Currency?"
+        message={`${next.name} will become your new base currency. ${table.base.name} will be removed from the currency list — this can affect how existing transactions and reports are displayed.`}
+        confirmLabel="Yes, Set as Base"
+        onConfirm={() => setBase(next)}
+      />
+    ));
+  const edit = (initial?: CurrencyRecord): void =>
+    show((frame) => (
+      <CurrencyDialog
+        {...frame}
+        initial={initial}
+        liveRateEnabled={table.isLive}
+        onSave={(saved) => setTable(withCurrency(table, saved))}
+      />
+    ));
+  const askToRemove = ({ id, name }: CurrencyRecord): void =>
+    show((frame) => (
+      <ConfirmDialog
+        {...frame}
+        icon="trash"
+        title="Remove currency?"
+        message={`${name} will be removed from your currency list. Existing transactions in this currency won't be affected.`}
+        confirmLabel="Remove"
+        onConfirm={() => setTable(without(table, id))}
+      />
+    ));
 
   return (
     <CardStack>
@@ -73,21 +114,17 @@ export function MultiCurrencySettings() {
           <Switch
             label="Get Live Exchange Rate"
             checked={table.isLive}
-            onChange={() => (table.isLive ? switchOff.show() : switchOn())}
+            onChange={() => (table.isLive ? askToSwitchOff() : switchOn())}
           />
           <InfoTip content="Automatically fetch and update exchange rates" />
         </div>
-        <Button appearance="primary" icon={<AddRegular />} onClick={() => form.show()}>
+        <Button appearance="primary" icon={<AddRegular />} onClick={() => edit()}>
           Add New Currency
         </Button>
       </div>
       <CurrencyTable
         rows={[table.base, ...table.others]}
-        actions={{
-          'Set as Base Currency': (next) => rebase.show({ next, former: table.base }),
-          Edit: form.show,
-          Delete: removal.show,
-        }}
+        actions={{ 'Set as Base Currency': askToSetBase, Edit: edit, Delete: askToRemove }}
       />
       {banner && (
         <div role="status" className={styles.banner}>
@@ -98,38 +135,7 @@ export function MultiCurrencySettings() {
           </div>
         </div>
       )}
-      <CurrencyDialog
-        {...form.dialog}
-        initial={form.target}
-        liveRateEnabled={table.isLive}
-        onSave={(saved) => setTable(withCurrency(table, saved))}
-      />
-      <ConfirmDialog
-        {...switchOff.dialog}
-        icon="none"
-        danger={false}
-        title="Set Exchange Rate manually"
-        message="If you turn off the 'Get Live Exchange Rate' feature, you'll need to enter the exchange rate manually."
-        cancelLabel="No, Cancel"
-        confirmLabel="Yes, Switch Off"
-        onConfirm={() => setTable({ ...table, isLive: false })}
-      />
-      <ConfirmDialog
-        {...removal.dialog}
-        icon="trash"
-        title="Remove currency?"
-        message={`${removal.target?.name} will be removed from your currency list. Existing transactions in this currency won't be affected.`}
-        confirmLabel="Remove"
-        onConfirm={() => removal.target && setTable(without(table, removal.target.id))}
-      />
-      <ConfirmDialog
-        {...rebase.dialog}
-        danger={false}
-        title="Set as Base Currency?"
-        message={`${rebase.target?.next.name} will become your new base currency. ${rebase.target?.former.name} will be removed from the currency list — this can affect how existing transactions and reports are displayed.`}
-        confirmLabel="Yes, Set as Base"
-        onConfirm={() => rebase.target && setBase(rebase.target.next)}
-      />
+      {dialog}
     </CardStack>
   );
 }
