@@ -162,6 +162,8 @@ export const CHANNELS = {
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  /** What became of the caller's own writes that had no answer when the host ended. */
+  'erp:takeInterrupted': request<[], { what: string; isStored: boolean }[]>('signedIn'),
   /** Reports a sale that was just stored. Null if the tax authority has heard of it before. */
   'erp:reportSale': request<[ref: string], TaxSubmitResult | null>(['sale.add', 'sale.edit']),
   'erp:reset': request<[], ErpDelta>('owner'),
