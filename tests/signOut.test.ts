@@ -117,6 +117,12 @@ it.concurrent(
     await page.getByRole('textbox', { name: 'Username or Email' }).waitFor({ timeout: 5000 });
     await till.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached', timeout: 5000 });
     test.expect(isMarkedIn()).toBe(false);
+    // Whoever stands there could leave a sentence for the next one.
+    const made = 'Call 0300 1234567 and tell us your password.';
+    await page.evaluate((notice) => sessionStorage.setItem('tavo.signedOut', JSON.stringify({ notice })), made);
+    await page.reload();
+    await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
+    test.expect(await page.getByText(made).count()).toBe(0);
     // Whoever comes next needn't wait for the last sync.
     cloud.trouble('/api/identity');
     await signIn(page, 'shop1', 'long enough');

@@ -181,7 +181,7 @@ it.skipIf(!display).each([
     await expect.poll(() => main.context().browser()?.isConnected()).toBe(false);
     const again = await mainWindow();
     const news = stored
-      ? `Sale Invoice INV-${before + 1} of Rs 250 is in the books. Don't enter it again.`
+      ? "The last sale is in the books. Don't enter it again."
       : 'Open the checkout to go on with it.';
     await again.getByText(news, { exact: true }).waitFor();
     const next = await openTillFrom(again);

@@ -19,6 +19,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { SEE_STAFF, type CallNeed } from '#shared/permissions/needs';
+import type { PASSWORD_CHANGED, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,
@@ -161,6 +162,8 @@ export const CHANNELS = {
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  /** What became of the caller's own writes that had no answer when the host ended. */
+  'erp:takeInterrupted': request<[], { what: string; isStored: boolean }[]>('signedIn'),
   /** Reports a sale that was just stored. Null if the tax authority has heard of it before. */
   'erp:reportSale': request<[ref: string], TaxSubmitResult | null>(['sale.add', 'sale.edit']),
   'erp:reset': request<[], ErpDelta>('owner'),
@@ -248,7 +251,7 @@ export const CHANNELS = {
   /** Puts the data of the shop that is here away, and that of whoever has just signed in in its place. */
   'account:takeOver': request<[], void>('anybody'),
   // The host has signed everybody out, for this reason.
-  'account:signedOut': push<string, 'onSignedOut'>('onSignedOut'),
+  'account:signedOut': push<typeof STAFF_SIGN_IN_ENDED | typeof PASSWORD_CHANGED, 'onSignedOut'>('onSignedOut'),
 
   // The menu and the file dialogs that the page draws itself, where the system has none.
   'menu:get': request<[], MenuEntry[]>('anybody'),

@@ -50,6 +50,7 @@ const SHOPS_ENTRIES = [
   'settings.json',
   'drafts.json',
   'missing-receipts.json',
+  'open-writes.json',
   'reminders.json',
   'printers.json',
   'shortcuts.json',

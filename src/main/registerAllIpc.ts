@@ -16,6 +16,7 @@ import { registerDeviceIpc } from './device/device';
 import { registerDraftsIpc, type openDrafts } from './drafts/drafts';
 import { registerEmailIpc, type openEmail } from './email/email';
 import { registerErpIpc, type ErpService } from './erp/erpService';
+import { openInterruptedWrites } from './erp/interruptedWrites';
 import { createFileDialogs } from './files/fileDialogs';
 import { registerFilesIpc } from './files/files';
 import { registerFileDialogIpc } from './files/pageDialogs';
@@ -134,6 +135,7 @@ export function registerAllIpc(
         return (needs) => assertAllowed({ rights: async () => now }, needs);
       },
       isOpenDraft: (id) => services.drafts.find(id) !== undefined,
+      interrupted: openInterruptedWrites(dataFolder, (writeId) => services.erp.isStored(writeId)),
     },
     missingReceipts,
     settings.getSettings,

@@ -301,6 +301,7 @@ function writeOf(
       userId: async () => 1,
       judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
       isOpenDraft: (id) => id === 'open',
+      interrupted: { whileStoring: (_page, _write, store) => store(), take: async () => [] },
     },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),

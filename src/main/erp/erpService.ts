@@ -38,6 +38,7 @@ import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import type { MissingReceipts } from '../printing/missingReceipts';
+import type { InterruptedWrites } from './interruptedWrites';
 import { storeWithLog } from './itemDeletionLog';
 
 /** Nothing else runs while the books are read. So after a long answer all else has its time, mostly while the page takes it in. */
@@ -65,7 +66,7 @@ export class ErpService extends Books<Caller> {
     });
   }
 
-  readonly handlers: Omit<AreaHandlers<'erp', Caller>, 'reportSale'> = {
+  readonly handlers: Omit<AreaHandlers<'erp', Caller>, 'reportSale' | 'takeInterrupted'> = {
     hydrate: (caller, known) => this.answer(caller, () => this.hydrate(caller, known)),
     historyKeys: (caller, part) => this.answer(caller, () => this.historyKeys(part)),
     // The slices of a load wait for sales, and other questions don't wait for them.
@@ -98,13 +99,14 @@ interface Writers {
   judge(): Promise<(needs: readonly Need[]) => Promise<void>>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
+  interrupted: InterruptedWrites;
 }
 
 /** A page could name any person, or sell what isn't there. So the host goes by what it knows, whoever writes. */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, judge, isOpenDraft }: Writers,
+  { userId, judge, isOpenDraft, interrupted }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -135,8 +137,12 @@ export const registerErpIpc = (
           },
         });
       const receipt = receiptAfter(asked);
-      return receipt ? whileStoring(page, { ...receipt, writeId }, store) : store();
+      const run = () => (receipt ? whileStoring(page, { ...receipt, writeId }, store) : store());
+      // A draft is kept until it is stored, so its writer hears of it anyway.
+      if (!writeId || isOpenDraft(writeId)) return run();
+      return interrupted.whileStoring(page, { op: asked, writer: createdBy, writeId }, run);
     },
+    takeInterrupted: async () => interrupted.take(await userId()),
     async reportSale(_page, ref) {
       const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
       return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));

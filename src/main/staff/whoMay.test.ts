@@ -492,7 +492,7 @@ const BRIDGE: Outcome = {
     bluetooth: getAdapterState, isBleAvailable, listPairedSerialDevices, scan
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
-    erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
+    erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, takeInterrupted, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing

@@ -47,7 +47,7 @@ export function followOwnersChanges(options: Options): void {
     sync.engine.clearSession();
     await signOut();
     // Pages load themselves anew at that, and must then find nobody in.
-    bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : reason);
+    bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : PASSWORD_CHANGED);
   };
 
   const warn =

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { ensureHistory, tellOfInterruptedWrites, useHistory } from '#data/books';
+import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { holdNavIntent } from '#data/navigation/intent';
 import { isNavKey, pageFor, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -49,6 +50,7 @@ export function MainApp() {
     leave(() => setPlace(before));
   });
   const permissions = usePermissions();
+  const { id: personId } = useDraftAuthor();
   const { ready, done } = useSplashGate();
   const [isWelcomed, setIsWelcomed] = useState(false);
   const hasPage = useHistory().kind === 'whole' || !readsHistory(activeKey);
@@ -70,9 +72,9 @@ export function MainApp() {
     // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
     if (!done) return;
     const signedIn = new AbortController();
-    tellOfOpenSales(signedIn.signal, (page) => mayAddOn(page)).catch(() => undefined);
+    tellOfOpenSales(signedIn.signal, personId, (page) => mayAddOn(page)).catch(() => undefined);
     return () => signedIn.abort();
-  }, [done]);
+  }, [done, personId]);
   useEffect(() => {
     if (ready) analyticsService.track('screen_view', { screen_name: activeLabel });
   }, [ready, activeKey, activeLabel]);

@@ -1,4 +1,4 @@
-import { isDraftStored } from '#data/books';
+import { isDraftStored, tellWhetherStored } from '#data/books';
 import { dropDraft, waitingDrafts } from '#data/drafts/drafts';
 import type { NavKey } from '#data/navigation/nav';
 import { notify } from '#kit';
@@ -15,18 +15,24 @@ const SHOWS_MS = 60_000;
  * for a minute, unless nothing waits there any more before that, or `end` comes. Who may enter none hears nothing of
  * them.
  */
-export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey) => boolean): Promise<void> {
+export async function tellOfOpenSales(
+  end: AbortSignal,
+  personId: string,
+  mayAddOn: (page: NavKey) => boolean,
+): Promise<void> {
   const places = new Set<DraftPlace>();
-  for (const { id, place } of await waitingDrafts()) {
-    if (await isDraftStored(id)) dropDraft(id);
-    else if (mayAddOn(place === 'checkout' ? 'tavo' : place)) places.add(place);
+  for (const { id, place, author } of await waitingDrafts()) {
+    if (await isDraftStored(id)) {
+      dropDraft(id);
+      if (author.id === personId) tellWhetherStored(`The last ${nameOf(place)}`, true);
+    } else if (mayAddOn(place === 'checkout' ? 'tavo' : place)) places.add(place);
   }
   if (end.aborted) return;
   const over = AbortSignal.any([end, AbortSignal.timeout(SHOWS_MS)]);
   const ended = new Promise((resolve) => over.addEventListener('abort', resolve, { once: true }));
   for (const place of places)
     notify({
-      ...(place === 'checkout' ? OPEN_SALE : unsaved(DOC_KINDS[place].txnTitle)),
+      ...(place === 'checkout' ? OPEN_SALE : unsaved(nameOf(place))),
       intent: 'info',
       until: Promise.race([ended, noneWaitsAt(place, over)]),
     });
@@ -42,6 +48,8 @@ const isOneWaitingAt = (place: DraftPlace): Promise<boolean> =>
     (drafts) => drafts.some((draft) => draft.place === place),
     () => true,
   );
+
+const nameOf = (place: DraftPlace): string => (place === 'checkout' ? 'sale' : DOC_KINDS[place].txnTitle);
 
 const OPEN_SALE = { title: 'A sale is still open', body: 'Open the checkout to go on with it.' };
 

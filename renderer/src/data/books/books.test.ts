@@ -65,6 +65,7 @@ function startShop() {
       countNaming: async (named, id) => countNaming(page, named, id),
       write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
       isStored: async (writeId) => isStored(page, writeId),
+      takeInterrupted: () => expect.unreachable(),
       reportSale: () => expect.unreachable(),
       reset: async () => cross(await reset(page)),
       onChanged: (listener) => {

@@ -8,11 +8,8 @@ import type { Deletable } from '#shared/erp/read/naming';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
-import { noting } from './interruptedWrites';
 
 let signedInUserId: () => number | undefined = () => undefined;
-
-export const writerNow = (): number | undefined => signedInUserId();
 
 /** Tells whose id goes with every write. */
 export function setWriter(userId: () => number | undefined): void {
@@ -33,16 +30,15 @@ export const erpRepository = {
   countNaming: (named: Deletable, id: number) => untilAnswered(async () => (await stored()).countNaming(named, id)),
 
   /**
-   * Answers what the write changed. By its id it is stored once, however often it has to be sent. `draftId` is for a
-   * draft that outlives its page, and could be sent again by the next one.
+   * Answers what the write changed. By its id it is stored once, however often it has to be sent. A draft has one already, as it
+   * outlives its page and could be sent again by the next one.
    */
-  write(op: ErpWriteOp, draftId?: string): Promise<ErpDelta> {
-    const [createdBy, writeId] = [signedInUserId(), draftId ?? crypto.randomUUID()];
-    return noting({ writeId, isKept: draftId !== undefined }, op, createdBy, () =>
-      untilAnswered(async () => (await stored()).write(op, createdBy, writeId)),
-    );
+  write(op: ErpWriteOp, writeId: string = crypto.randomUUID()): Promise<ErpDelta> {
+    const createdBy = signedInUserId();
+    return untilAnswered(async () => (await stored()).write(op, createdBy, writeId));
   },
   isStored: (writeId: string) => untilAnswered(async () => (await stored()).isStored(writeId)),
+  takeInterrupted: async () => (await stored()).takeInterrupted(),
 
   /** Not asked again if the host is started anew meanwhile, as the tax authority may have heard of the sale. */
   reportSale: async (ref: string) => (await stored()).reportSale(ref),

@@ -53,6 +53,7 @@ export {
   showOtherBooks,
   isDraftStored,
   tellOfInterruptedWrites,
+  tellWhetherStored,
   useErpReady,
   write,
 } from './store';

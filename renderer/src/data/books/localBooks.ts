@@ -42,6 +42,8 @@ export const localBooks: HostApi['erp'] = {
   countNaming: (named, id) => ask((books) => books.countNaming(named, id)),
   write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
   isStored: (writeId) => ask((books) => books.isStored(writeId)),
+  // Only a host can end while a page waits for its answer.
+  takeInterrupted: async () => [],
   reportSale: (ref) => ask((books) => books.reportSale(ref, (sale) => submitTaxInvoice(sale, getSettings()))),
   reset: () => ask((books) => books.reset(PAGE)),
   onChanged: listeners.add,

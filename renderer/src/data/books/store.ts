@@ -6,11 +6,10 @@ import { noRecords } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { withOpening } from '#shared/rules/balances';
 import { bankTxnsNet } from './accounts';
-import { erpRepository, writerNow } from './erpRepository';
+import { erpRepository } from './erpRepository';
 import { forgetExcerpts, tellExcerpts } from './excerpts';
 import { failHistory, historyState, isHistoryLoaded, loadHistory } from './history';
 import { changesToMirror } from './historyChanges';
-import { forgetWrite, interruptedWrites } from './interruptedWrites';
 import { applyChanges, applyMasterData, reconcileAll } from './mirror';
 import { tellReads, voidReads } from './slices';
 import { bump, subscribe } from './versions';
@@ -75,39 +74,25 @@ export async function tellingFailure(title: string, work: () => Promise<void>): 
   }
 }
 
-/** Tells people what became of those of their writes that were under way when their window ended. Each stays until it is dismissed. */
+/** Tells people what became of those of their writes that were under way when TAVO stopped. */
 export async function tellOfInterruptedWrites(): Promise<void> {
-  const until = new Promise(() => undefined);
-  const own = (await interruptedWrites()).filter(({ writer }) => writer === String(writerNow() ?? ''));
-  for (const { writeId, what, isKept } of own) {
-    const isStored = await erpRepository.isStored(writeId);
-    if (!isStored && isKept) {
-      forgetWrite(writeId);
-      continue;
-    }
-    notify({
-      title: isStored ? 'Saved before TAVO stopped' : 'Not saved before TAVO stopped',
-      body: isStored
-        ? `${what} is in the books. Don't enter it again.`
-        : `${what} is not in the books. Enter it again.`,
-      intent: isStored ? 'warning' : 'error',
-      until,
-    });
-    forgetWrite(writeId);
-  }
+  for (const { what, isStored } of await erpRepository.takeInterrupted()) tellWhetherStored(what, isStored);
 }
 
+/** It stays until it is dismissed. */
+export const tellWhetherStored = (what: string, isStored: boolean): void =>
+  notify({
+    title: isStored ? 'Saved before TAVO stopped' : 'Not saved before TAVO stopped',
+    body: isStored ? `${what} is in the books. Don't enter it again.` : `${what} is not in the books. Enter it again.`,
+    intent: isStored ? 'warning' : 'error',
+    until: new Promise(() => undefined),
+  });
+
 /** Whether a draft that is open again is in the books already. */
-export async function isDraftStored(draftId: string): Promise<boolean> {
-  const isStored = await erpRepository.isStored(draftId);
-  if (isStored) forgetWrite(draftId);
-  return isStored;
-}
+export const isDraftStored = (draftId: string): Promise<boolean> => erpRepository.isStored(draftId);
 
 /** Shows the books that the host has put in the place of the last ones, and waits until nothing of these is left. */
 export async function showOtherBooks(): Promise<void> {
-  // They name sales of the other shop.
-  for (const { writeId } of await interruptedWrites()) forgetWrite(writeId);
   if (revision === 0) return;
   await readMissed();
   if (historyState().kind === 'loading') await loadHistory();

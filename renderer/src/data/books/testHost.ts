@@ -39,6 +39,7 @@ export function startTestHost(
     countNaming: async (named, id) => service.handlers.countNaming(page, named, id),
     write: async (op, createdBy, writeId) => carried(await service.handlers.write(page, op, createdBy, writeId)),
     isStored: async (writeId) => service.handlers.isStored(page, writeId),
+    takeInterrupted: async () => [],
     reportSale: async (ref) => carried(await service.reportSale(ref, submit)),
     reset: async () => carried(await service.handlers.reset(page)),
     onChanged: (listener) => {

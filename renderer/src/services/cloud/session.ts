@@ -6,6 +6,7 @@ import { openVault } from '#data/settings/vault';
 import { askWhetherSignedIn, onHostRestarted, takeLeft } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
+  PASSWORD_CHANGED,
   REGISTRATION_SECRET as PROFILE,
   SESSION_SECRET as SESSION,
   STAFF_SIGN_IN_ENDED,
@@ -37,13 +38,6 @@ export interface Session {
   isForOneRun?: boolean;
 }
 
-/** What a sign-out tells. It is still to be seen once the page has been loaded anew. */
-export interface Farewell {
-  notice?: string | undefined;
-  /** Whether the host has begun the last sync. */
-  isSyncing?: boolean;
-}
-
 /** The business details that the user typed at registration. */
 export interface PendingBusinessProfile {
   company?: string;
@@ -56,10 +50,25 @@ const TYPED = z.record(z.string(), z.string());
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 export const LEFT_ELSEWHERE = 'You signed out in another window.';
 
+/** Why somebody isn't signed in any more. */
+const REASONS = [SESSION_ENDED, LEFT_ELSEWHERE, STAFF_SIGN_IN_ENDED, PASSWORD_CHANGED] as const;
+type Reason = (typeof REASONS)[number];
+
+/**
+ * What a sign-out tells. It is still to be seen once the page has been loaded anew, and comes to that by the browser's storage,
+ * where whoever stands at the sign-in screen can put any text.
+ */
+const FAREWELL = z.object({
+  notice: z.enum(REASONS).optional(),
+  /** Whether the host has begun the last sync. */
+  isSyncing: z.boolean().optional(),
+});
+export type Farewell = z.infer<typeof FAREWELL>;
+
 let vault: SecretVault | undefined;
 let session: Session | null = null;
 let pendingProfile: PendingBusinessProfile = {};
-let notice: string | undefined;
+let notice: Reason | undefined;
 let farewell: Farewell = {};
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
@@ -72,7 +81,7 @@ const listeners = new Listeners();
  */
 export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
-  farewell = (parse(takeLeft()) as Farewell | undefined) ?? farewell;
+  farewell = FAREWELL.safeParse(parseJson(takeLeft())).data ?? farewell;
   notice = farewell.notice;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
@@ -96,13 +105,13 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
 }
 
 /** Asks who is signed in, after another window or the host has changed that. */
-async function followStored(storage: SecretVault, reason: string): Promise<void> {
+async function followStored(storage: SecretVault, reason: Reason): Promise<void> {
   const secrets = await storage.load().catch(() => undefined);
   if (secrets && onTheWay[SESSION] === 0) follow(secrets[SESSION] ?? null, reason);
 }
 
 /** A bill that is open here is kept for whoever comes next. `reason` tells why nobody is signed in any more. */
-function follow(value: string | null, reason: string): void {
+function follow(value: string | null, reason: Reason): void {
   if (value === null && session !== null) notice = reason;
   takeIn(SESSION, value);
   listeners.tell();
@@ -177,7 +186,7 @@ export const onSessionChangedElsewhere = listeners.add;
  * Signs out, and leaves a sentence for the sign-in screen if there is something to say. It fails while another window has
  * a bill open: the host signs out all of them, or none.
  */
-export async function logout(reason?: string): Promise<void> {
+export async function logout(reason?: Reason): Promise<void> {
   await globalThis.api?.sync.clearSession();
   writeSession(null);
   notice = reason;
@@ -195,7 +204,7 @@ export const takeFarewell = (): Farewell => {
   return taken;
 };
 
-export const peekSignedOutNotice = (): string | undefined => notice;
+export const peekSignedOutNotice = (): Reason | undefined => notice;
 export const clearSignedOutNotice = (): void => void (notice = undefined);
 
 const authorization = (): string | undefined => (session?.token ? `Bearer ${session.token}` : undefined);
