@@ -33,7 +33,8 @@ export const LOG_SCHEMA = `
     UNIQUE (shop, uid)
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
-  CREATE INDEX IF NOT EXISTS entries_kind ON entries (shop, kind);
+  DROP INDEX IF EXISTS entries_kind;
+  CREATE INDEX IF NOT EXISTS entries_list ON entries (shop, kind, uid) WHERE body IS NOT NULL;
   -- What backups of the time before the names call a record that they hadn't sent yet.
   CREATE TABLE IF NOT EXISTS earlier_names (
     shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,

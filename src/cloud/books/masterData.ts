@@ -61,11 +61,6 @@ const PAGE = 100;
 /** In letters. Every window of every till gets it. */
 const LONGEST_ROW = 100_000;
 
-interface Entry {
-  uid: string;
-  body: Body;
-}
-
 export const MASTER_DATA_ENDPOINTS = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
   // A sync asks for all lists, whoever is signed in, and one that is refused would end it. So a closed one is empty.
   { method: 'GET', path: `/api/${table}`, needs: 'signedIn', run: (call) => list(call, table) },
@@ -90,35 +85,33 @@ export function tally(
     for (const [uid, amount] of body ? movesOf(table, body) : []) add.run(shop, uid, sign * amount);
 }
 
-function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[] {
-  return store
-    .prepare<[number, string], { uid: string; body: string }>(
-      'SELECT uid, body FROM entries WHERE shop = ? AND kind = ? AND body IS NOT NULL ORDER BY uid',
-    )
-    .all(shop, table)
-    .map(({ uid, body }) => ({ uid, body: JSON.parse(body) }));
-}
-
 function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): unknown {
   const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
   const hidesMoney = table === 'accounts' && closed.has('bank_go');
-  const entries = (closed.has(table) ? [] : entriesOf(store, shop, table)).filter(
-    ({ body }) => !hidesMoney || body.a_type !== A_TYPE_LOAN,
-  );
-  const size =
-    query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
-  const page = Math.max(1, num(query.get('page')));
-  const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
+  const open = `FROM entries WHERE shop = ? AND kind = ? AND body IS NOT NULL ${
+    hidesMoney ? `AND json_extract(body, '$.a_type') IS NOT '${A_TYPE_LOAN}'` : ''
+  }`;
+  const count = closed.has(table)
+    ? 0
+    : num(store.prepare<[number, string]>(`SELECT count(*) ${open}`).pluck().get(shop, table));
+  const asked = (name: string, usual: number): number => Math.max(1, Math.trunc(num(query.get(name)) || usual));
+  const size = query.has('page') || query.has('limit') ? Math.min(500, asked('limit', PAGE)) : count;
+  const rows = store
+    .prepare<[number, string, number, number], { uid: string; body: string }>(
+      `SELECT uid, body ${open} ORDER BY uid LIMIT ? OFFSET ?`,
+    )
+    .all(shop, table, Math.min(size, count), Math.min(count, (asked('page', 1) - 1) * size))
+    .map(({ uid, body }) => shown(store, shop, table, uid, JSON.parse(body) as Body));
   // A bill names its bank and no more. What lies there follows from the entries, and a row that doesn't say it changes no
   // till's balance.
   if (hidesMoney) for (const row of rows) for (const column of ['a_balance', 'a_account']) delete row[column];
   if (table === 'products' && closed.has(PURCHASE_PRICES))
     for (const row of rows)
       for (const [column] of sharedColumns(table)) if (!SOLD_BY.includes(column)) delete row[column];
-  return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
+  return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(count / (size || 1))));
 }
 
-function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body }: Entry): Record<string, unknown> {
+function shown(store: CloudStore, shop: number, table: RecordTable, uid: string, body: Body): Record<string, unknown> {
   const { names = {} } = FORM[table];
   const row: Record<string, unknown> = { [keyOf(table)]: idOf(store, shop, uid) };
   for (const [column, usual] of sharedColumns(table)) {
