@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { chargedRs, getPartyById, isDraftStored } from '#data/books';
+import { chargedRs, getPartyById, isDraftStored, tellWhetherStored } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
@@ -97,7 +97,7 @@ export function leaveAlone(personId: string, billId: string): void {
 
 /**
  * A bill that was being entered when its screen went, whether the user looked at another page, signed out, or something
- * crashed: the person's own, else one of somebody else. The user is told of one that was stored at the last moment, and of one
+ * crashed: the person's own, else one of somebody else. They are told of their own that was stored at the last moment, and of one
  * that can't be read any more.
  */
 export async function takeKeptBill<Draft extends BillDraft>(
@@ -114,7 +114,8 @@ export async function takeKeptBill<Draft extends BillDraft>(
       // By another id, which somebody has put into it, it could pass for stored when it is saved.
       if (!isStored && draft) return { draft: lookedUpAnew({ ...draft, id }), author };
       dropDraft(id);
-      notify(isStored ? STORED : LOST);
+      if (!isStored) notify(LOST);
+      else if (author.id === authorId) tellWhetherStored('What was open here', true);
     } catch {
       // Nobody knows whether it was stored, so it waits until the books answer again.
       releaseDraft(id);
@@ -122,12 +123,6 @@ export async function takeKeptBill<Draft extends BillDraft>(
     }
   }
 }
-
-const STORED = {
-  title: 'Saved before TAVO stopped',
-  body: "What was open here is in the books. Don't enter it again.",
-  intent: 'warning',
-} as const;
 
 const LOST = {
   title: 'What was open here is lost',
