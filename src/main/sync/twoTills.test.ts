@@ -832,11 +832,22 @@ it.each(['has sold', 'has closed the year'])(
     for (const till of [front, back]) {
       expect((await till.books()).ledger.map(({ total }) => total).toSorted()).toEqual([200, 300, 400]);
       expect((await till.sync()).differences).toEqual([
-        `The year through 31/12/2024 was closed before all tills had synced. More entries of it came on ${todayStr()}, so its reports have changed`,
+        `The year through 31/12/2024 was closed before all tills had synced. Entries of it came or were changed on ${todayStr()}, so its reports have changed`,
       ]);
     }
   },
 );
+
+it('tells of a closed year of which a till deletes a sale before it hears of the closing', async () => {
+  await post(front, 'sale-invoices', { date: '30/12/2024', total: 200 });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+  await front.sync();
+  const { __src: source } = await documentOf(back, 200);
+  await back.write({ kind: 'removeLedgerTxn', source });
+  await untilQuiet(back, front);
+  expect((await front.sync()).differences).toEqual([expect.stringContaining('The year through 31/12/2024 was closed')]);
+});
 
 it('tells of no closed year that a till has come to know with its sales', async () => {
   await post(back, 'sale-invoices', { date: '30/12/2024', total: 200 });
@@ -1146,6 +1157,10 @@ describe('two tills that were each used alone before they met', () => {
       const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
       await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor });
     }
+    await first.sync();
+    expect((await second.sync()).differences).toEqual([
+      'One Packet was 0.001 Box on one till, and isn’t any more. Check what these units cost',
+    ]);
     await untilQuiet(first, second);
     for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
   });
@@ -1227,7 +1242,8 @@ describe('two tills that were each used alone before they met', () => {
       [
         'Tea: its wholesale price is now not set, and was 1 on one till; ' +
           'its smallest wholesale quantity is now not set, and was 1 on one till; ' +
-          'its pack size is now not set, and was 24 on one till; its sale price of a box is now not set, and was 1 on one till',
+          'its pack size is now not set, and was 24 on one till; its sale price of a box is now not set, and was 1 on one till; ' +
+          'its kind is now standard, and was service on one till',
       ],
     ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
@@ -1510,13 +1526,6 @@ describe('two tills that were each used alone before they met', () => {
     [
       'box barcode as its code',
       { boxBarcode: '201', packQty: 6 },
-      {},
-      ['201-R', ''],
-      'the code 201 stands for another item, which had it first',
-    ],
-    [
-      'serial number as its code',
-      { serials: [{ serialNo: '201' }] },
       {},
       ['201-R', ''],
       'the code 201 stands for another item, which had it first',

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { createServer as createSecureServer } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
@@ -33,6 +34,7 @@ const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 /** In the place of a ticket, for a browser that looked like another one than that in which somebody is signed in. */
 const ONCE_MORE = 'once-more';
 const MARK_ARRIVES_MS = 1000;
+const LINK_WAITS_MS = 4000;
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -274,6 +276,8 @@ export async function startWebServer({
     /** An address that leads a browser of the same user to this page of another site, once and soon. */
     leadTo: (url: string) => `http://${browserHost}/leave?ticket=${links.issue(url)}`,
     async close(): Promise<void> {
+      // A browser that starts slowly still comes for the message that was sent last. Another program could answer it later.
+      for (let left = LINK_WAITS_MS; left > 0 && links.isAnyOpen(); left -= 100) await sleep(100);
       browserDoor.close();
       const closed = new Promise((done) => ownServer.close(done));
       // Closes upgraded connections too, which the server itself leaves open.

@@ -75,7 +75,7 @@ const batchInsertStatements = (product_id: ItemId, batches: Lists['batches']): S
   );
 
 const serialInsertStatements = (product_id: ItemId, serials: Lists['serials']): SqlStatement[] =>
-  filled(serials, ({ serialNo }) => serialNo).map(({ text }, sort_order) =>
+  filled(serials, ({ serialNo }) => asScanned(str(serialNo))).map(({ text }, sort_order) =>
     insertRow('product_serials', { product_id, serial_no: text, sort_order }),
   );
 

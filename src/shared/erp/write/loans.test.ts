@@ -76,7 +76,7 @@ it('moves the loan and the account that settles it, and takes both back', async 
 it('owes what its entries say, also after a payment of too much', async () => {
   const shop = openTestShop();
   const { loanId, owed, book } = await borrow(shop);
-  const tooMuch = await book('payment', 1000);
+  const tooMuch = await book('payment', 1000, 'cash');
   expect(owed()).toBe(0);
   await book('disbursement', 150);
   const { loanTxns } = await hydrateAll(shop.exec);
@@ -110,13 +110,13 @@ it('refuses a loan that is gone and a closed date', async () => {
   const shop = openTestShop();
   const { loanId, book } = await borrow(shop);
   await expect(
-    shop.write({ kind: 'postLoanTxn', loanId: 999, loanKind: 'payment', txnType: '', amount: 5, ref: '' }),
+    shop.write({ kind: 'postLoanTxn', loanId: 999, loanKind: 'charge', txnType: '', amount: 5, ref: '' }),
   ).rejects.toThrow('no longer exists');
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '02/02/2025' });
-  await expect(book('payment', 5)).rejects.toThrow('closed financial year');
+  await expect(book('payment', 5, 'cash')).rejects.toThrow('closed financial year');
   await expect(borrow(shop)).rejects.toThrow('closed financial year');
   await expect(
     shop.write({ kind: 'removeLoanTxn', id: shop.number('SELECT id FROM bank_go WHERE a_id = ?', loanId) }),
   ).rejects.toThrow('closed financial year');
-  await shop.write({ kind: 'postLoanTxn', loanId, loanKind: 'payment', txnType: '', amount: 5, ref: '' });
+  await shop.write({ kind: 'postLoanTxn', loanId, loanKind: 'charge', txnType: '', amount: 5, ref: '' });
 });

@@ -30,6 +30,7 @@ const FIGURES = {
   'PCT code': 'pct_code',
   size: 'size',
   description: 'product_details',
+  kind: 'type',
 };
 const shown = (called: string, value: unknown): string =>
   (called.endsWith(' date') ? dbDateToDisplay(value) : str(value)) || 'not set';
@@ -138,7 +139,22 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
         ),
       ];
 
-/** So does a party with the same name and phone. What both tills have typed of it is as the first one has it. */
+/** Of two rates between the same units, one stands. */
+export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body): Promise<SqlStatement[]> {
+  const [own] = await exec.query<{ factor: number; big: string; small: string; uid: string }>(
+    `SELECT factor, big.name AS big, small.name AS small, uid FROM unit_conversions AS own
+      JOIN units AS big ON big.id = big_unit_id JOIN units AS small ON small.id = small_unit_id
+      JOIN records ON record_table = 'units' AND key = big_unit_id WHERE own.id = ?`,
+    [key],
+  );
+  if (!own) return [];
+  const factor = own.uid === theirs.big_unit_id ? num(theirs.factor) : 1 / num(theirs.factor);
+  const isSame = Math.abs(factor / own.factor - 1) < 1e-6;
+  const was = `One ${own.big} was ${own.factor} ${own.small} on one till`;
+  return isSame ? [] : [tell(`${was}, and isn’t any more. Check what these units cost`)];
+}
+
+/** A party with the same name and phone becomes one, too. What both tills have typed of it is as the first one has it. */
 export const tellParty = (own: Body, theirs: Body): SqlStatement[] =>
   Object.entries(TYPED.companies ?? {}).flatMap(([called, column]) => {
     const [was, is] = [str(own[column]), str(theirs[column])];
@@ -164,9 +180,38 @@ const DAY_OF: Partial<Record<RecordTable, string>> = {
  * What a till has done offline stays, though another has closed its year: goods and money have moved. Whoever comes second still
  * has to send the one, and hears of the other.
  */
-export async function noteLateEntries(exec: ErpExecutor, { uid, table, version, body }: SharedRecord): Promise<void> {
-  const day = str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
-  if (!day || (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version]))) return;
+export async function noteLateEntries(exec: ErpExecutor, record: SharedRecord): Promise<void> {
+  const { uid, table, version, body } = record;
+  if (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version])) return;
+  const through = dbDateToDisplay(
+    (await closedBefore(exec, record)) ?? (await closedWith(exec, table, dayOf(table, body))),
+  );
+  if (through)
+    await exec.writeTx([
+      tell(
+        `The year through ${through} was closed before all tills had synced. Entries of it came or were changed on ${todayStr()}, so its reports have changed`,
+      ),
+    ]);
+}
+
+const dayOf = (table: RecordTable, body: Body | null): string =>
+  str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
+
+/** The end of the closed year in which an entry was here, if another till has deleted it or given it another day. */
+async function closedBefore(exec: ErpExecutor, { uid, table, body }: SharedRecord): Promise<string | undefined> {
+  const column = DAY_OF[table];
+  if (!column) return undefined;
+  const [closed] = await exec.query<{ day: string }>(
+    `SELECT min(period_end) AS day FROM records CROSS JOIN ${table} AS own ON own.id = key JOIN fiscal_year_closes
+      ON period_end >= substr(own.${column}, 1, 10) WHERE uid = ? AND substr(own.${column}, 1, 10) <> ? HAVING day`,
+    [uid, dayOf(table, body)],
+  );
+  return closed?.day;
+}
+
+/** The end of the closed year that an entry belongs to, or that arrives while entries of it wait here, if one is still to be sent. */
+async function closedWith(exec: ErpExecutor, table: RecordTable, day: string): Promise<string | undefined> {
+  if (!day) return undefined;
   const entries = Object.entries(DAY_OF).map(
     ([of, column]) => `SELECT substr(${column}, 1, 10) AS day FROM records JOIN ${of} ON ${of}.id = key
       WHERE ${IS_DUE} AND version <> abs(told) AND record_table = '${of}'`,
@@ -178,13 +223,7 @@ export async function noteLateEntries(exec: ErpExecutor, { uid, table, version, 
       : `SELECT ? AS day WHERE day >= (SELECT min(day) FROM (${entries.join(' UNION ALL ')}))`,
     [day],
   );
-  const through = dbDateToDisplay(closed?.day);
-  if (closed)
-    await exec.writeTx([
-      tell(
-        `The year through ${through} was closed before all tills had synced. More entries of it came on ${todayStr()}, so its reports have changed`,
-      ),
-    ]);
+  return closed?.day;
 }
 
 /** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */

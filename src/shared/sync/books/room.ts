@@ -8,7 +8,7 @@ import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
 import { FORM, type RecordTable } from './forms';
-import { UNASKED, pack, rowsIn, type Body, type Known } from './pack';
+import { UNASKED, pack, type Body, type Known } from './pack';
 import { LEG_OF } from '../unsent';
 import { contradiction } from './twins';
 
@@ -114,10 +114,9 @@ async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Prom
   return statements;
 }
 
-/** A scan finds one item. The others lose the codes that this one or a piece of it has. */
+/** A scan finds one item. The others lose the codes that this one has. */
 async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
-  const pieces = rowsIn(body.product_serials).map(({ serial_no }) => str(serial_no));
-  const codes = [...codesOfItem(codesInBody(body)), ...pieces];
+  const codes = codesOfItem(codesInBody(body));
   const holders = await holdersOfCodes(exec, codes);
   const others = holders.filter(({ id }) => id !== key);
   const apart: SqlStatement[] = [];

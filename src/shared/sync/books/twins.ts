@@ -6,7 +6,7 @@ import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
-import { hasMadeUpCode, noteBefore, tellOpening, tellParty } from './differences';
+import { hasMadeUpCode, noteBefore, tellOpening, tellParty, tellRate } from './differences';
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
@@ -27,7 +27,7 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   // The first rate between two units stands, whichever is the big one: stock has been counted by it.
   if (table === 'unit_conversions') {
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
-    return known && { known, body, along: [] };
+    return known && { known, body, along: await tellRate(exec, known, body) };
   }
   // This till has it from a backup that was made before the two met.
   const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
@@ -118,7 +118,7 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
   const { together = [], parts = {} } = FORM[table];
-  let body: Body = { ...own, ...withoutBlanks(theirs) };
+  const body: Body = { ...own, ...withoutBlanks(theirs) };
   for (const [part, { called }] of Object.entries(parts)) {
     const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
     if (rows) body[part] = rows;
