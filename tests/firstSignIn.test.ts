@@ -2,11 +2,13 @@
 import { mkdirSync, rmdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
+import { accountNamed } from '#cloud/accounts';
+import { setNewPassword } from '#cloud/newPassword';
 import { startTestService, type TestService } from '#main/sync/testTills';
 import { resolveRole } from '#shared/permissions/roles';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { startProgram, type Program } from './program';
-import { signIn, signOut, tryToSignIn } from './shop';
+import { makeAccount, signIn, signOut, tryToSignIn } from './shop';
 
 const env: Record<string, string> = {};
 let service: TestService;
@@ -105,16 +107,32 @@ it("lets no new shop in beside one with staff, also once a sign-out has emptied 
   await page.getByText('This shop has staff').waitFor();
 }, 180_000);
 
-it('lets only the owner in at another service, with the password that they last used here', async () => {
+it('lets only the owner in at another service, and with no password that they have replaced', async () => {
   const other = await startTestService();
   onTestFinished(() => other.close());
-  await other.openShop('shop1@shop.pk');
   env.API_BASE_URL = other.cloud.origin;
   await program.stop();
   await program.start();
   page = await program.openPage();
+  const made = { name: 'Sana', company: 'Shop', phone: '+923001234567', username: 'shop1', email: 'shop1@shop.pk' };
+  const registration = makeAccount(program, page, { ...made, password: 'of somebody else' });
+  await expect(registration).rejects.toThrow('the owner comes first');
+  await page.getByText('Go on here').click();
+  await other.openShop('shop1@shop.pk');
+  const setPassword = (password: string) =>
+    setNewPassword(other.cloud.store, accountNamed(other.cloud.store, 'shop1')!.id, password);
+  await setPassword('of somebody else');
   await tryToSignIn(page, 'shop1', 'of somebody else');
-  await page.getByText("There the shop's owner comes first").waitFor();
+  await page.getByText('the owner comes first').waitFor();
+  await setPassword('long enough');
   await signIn(page, 'shop1', 'long enough');
   await expect.poll(sync, { timeout: 30_000 }).toBeNull();
+  await signOut(page);
+  await setPassword('brand new one');
+  await signIn(page, 'shop1', 'brand new one');
+  await signOut(page);
+  // As in an older copy of the service's files.
+  await setPassword('long enough');
+  await tryToSignIn(page, 'shop1', 'long enough');
+  await page.getByText('This password was replaced').waitFor();
 }, 180_000);

@@ -73,6 +73,7 @@ const OWN_ENTRIES = [
   'instance.lock',
   'device.json',
   'service.json',
+  'owners.json',
   'restoring',
   'restored',
   'signed-in',

@@ -29,7 +29,8 @@ import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, isStaffed, moveShops } from './account/exchange';
 import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
-import { assertOwnerFirst, noteOwnersSignIn, noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
+import { assertOwnersPassword, noteOwner } from './account/ownersPassword';
+import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
 import { noteShop, readShop } from './shopHere';
 import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
@@ -63,7 +64,7 @@ import { openShortcuts } from './shortcuts/shortcuts';
 import { assertAllowed, isAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { followRole } from './staff/readableBooks';
-import { SOMEBODY_IS_IN, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
+import { SOMEBODY_IS_IN, acceptedIn, openSignedIn, type PersonChange, type SignedIn } from './staff/signedIn';
 import { isForOneRun, isNoted, noteShift, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { untoldChangeOf } from './staff/staffRows';
@@ -146,6 +147,8 @@ export async function startHost(
   signedIn.onChange(follow);
   // With more, a script that somebody has left in a tab would have the next person wait for their first try.
   const signIns = new Pace(FREE_TRIES - 1, Infinity);
+  // Else somebody could find out the owner's password: whoever registers with their address has to know it.
+  const registrations = new Pace(10, 60_000);
   const pages = await servePages(environment.isDevelopment);
   /** The password of the latest registration, which ends with a code alone. */
   let registered: string | undefined;
@@ -153,30 +156,33 @@ export async function startHost(
     bridge,
     cloud: apiBaseUrl,
     guard: {
-      async allow({ needs, registers, signsIn }, page, password) {
+      async allow({ needs, registers, signsIn }, page, typed) {
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         if (signsIn && !registers && bridge.isTab(page) && !signIns.allows(page))
           throw new Error('You have tried to sign in several times. Load this page anew, then try again.');
         // It could take the place of their account, which the tills haven't sent anything to yet.
         if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
+        if (registers && !registrations.allows())
+          throw new Error('That was tried too often. Wait a minute, then try again.');
         await assertAllowed(signedIn, [needs]);
         if (!signsIn) return;
-        registered = registers ? (password ?? registered) : undefined;
-        if (await isStaffed(dataFolder, getDb))
-          await assertOwnerFirst(dataFolder, environment.apiBaseUrl, password ?? registered ?? '');
+        registered = registers ? (typed.password ?? registered) : undefined;
       },
       check: () => checkService(apiBaseUrl),
       tillKey: async () =>
         // Without the protected storage, the tries here count among all others.
         readTillKey({ secrets, newOwnKey: cloud?.newTillKey }, await signedIn.cloudBooks()).catch(() => undefined),
-      async takeAnswer(answer, page, password) {
+      async takeAnswer(answer, page, typed) {
+        const password = typed.password ?? registered;
         // While shops are exchanged, nobody can tell whose data is here.
         await bridge.untilFree();
+        const person = acceptedIn(answer)?.user;
+        // Also before a registration gets its code: its account would keep the owner from making theirs.
+        if (await isStaffed(dataFolder, getDb)) await assertOwnersPassword(dataFolder, person ?? typed, password);
         await signedIn.takeAnswer(answer, page);
-        const typed = password ?? registered;
-        if (typed !== undefined && (await signedIn.rights()).kind === 'owner') {
+        if (person) {
           registered = undefined;
-          await noteOwnersSignIn(dataFolder, environment.apiBaseUrl, typed).catch((error: unknown) =>
+          await noteOwner(dataFolder, person, password).catch((error: unknown) =>
             log.warn({ err: error }, "The owner's sign-in could not be noted"),
           );
         }

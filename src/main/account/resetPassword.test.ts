@@ -108,7 +108,7 @@ test.each([
   { why: 'at least 8 characters', answers: ['amna', 'short', 'short'] },
   { why: 'no answer', answers: ['amna', NEW] },
   { why: 'with nothing after it', args: ['amna', NEW] },
-  { why: 'with its cloud service', env: { API_BASE_URL: 'https://cloud.example.com' } },
+  { why: 'with its cloud service', answers: ['amna'], env: { API_BASE_URL: 'https://cloud.example.com' } },
 ])('changes nothing and says "$why"', async ({ why, answers = [], args = [], env }) => {
   expect(await run([...COMMAND, ...args], answers, env)).toEqual({ code: 1, shown: expect.stringContaining(why) });
   expect([await useToken(), await logIn(OLD)]).toEqual([200, 200]);
@@ -122,7 +122,7 @@ test.skipIf(!canStartStranger)('gives no password to accounts that another user 
 });
 
 test('makes no data folder where there is none', async () => {
-  const { shown } = await run(COMMAND, [], { TAVO_DATA_DIR: join(folder, 'other') });
-  expect(shown).toContain('No accounts were found');
+  const { shown } = await run(COMMAND, ['amna'], { TAVO_DATA_DIR: join(folder, 'other') });
+  expect(shown).toContain('no such account');
   expect(readdirSync(folder)).toEqual(['cloud']);
 });

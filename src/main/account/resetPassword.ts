@@ -7,8 +7,8 @@ import { openTerminal, type Terminal } from '#platform/terminal';
 import { accountsPath, dataFolderOf, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { readEnvironment } from '../environment';
 import { explain } from '../failures';
-import { readShop } from '../shopHere';
-import { noteOwnersPassword, serviceOfTill } from './serviceOfTill';
+import { expectNewPassword } from './ownersPassword';
+import { serviceOfTill } from './serviceOfTill';
 
 const terminal = openTerminal();
 try {
@@ -23,7 +23,8 @@ try {
 async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
   if (process.argv.length > 2)
     throw new Error('Run the command with nothing after it: other users of this computer can read what stands there.');
-  const services = servicesHere(await serviceOfTill(dataFolderOf(), readEnvironment().apiBaseUrl));
+  const address = await serviceOfTill(dataFolderOf(), readEnvironment().apiBaseUrl);
+  const services = servicesHere(address);
   for (const { folder } of services) await prepareDataFolder(folder);
   const stores = services.map(({ folder, name }) => ({ name, folder, store: openCloudStore(accountsPath(folder)) }));
   try {
@@ -32,14 +33,15 @@ async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
       const account = accountNamed(service.store, typed);
       return account ? [{ ...service, account }] : [];
     });
-    const { account, name, folder, store } = await choose(found, ask);
+    if (found.length === 0 && (await expectNewPassword(dataFolderOf(), typed)))
+      return 'The till on this computer now takes another password from you than before: sign in, or create your account anew. The account itself is kept elsewhere or lost, so nothing was changed there.';
+    const { account, name, folder, store } = await choose(found, ask, address);
     console.log(`This is the account ${account.username} (${account.email}) of ${name}, in ${folder}.`);
     const password = await askInSecret('New password: ');
     if (password !== (await askInSecret('New password again: ')))
       throw new Error('The two passwords differ. Try again.');
     await setNewPassword(store, account.id, password);
-    const shop = await readShop(dataFolderOf()).catch(() => undefined);
-    if (shop?.email === account.email.toLowerCase()) await noteOwnersPassword(dataFolderOf(), password);
+    await expectNewPassword(dataFolderOf(), account.email, password);
     return `The password of ${account.username} at ${name} is changed. Sign in with the new one, once on each till: until then it shares no books. The logins of your staff stay: see under Sync & Share whether you know all of them.`;
   } finally {
     for (const { store } of stores) store.close();
@@ -52,25 +54,23 @@ interface Service {
 }
 
 /** The services that keep their accounts on this computer. */
-function servicesHere(apiBaseUrl: string): Service[] {
-  if (apiBaseUrl.startsWith('https:'))
-    throw new Error('The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.');
+function servicesHere(address: string): Service[] {
+  if (address.startsWith('https:')) return [];
   const shared = { name: 'the service that tills share', folder: sharedFolderOf() };
   const own = { name: 'this till alone', folder: dataFolderOf() };
   const here = [shared, own].filter(({ folder }) => existsSync(accountsPath(folder)));
   // A till whose service is on another computer may still have accounts that it has left.
-  if (here.length > 0) return apiBaseUrl && here.includes(shared) ? [shared] : here;
-  throw new Error(
-    `No accounts were found in ${shared.folder} or ${own.folder}. Run this on the computer that keeps them, as the user who runs TAVO or its service there, with the same TAVO_DATA_DIR or TAVO_CLOUD_DIR.`,
-  );
+  return address && here.includes(shared) ? [shared] : here;
 }
 
 /** A shop that began with one till has the same account at both services. */
-async function choose<Found extends Service>(found: Found[], ask: Terminal['ask']): Promise<Found> {
+async function choose<Found extends Service>(found: Found[], ask: Terminal['ask'], address: string): Promise<Found> {
   const [first] = found;
   if (!first)
     throw new Error(
-      'There is no such account on this computer. Check the spelling. Staff get a new password from the owner.',
+      address.startsWith('https:')
+        ? 'The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.'
+        : `There is no such account in ${sharedFolderOf()} or ${dataFolderOf()}. Check the spelling, and run this on the computer that keeps the accounts, as the user who runs TAVO or its service there, with the same TAVO_DATA_DIR or TAVO_CLOUD_DIR. Staff get a new password from the owner.`,
     );
   if (found.length === 1) return first;
   for (const [place, { name, folder }] of found.entries()) console.log(`  ${place + 1}: ${name}, in ${folder}`);

@@ -297,7 +297,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
 }
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
-function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {
+export function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {
   const { data } = ANSWER.safeParse(parseJson(answer));
   const user = data?.user ?? data?.user_data;
   if (!data || !user || !(data.success === true || data.status === true || data.token)) return undefined;

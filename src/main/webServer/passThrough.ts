@@ -8,6 +8,7 @@ import { readUpTo } from '#basics/readUpTo';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { CLOUD_PATH, UNREACHED_HEADER, pageCallTo, type PageCall } from '#bridge/services';
 import { connectHere } from '#platform/callHere';
+import { isPlainObject } from '#shared/settings/merge';
 import { StrangeService } from '../account/knownServices';
 
 // The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
@@ -20,18 +21,15 @@ const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
 /** A sign-in or a registration has a few hundred characters. */
 const MOST_BYTES = 10_000;
-const SIGN_IN = z.object({
-  password: z.string().optional(),
-  data: z.object({ password: z.string().optional() }).optional(),
-});
+const text = z.string().optional().catch(undefined);
+const TYPED = z.object({ username: text, email: text, password: text });
+/** What a registration sends, or the password of a sign-in. */
+export type Typed = z.infer<typeof TYPED>;
 
 /** Guards what pages of a program with a host can reach: only the calls that are known, and no token. */
 export interface PageGuard {
-  /**
-   * Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. `password` is what a sign-in or
-   * a registration sends.
-   */
-  allow(call: PageCall, page: string | undefined, password: string | undefined): Promise<void>;
+  /** Fails with a sentence if whoever is signed in may not make the call, or not on this `page`. */
+  allow(call: PageCall, page: string | undefined, typed: Typed): Promise<void>;
   /**
    * Runs before each call, and answers the agent that it has to go by. It fails if another program answers in the service's
    * place.
@@ -40,7 +38,7 @@ export interface PageGuard {
   /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
   tillKey(): Promise<string | undefined>;
   /** Gets each answer to a sign-in before its `page`. Answers what that may have of it, or fails with a sentence. */
-  takeAnswer(answer: string, page: string | undefined, password: string | undefined): Promise<string>;
+  takeAnswer(answer: string, page: string | undefined, typed: Typed): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
   /** The service's own key, for the calls that a page sends with an empty one. */
@@ -88,10 +86,9 @@ export function passThrough(
     const headers = pick(request, SENT_ON);
     const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
     const body = guard && known?.signsIn ? ((await readUpTo(request, MOST_BYTES)) ?? '') : undefined;
-    const password = passwordIn(body);
+    const typed = typedIn(body, known);
     const refusal =
-      guard &&
-      (known ? await guard.allow(known, page, password).then(() => undefined, messageOf) : 'No page does that.');
+      guard && (known ? await guard.allow(known, page, typed).then(() => undefined, messageOf) : 'No page does that.');
     if (refusal !== undefined) return refuse(403, refusal);
     const agent = await guard?.check();
     if (guard) {
@@ -100,7 +97,11 @@ export function passThrough(
       if (tillKey) headers.authorization = `Bearer ${tillKey}`;
       else await putTokenIn(headers, guard);
     }
-    if (body !== undefined) for (const name of ['content-length', 'transfer-encoding']) delete headers[name];
+    if (body !== undefined) {
+      for (const name of ['content-length', 'transfer-encoding']) delete headers[name];
+      // The service must read it as the guard did, or a password could pass unseen.
+      headers['content-type'] = 'application/json';
+    }
     if (response.destroyed) return;
     const isHere = target.protocol === 'http:';
     const send = isHere ? httpRequest : httpsRequest;
@@ -111,7 +112,7 @@ export function passThrough(
         const handBack = async (): Promise<void> => {
           const said = (await buffer(answer)).toString();
           const refused = (error: unknown): void => refuse(403, messageOf(error));
-          const taken = await guard.takeAnswer(said, page, password).catch(refused);
+          const taken = await guard.takeAnswer(said, page, typed).catch(refused);
           if (taken === undefined) return;
           onSignIn?.(page);
           const body = Buffer.from(taken);
@@ -137,9 +138,10 @@ export function passThrough(
   return true;
 }
 
-function passwordIn(body: string | undefined): string | undefined {
-  const { data } = SIGN_IN.safeParse(parseJson(body));
-  return data?.password ?? data?.data?.password;
+function typedIn(body: string | undefined, call: PageCall | undefined): Typed {
+  const sent = parseJson(body);
+  if (!isPlainObject(sent)) return {};
+  return TYPED.safeParse(call?.registers ? sent.data : { password: sent.password }).data ?? {};
 }
 
 async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {

@@ -19,7 +19,7 @@ export const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to s
 export const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
 
 /** The fields of a signed-in user that tell which shop is theirs. */
-interface ShopMember {
+export interface ShopMember {
   id?: number | string | null | undefined;
   username?: string | null | undefined;
   tavo_owner_id?: number | string | null | undefined;
