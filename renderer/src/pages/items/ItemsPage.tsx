@@ -2,19 +2,9 @@ import { useState } from 'react';
 import { BoxRegular, SettingsRegular } from '@fluentui/react-icons';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { MasterDetail } from '#forms/lists/MasterDetail';
-import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
+import { RecordsPage } from '#forms/lists/RecordsPage';
 import { useStoredDocuments } from '#forms/storedDocuments';
-import {
-  EmptyState,
-  GridVisualizeButton,
-  PageActionHeader,
-  useListSort,
-  useResponsiveLayout,
-  useDialog,
-  type DrawDialog,
-} from '#kit';
-import { GridPrintButton } from '#services/printing';
+import { EmptyState, useListSort, useResponsiveLayout, useDialog, type DrawDialog } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { useDetail } from './detail/useDetail';
 import { formDialog, itemDialog } from './dialogs';
@@ -75,7 +65,10 @@ export function ItemsPage() {
 
   return (
     <>
-      <MasterDetail
+      <RecordsPage
+        list={activeTable}
+        bar={{ left: tabs, gearTitle: 'Item Settings', onGear: onSettings }}
+        phoneMenu={settingsEntry}
         listKey={tab}
         pane={{
           search,
@@ -89,27 +82,12 @@ export function ItemsPage() {
           reveal,
           items,
         }}
-        header={
-          <PageActionHeader
-            {...add}
-            left={tabs}
-            gearTitle="Item Settings"
-            onGear={onSettings}
-            extraActions={
-              <>
-                <GridVisualizeButton {...activeTable} size="medium" />
-                <GridPrintButton {...activeTable} />
-              </>
-            }
-          />
-        }
         phoneHeader={tabs}
         add={add}
         detail={detail}
         detailOpen={detailOpen}
         hint={!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />}
       />
-      <PhoneListMenu list={activeTable} more={settingsEntry} />
       {dialog}
       {documentDialog}
       {settingsOpen && <ItemSettingsPane onClose={() => setSettingsOpen(false)} />}

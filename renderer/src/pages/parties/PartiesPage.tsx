@@ -12,11 +12,9 @@ import type { Navigate } from '#data/navigation/nav';
 import { mayOpen } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { MasterDetail } from '#forms/lists/MasterDetail';
-import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { RecordDetail, type RecordAction } from '#forms/lists/RecordDetail';
-import { EmptyState, GridVisualizeButton, PageActionHeader, TONES, useResponsiveLayout } from '#kit';
-import { GridPrintButton } from '#services/printing';
+import { RecordsPage } from '#forms/lists/RecordsPage';
+import { EmptyState, TONES, useResponsiveLayout } from '#kit';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
 import { usePartyDialogs, type PartyDialog } from './PartyDialogs';
@@ -63,24 +61,16 @@ export function PartiesPage({ onNavigate }: { onNavigate: Navigate }) {
 
   return (
     <>
-      <MasterDetail
+      <RecordsPage
+        list={list}
+        bar={{
+          title: 'Parties',
+          menuItems: more,
+          gearTitle: 'Party Settings',
+          onGear: mayOpen('settings', can) ? openSettings : undefined,
+        }}
+        phoneMenu={more}
         pane={{ ...pane, first: isEmpty && onAdd ? { label: addLabel, onAdd } : undefined }}
-        header={
-          <PageActionHeader
-            title="Parties"
-            extraActions={
-              <>
-                <GridVisualizeButton {...list} size="medium" />
-                <GridPrintButton {...list} />
-              </>
-            }
-            menuItems={more}
-            gearTitle="Party Settings"
-            onGear={mayOpen('settings', can) ? openSettings : undefined}
-            addLabel={addLabel}
-            onAdd={onAdd}
-          />
-        }
         add={{ addLabel, onAdd }}
         detail={
           party && (
@@ -99,7 +89,6 @@ export function PartiesPage({ onNavigate }: { onNavigate: Navigate }) {
         detailOpen={detailOpen}
         hint={!isEmpty && <EmptyState text="Select a party to view its transactions" icon={<PersonRegular />} />}
       />
-      <PhoneListMenu list={list} more={more} />
       {statement.dialog}
       {dialogs}
     </>

@@ -9,14 +9,14 @@ import {
   type PermissionGrid,
 } from '#shared/permissions/permissions';
 import type { Role } from '#shared/permissions/roles';
-import { ACTION_LABELS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
+import { ACTION_LABELS, roleNameFault, toggleCell, toggleColumn } from './roleForm';
+import { takenRoleNames } from './team';
+import { saveRole } from './teamActions';
 
 interface RoleFormProps extends DialogState {
   /** A built-in one is only shown. */
   editing: Role | undefined;
-  /** Trimmed and in lower case. */
-  takenNames: readonly string[];
-  onSave: (values: RoleValues) => Promise<void>;
+  roles: readonly Role[];
 }
 
 const BUILT_IN_NOTE =
@@ -57,7 +57,7 @@ const useStyles = makeStyles({
   },
 });
 
-export function RoleFormDialog({ editing, takenNames, onSave, ...frame }: RoleFormProps) {
+export function RoleFormDialog({ editing, roles, ...frame }: RoleFormProps) {
   const styles = useStyles();
   const [{ name, description, permissions, fault }, change] = useFreshForm(frame.open, () => ({
     name: editing?.name ?? '',
@@ -68,9 +68,10 @@ export function RoleFormDialog({ editing, takenNames, onSave, ...frame }: RoleFo
   const readOnly = editing?.builtIn === true;
 
   const submit = async (): Promise<boolean> => {
-    const found = roleNameFault(name, takenNames);
+    const found = roleNameFault(name, takenRoleNames(roles, editing));
+    const values = { id: editing?.id ?? '', name: name.trim(), description: description.trim(), permissions };
     if (found) change({ fault: found });
-    else await onSave({ id: editing?.id ?? '', name: name.trim(), description: description.trim(), permissions });
+    else await saveRole(values, editing);
     return !found;
   };
 

@@ -15,8 +15,8 @@ import type { RosterUser } from '#shared/settings/settings';
 import { IconTile } from '#kit/page/cards';
 import { CardList, CardRow, SectionCard } from './cards';
 import { RoleFormDialog } from './RoleFormDialog';
-import { deleteRoleMessage, duplicateRole, takenRoleNames, usersWithRole } from './team';
-import { deleteRole, saveRole } from './teamActions';
+import { deleteRoleMessage, duplicateRole, usersWithRole } from './team';
+import { deleteRole } from './teamActions';
 
 interface RolesCardProps {
   users: readonly RosterUser[];
@@ -70,12 +70,7 @@ export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
         ))}
       </CardList>
 
-      <RoleFormDialog
-        {...form.dialog}
-        editing={form.target}
-        takenNames={takenRoleNames(roles, form.target)}
-        onSave={(values) => saveRole(values, form.target)}
-      />
+      <RoleFormDialog {...form.dialog} editing={form.target} roles={roles} />
       <ConfirmDialog
         {...deletion.dialog}
         icon="trash"

@@ -6,6 +6,7 @@ import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import type { RosterUser } from '#shared/settings/settings';
 import { heldRole } from './team';
+import { saveUser } from './teamActions';
 import {
   checkUser,
   nameFault,
@@ -15,7 +16,6 @@ import {
   userValuesOf,
   type UserDraft,
   type UserMessages,
-  type UserValues,
 } from './userForm';
 
 interface UserFormProps extends DialogState {
@@ -23,10 +23,9 @@ interface UserFormProps extends DialogState {
   roles: readonly Role[];
   /** Trimmed and in lower case. */
   takenUsernames: readonly string[];
-  onSave: (values: UserValues) => Promise<void>;
 }
 
-export function UserFormDialog({ editing, roles, takenUsernames: taken, onSave, ...frame }: UserFormProps) {
+export function UserFormDialog({ editing, roles, takenUsernames: taken, ...frame }: UserFormProps) {
   const [draft, change] = useFreshForm<UserDraft & { isPasswordShown: boolean; savedAs?: string }>(frame.open, () => ({
     ...startUserDraft(editing, roles),
     isPasswordShown: false,
@@ -51,7 +50,7 @@ export function UserFormDialog({ editing, roles, takenUsernames: taken, onSave, 
     }
     // Once stored, the name counts as taken, and the closing dialog would show the next suggestion.
     change({ savedAs: values.username });
-    await onSave(values);
+    await saveUser(values, editing);
     return true;
   };
 

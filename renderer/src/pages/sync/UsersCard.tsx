@@ -6,7 +6,7 @@ import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
 import { CardList, CardRow, NameBadge, SectionCard } from './cards';
 import { heldRole, searchUsers, takenUsernames } from './team';
-import { removeUser, saveUser } from './teamActions';
+import { removeUser } from './teamActions';
 import { UserFormDialog } from './UserFormDialog';
 
 interface UsersCardProps {
@@ -70,7 +70,6 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
         editing={form.target}
         roles={roles}
         takenUsernames={takenUsernames(users, form.target, owner)}
-        onSave={(values) => saveUser(values, form.target)}
       />
       <ConfirmDialog
         {...removal.dialog}

@@ -4,7 +4,7 @@
 export { PrintDialog } from './PrintDialog';
 export { ShareDialog } from './ShareDialog';
 export type { GenericDoc } from './printDocHtml';
-export { documentToShare, type Shared } from './sharing';
+export { documentToShare } from './sharing';
 export { autoPrint, autoPrintStored } from './automaticReceipt';
 export { giveUpReceipts } from './dueReceipts';
 

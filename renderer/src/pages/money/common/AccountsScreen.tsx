@@ -3,21 +3,11 @@ import { ArrowDownloadRegular, DocumentTextRegular } from '@fluentui/react-icons
 import { formatRs, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { MasterDetail } from '#forms/lists/MasterDetail';
-import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { RecordDetail, type RecordAction, type RecordDetailProps } from '#forms/lists/RecordDetail';
+import { RecordsPage } from '#forms/lists/RecordsPage';
 import { useMasterList } from '#forms/lists/useMasterList';
-import {
-  EmptyState,
-  GridVisualizeButton,
-  PageActionHeader,
-  useListSort,
-  useDialog,
-  type GridContent,
-  type ListTable,
-  type ShowDialog,
-} from '#kit';
-import { GridPrintButton, type GenericDoc } from '#services/printing';
+import { EmptyState, useListSort, useDialog, type GridContent, type ListTable, type ShowDialog } from '#kit';
+import type { GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { Entry, StatementKind } from './columns';
 import { printDialog } from './dialogs';
@@ -110,16 +100,13 @@ export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { k
       </RecordDetail>
     );
   };
-  const tools = (
-    <>
-      <GridVisualizeButton {...grid} size="medium" />
-      <GridPrintButton {...grid} />
-    </>
-  );
 
   return (
     <>
-      <MasterDetail
+      <RecordsPage
+        list={grid}
+        bar={{ title, menuItems: moreMenu }}
+        phoneMenu={moreMenu}
         pane={{
           ...list.pane,
           searchPlaceholder,
@@ -128,15 +115,11 @@ export function AccountsScreen<T extends Account, E extends Entry>({ kind }: { k
           leftSort: sortButton('name', kind.nameLabel),
           rightSort: sortButton('balance', 'Balance'),
         }}
-        header={
-          <PageActionHeader title={title} addLabel={addLabel} onAdd={onAdd} menuItems={moreMenu} extraActions={tools} />
-        }
         add={{ addLabel, onAdd }}
         detail={selected && detailOf(selected)}
         detailOpen={list.detailOpen}
         hint={!list.isEmpty && <EmptyState text={kind.hint} />}
       />
-      <PhoneListMenu list={grid} more={moreMenu} />
       {dialog}
     </>
   );
