@@ -145,6 +145,9 @@ test.skipIf(!canStartStranger || !findProgram('setfacl'))(
     chmodSync(disks, 0o750);
     execFileSync('setfacl', ['-m', `u:${STRANGER}:r-x`, disks]);
     expect(await isOpenToOthers(join(disks, 'STICK'), 'read')).toBe(false);
+    // Whoever had the stick may have left a link on it.
+    symlinkSync('/tmp', join(disks, 'STICK', 'Backups'));
+    expect(await isOpenToOthers(join(disks, 'STICK', 'Backups'))).toBe(true);
   },
 );
 

@@ -113,15 +113,17 @@ const saysWhose = (path: string): string => `${path} belongs to another user of 
 export async function whyNotOwn(path: string, right: keyof typeof RIGHTS = 'write'): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
   const names = resolve(path).split(sep).filter(Boolean);
-  let isClosed = false;
+  let [isClosed, isOnOwnDisk] = [false, false];
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
     // What is made there will be this user's.
     if (!found) return undefined;
-    if (isAnothers(found)) return saysWhose(place);
+    if (!isOnOwnDisk && isAnothers(found)) return saysWhose(place);
     if (found.isSymbolicLink()) return whyNotOwn(resolve(dirname(place), await readlink(place), ...names), right);
     // Nobody else has ever got in there, and the owners that a disk names may be another computer's.
-    if (OWN_DISKS.includes(place) && (found.mode & 0o007) === 0) return undefined;
+    isOnOwnDisk ||= OWN_DISKS.includes(place) && (found.mode & 0o007) === 0;
+    if (isOnOwnDisk && names.length === 0) return undefined;
+    if (isOnOwnDisk) continue;
     // Others may have been in a folder before it was closed to them, so it still counts who has made what lies below.
     const rights: number = isClosed ? 0 : await rightsOfOthers(place, found);
     const open = `Other people who use this computer can change what is in ${place}`;
