@@ -50,7 +50,8 @@ async function visit({ openOffice, write }: LongShop) {
 }
 
 const visits = shared(async () => {
-  const [large, small] = [await startLongShop(withSales(50_000)), await startLongShop(withSales(500))];
+  const large = await startLongShop({ ...withSales(50_000), parties: 2000 });
+  const small = await startLongShop({ ...withSales(500), parties: 20 });
   // The window that writes opens with the first write.
   for (const { write } of [large, small]) await write({ kind: 'createBrand', name: 'Any' });
   return byTurns(5, { large, small }, visit).finally(() =>
@@ -60,14 +61,14 @@ const visits = shared(async () => {
 
 const WAITS = {
   sales: 'opening sales by date',
-  newSale: 'one new record in them',
-  searchOfSales: 'the first key in their search',
+  newSale: 'one new record in sales by date',
+  searchOfSales: 'the first key in the search of sales',
   parties: 'opening parties by name',
-  searchOfParties: 'the first key in their search',
+  searchOfParties: 'the first key in the search of parties',
 } as const;
 
 export const benchmarks: Benchmark[] = (Object.keys(WAITS) as (keyof typeof WAITS)[]).map((figure) => ({
-  name: `list: ${WAITS[figure]}, 50,000 sales to 500`,
+  name: `list: ${WAITS[figure]}, 50,000 sales and 2,000 parties to 500 and 20`,
   limit: 2,
   measure: async () => compareBy(await visits(), figure),
 }));
