@@ -34,7 +34,7 @@ export default defineConfig({
           include: [
             'src/**/*.test.ts',
             'scripts/**/*.test.ts',
-            'bench/**/*.test.ts',
+            'tests/shops/*.test.ts',
             'renderer/src/**/*.test.{ts,tsx}',
           ],
           testTimeout: 30_000,
@@ -51,7 +51,7 @@ export default defineConfig({
           globalSetup: 'tests/builtProgram.mjs',
           retry,
           expect,
-          include: ['tests/**/*.test.ts'],
+          include: ['tests/{,pages/}*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
           maxWorkers: 5,

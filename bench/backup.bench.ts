@@ -1,7 +1,7 @@
 import { compare, type Benchmark } from './benchmark';
 import { withShops } from './program/installShop';
 import { openTill, sell, wholeHistory } from './program/screens';
-import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
+import { LARGE_AND_SMALL, LARGE_SALES } from '../tests/shops/sizes';
 
 const ROUNDS = 2;
 const SALES_IN_A_ROW = 6;

@@ -4,7 +4,7 @@ import { withShops, type InstalledShop } from './program/installShop';
 import { timeOfClick } from './program/pages';
 import { rawRead } from './program/rawRead';
 import { click, openTill, sell, wholeHistory } from './program/screens';
-import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
+import { LARGE_AND_SMALL, LARGE_SALES } from '../tests/shops/sizes';
 
 const NAV = '[data-tour="nav"] button';
 const WIDGETS = '[data-tour="home-widgets"]';

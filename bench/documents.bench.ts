@@ -4,7 +4,7 @@ import { timeUntilShown } from './inPage';
 import { withShops, type InstalledShop } from './program/installShop';
 import { timeToOpen } from './program/pages';
 import { scanItem, wholeHistory } from './program/screens';
-import { withSales } from './shops/trade';
+import { withSales } from '../tests/shops/trade';
 
 const LONG_BILL = 100;
 const SIZES = { large: withSales(50_000), small: withSales(500) };

@@ -5,7 +5,7 @@ import { byTurns, compare, type Benchmark } from './benchmark';
 import { timeUntilShown } from './inPage';
 import { withShops } from './program/installShop';
 import { inFreshOffice, timeToOpen } from './program/pages';
-import { withSales } from './shops/trade';
+import { withSales } from '../tests/shops/trade';
 
 const ROWS = { large: 20_000, small: 2_000 };
 /** A row takes a few milliseconds, most of which the disk needs for its write. */

@@ -1,7 +1,7 @@
 import { compare, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { openTill, scanItem, search, sell, wholeHistory } from './program/screens';
-import { withSales } from './shops/trade';
+import { withSales } from '../tests/shops/trade';
 
 /**
  * Sells as soon as the till lets it, and again when the history has come. Tells of each step, as it takes a while, and

@@ -1,7 +1,7 @@
 import { byTurns, compare, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { inFreshOffice, timeToOpen } from './program/pages';
-import { withSales } from './shops/trade';
+import { withSales } from '../tests/shops/trade';
 
 const SIZES = { large: { ...withSales(50_000), parties: 2_000 }, small: { ...withSales(500), parties: 20 } };
 

@@ -3,7 +3,7 @@ import { byTurns, compareBy, median, shared, type Benchmark, type Comparison } f
 import { withShops, type HostCosts, type InstalledShop } from './program/installShop';
 import { openTill, scanItem, sell, wholeHistory } from './program/screens';
 import { until } from './program/until';
-import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
+import { LARGE_AND_SMALL, LARGE_SALES } from '../tests/shops/sizes';
 
 /** What people wait for on a morning, in milliseconds, and what it costs the host. */
 interface Morning extends HostCosts {

@@ -3,7 +3,7 @@ import { byTurns, compare, compareBy, median, shared, type Benchmark } from './b
 import { withShops, type InstalledShop } from './program/installShop';
 import { rawRead } from './program/rawRead';
 import { openTill, search, sell, wholeHistory } from './program/screens';
-import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
+import { LARGE_AND_SMALL, LARGE_SALES } from '../tests/shops/sizes';
 
 /** What the owner waits for in the main window, in milliseconds. */
 interface Visit {

@@ -8,7 +8,7 @@ import { byTurns, compare, compareBy, shared, type Benchmark } from './benchmark
 import { withShops, type InstalledShop } from './program/installShop';
 import { inFreshOffice, timeOfClick } from './program/pages';
 import { rawRead } from './program/rawRead';
-import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
+import { LARGE_AND_SMALL, LARGE_SALES } from '../tests/shops/sizes';
 
 /** What the owner waits for among the reports, in milliseconds. */
 interface Visit {

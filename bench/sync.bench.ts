@@ -11,7 +11,7 @@ import { byTurns, compare, median, shared, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { findItem, openTill, sell, wholeHistory } from './program/screens';
 import { PATIENCE_MS, until } from './program/until';
-import { withSales, type ShopSize } from './shops/trade';
+import { withSales, type ShopSize } from '../tests/shops/trade';
 
 const SALES = Number(process.env.BENCH_SALES) || 50_000;
 const neverSynced = (sales: number): ShopSize => ({ ...withSales(sales), neverSynced: true });

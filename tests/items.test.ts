@@ -340,6 +340,9 @@ it('stores all that the switches offer, and loses none of it when they are off',
   expect(await box('Qty').inputValue()).toBe('6');
   await finish('Edit Item');
   expect(cake()).toEqual(stored);
+  await page.getByRole('button', { name: /^Show the picture of Cake/ }).click();
+  await button('Close').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   await switchAll(false);
   await edit('Cake');

@@ -1,7 +1,6 @@
 // Where a benchmark of the built program begins: a shop of any size on its computer, with the owner signed in.
-import { copyFile, readFile, rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
 import { chromium } from 'playwright-core';
 import { connect, launch, type Browser, type Page } from 'puppeteer-core';
 import { z } from 'zod';
@@ -13,8 +12,8 @@ import { startNetworkPrinter, type NetworkPrinter } from '../../tests/networkPri
 import { ADDRESS, startProgram, type Program } from '../../tests/program';
 import { signInOwner } from '../../tests/shop';
 import { acceptFunctions } from '../inPage';
-import { shopFile } from '../shops/shopFile';
-import type { ShopSize } from '../shops/trade';
+import { replaceBooks, shopFile } from '../../tests/shops/shopFile';
+import type { ShopSize } from '../../tests/shops/trade';
 import { until } from './until';
 
 /** A shop whose program isn't running. Each start is a morning like any other. */
@@ -129,20 +128,6 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
   };
 }
 
-/**
- * Replaces the books, but keeps the program's own notes. Without them it would take the books for those of another
- * service, and send everything again.
- */
-async function replaceBooks(databaseFile: string, by: string): Promise<void> {
-  const empty = new Database(databaseFile);
-  const notes = empty.prepare('SELECT key, value FROM app_kv').all();
-  empty.close();
-  await copyFile(by, databaseFile);
-  const full = new Database(databaseFile);
-  for (const note of notes) full.prepare('INSERT INTO app_kv (key, value) VALUES (:key, :value)').run(note);
-  full.close();
-}
-
 async function ownBrowserOf(program: Program): Promise<Browser> {
   return connect({ browserURL: await until('the browser runs', program.browserUrl), ...UNSEEN });
 }
@@ -159,7 +144,7 @@ async function headlessBrowserFor(program: Program): Promise<Browser> {
 /** A window that isn't among the known ones, once it has left its empty page for the program. */
 async function windowIn(browser: Browser, known: readonly Page[]): Promise<Page> {
   const page = await until('a window shows the program', async () =>
-    (await browser.pages()).find((one) => !known.includes(one) && /^http:\/\/[^/]+\/(\?|$)/.test(one.url())),
+    (await browser.pages()).find((one) => !known.includes(one) && /^https?:\/\/[^/]+\/(\?|$)/.test(one.url())),
   );
   await acceptFunctions(page);
   return page;

@@ -2,7 +2,7 @@
 import type { CDPSession, Page } from 'puppeteer-core';
 import { SEARCH_BOX } from '../../tests/till';
 import { timeUntilShown } from '../inPage';
-import { barcodeOf } from '../shops/trade';
+import { barcodeOf } from '../../tests/shops/trade';
 import type { RunningShop } from './installShop';
 import { until } from './until';
 

@@ -1,5 +1,5 @@
-// Every piece of the kit on one page, to look at while working on it and for the browser tests. The address sets how it
-// looks: `kit.html?page=sales&theme=dark&size=lg&language=ur&rows=10000`.
+// Pieces of the kit with every look that they can have, for whoever works on them and for the browser tests. The address
+// sets how they look: `kit.html?page=charts&theme=dark&size=lg&language=ur&rows=10000`.
 import { useState, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { FluentProvider, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
@@ -7,20 +7,17 @@ import { DialogPage } from '#app/gallery/DialogPage';
 import { PrintAndExport } from '#app/gallery/PrintAndExport';
 import { ChartsPage } from '#app/gallery/ChartsPage';
 import { QuickAddPage } from '#app/gallery/QuickAddPage';
-import { LongPartyList, LongSaleList } from '#app/gallery/LongLists';
-import { SALES } from '#app/gallery/longBooks';
 import { lookOf } from '#app/theme/appearance';
 import { CaptionButtons, ToastHost, useWindowControls } from '#kit';
 import '#app/theme/page.css';
 
 const address = new URLSearchParams(location.search);
+const count = Number(address.get('rows') ?? 200);
 
 const PAGES: Record<string, { label: string; page: ReactNode }> = {
   dialogs: { label: 'Dialogs and toasts', page: <DialogPage /> },
-  print: { label: 'Print and export', page: <PrintAndExport count={SALES.length} /> },
-  charts: { label: 'Charts', page: <ChartsPage count={SALES.length} /> },
-  sales: { label: 'Sale list', page: <LongSaleList /> },
-  parties: { label: 'Party list', page: <LongPartyList /> },
+  print: { label: 'Print and export', page: <PrintAndExport count={count} /> },
+  charts: { label: 'Charts', page: <ChartsPage count={count} /> },
   quickAdd: { label: 'Quick-add', page: <QuickAddPage /> },
 };
 
@@ -50,7 +47,7 @@ const look = lookOf(
 
 function Gallery() {
   const styles = useStyles();
-  const [page, setPage] = useState(address.get('page') ?? 'sales');
+  const [page, setPage] = useState(address.get('page') ?? 'dialogs');
   return (
     <FluentProvider theme={look.theme} dir={look.dir}>
       <div className={styles.frame}>

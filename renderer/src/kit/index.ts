@@ -49,6 +49,7 @@ export { TabList } from './controls/TabList';
 export { PersonAvatar } from './controls/PersonAvatar';
 export { Tip } from './controls/Tip';
 export { RemoveRowButton } from './controls/RemoveRowButton';
+export { IconButton } from './controls/IconButton';
 export { ReasonButton } from './controls/ReasonButton';
 export { DrawerLink, DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';

@@ -6,8 +6,8 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { fillShop } from '../../../bench/shops/fillShop';
-import { tradeOf } from '../../../bench/shops/trade';
+import { fillShop } from '../../../tests/shops/fillShop';
+import { tradeOf } from '../../../tests/shops/trade';
 import { startComputer, type Computer } from './testComputer';
 
 const KILLS = 24;

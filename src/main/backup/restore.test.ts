@@ -13,8 +13,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fillShop } from '../../../bench/shops/fillShop';
-import { tradeOf } from '../../../bench/shops/trade';
+import { fillShop } from '../../../tests/shops/fillShop';
+import { tradeOf } from '../../../tests/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
 import { makeGrid } from '#shared/permissions/permissions';
 import { noteShop } from '../shopHere';

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, MoneyRegular } from '@fluentui/react-icons';
 import { ActionDialog, ConfirmDialog, FeedbackDialog, notify, type ActionDialogField, type ToastIntent } from '#kit';
-import { later } from './longBooks';
 
 const FIELDS: ActionDialogField[] = [
   { key: 'party', label: 'Party', type: 'readonly', value: 'Ahmed Traders' },
@@ -19,6 +18,9 @@ const FIELDS: ActionDialogField[] = [
   { key: 'mode', label: 'Mode', type: 'chips', options: ['Received', 'Paid', 'Transferred'], value: 'Received' },
   { key: 'note', label: 'Note', type: 'textarea', placeholder: 'Anything worth keeping' },
 ];
+
+/** Waits about as long as the host takes to store something. */
+export const later = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 150));
 
 const refuseByToast = async (): Promise<boolean> => {
   await later();

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { AddCategoryDialog, AddTaxDialog, AddUnitDialog, BankAccountFormDialog } from '#forms/quickAdd/smallForms';
-import { later } from './longBooks';
+import { later } from './DialogPage';
 
 const OVERDRAWN = { id: 7, name: 'Meezan', accountNo: 'PK36', opening: -250.5, balance: 900 };
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
 import { AddRegular, SettingsRegular } from '@fluentui/react-icons';
 import { ActionMenu, type ActionMenuItem } from '../controls/ActionMenu';
-import { Tip } from '../controls/Tip';
+import { IconButton } from '../controls/IconButton';
 import { LINE } from '../theme/card';
 
 interface PageActionHeaderProps {
@@ -65,11 +65,7 @@ export function PageActionHeader({
       <div className={styles.actions}>
         {extraActions}
         <ActionMenu items={menuItems} aria-label="More" data-tour="page-menu" />
-        {onGear && (
-          <Tip content={gearTitle} relationship="label">
-            <Button appearance="subtle" icon={<SettingsRegular />} data-tour="page-gear" onClick={onGear} />
-          </Tip>
-        )}
+        {onGear && <IconButton label={gearTitle} icon={<SettingsRegular />} data-tour="page-gear" onClick={onGear} />}
         {onAdd && (
           <Button appearance="primary" icon={<AddRegular />} data-tour="page-add" onClick={onAdd}>
             {addLabel}

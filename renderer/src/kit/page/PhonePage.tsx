@@ -1,7 +1,7 @@
 import { useRef, type ReactNode } from 'react';
-import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { Tip } from '../controls/Tip';
+import { IconButton } from '../controls/IconButton';
 import { useToastsAbove } from '../toasts/toastPlace';
 
 /** The space that a phone's list keeps under its last row, so that the add button never covers it. */
@@ -61,17 +61,16 @@ function AddButton({ label, tourAnchor, onClick }: { label: string; tourAnchor?:
   const button = useRef<HTMLButtonElement>(null);
   useToastsAbove(button);
   return (
-    <Tip content={label} relationship="label">
-      <Button
-        ref={button}
-        appearance="primary"
-        shape="circular"
-        size="large"
-        className={useStyles().add}
-        icon={<AddRegular />}
-        data-tour={tourAnchor}
-        onClick={onClick}
-      />
-    </Tip>
+    <IconButton
+      ref={button}
+      label={label}
+      appearance="primary"
+      shape="circular"
+      size="large"
+      className={useStyles().add}
+      icon={<AddRegular />}
+      data-tour={tourAnchor}
+      onClick={onClick}
+    />
   );
 }

@@ -1,12 +1,12 @@
 import { useRef, type KeyboardEvent, type ReactNode, type Ref } from 'react';
-import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { bestMatches } from '#basics/bestMatches';
 import { comparable } from '#basics/comparable';
 import { hasWord, withoutPunctuation } from '#basics/textSearch';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { Dropdown, PickBox, type PickOption, Tip, focusOn, windowUpTo } from '#kit';
+import { Dropdown, IconButton, PickBox, type PickOption, focusOn, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
@@ -238,13 +238,13 @@ export function useMaySetUp(): boolean {
 export function SettingsButton() {
   const { tour, open } = useBillEntry();
   return (
-    <Tip content="Invoice settings" relationship="label">
-      <Button
-        className={useStyles().settings}
-        icon={<SettingsRegular />}
-        data-tour={`${tour}-settings`}
-        onClick={() => open('settings')}
-      />
-    </Tip>
+    <IconButton
+      label="Invoice settings"
+      appearance="secondary"
+      className={useStyles().settings}
+      icon={<SettingsRegular />}
+      data-tour={`${tour}-settings`}
+      onClick={() => open('settings')}
+    />
   );
 }

@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react';
-import { Button, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
 import { chargedRs, formatNum, getUnitById, useFromBooks } from '#data/books';
-import { DecimalBox, Dropdown, LINE, PickBox, RemoveRowButton, Tip, focusOn } from '#kit';
+import { DecimalBox, Dropdown, IconButton, LINE, PickBox, RemoveRowButton, Tip, focusOn } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { TAKES_NAME } from '#services/scanning';
@@ -127,14 +127,13 @@ export function BatchCell({ figures: { row, item }, entry }: CellProps) {
 export function SerialCell({ figures: { row, item }, entry }: CellProps) {
   const maySelect = hasSerials(item);
   const pick = (
-    <Tip content="Pick serial number" relationship="label">
-      <Button
-        size="small"
-        appearance="transparent"
-        icon={<BarcodeScannerRegular />}
-        onClick={() => entry.openSerialPicker(row.key)}
-      />
-    </Tip>
+    <IconButton
+      label="Pick serial number"
+      size="small"
+      appearance="transparent"
+      icon={<BarcodeScannerRegular />}
+      onClick={() => entry.openSerialPicker(row.key)}
+    />
   );
   return (
     <Shown

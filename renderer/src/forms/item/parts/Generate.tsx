@@ -1,12 +1,7 @@
-import { Button } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
-import { Tip } from '#kit';
+import { IconButton } from '#kit';
 
 /** The button at the end of a box that makes up a code for it. */
-export function Generate({ label, onClick }: { label: string; onClick: () => void }) {
-  return (
-    <Tip content={label} relationship="label">
-      <Button size="small" appearance="transparent" icon={<ArrowClockwiseRegular />} onClick={onClick} />
-    </Tip>
-  );
-}
+export const Generate = (button: { label: string; onClick: () => void }) => (
+  <IconButton {...button} size="small" appearance="transparent" icon={<ArrowClockwiseRegular />} />
+);

@@ -1,7 +1,7 @@
 import { useRef, useState, type ChangeEvent } from 'react';
-import { Button, Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import { useDialogAction, Tip } from '#kit';
+import { IconButton, useDialogAction } from '#kit';
 import { pickedFileOf } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
@@ -41,9 +41,7 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
       {image ? (
         <>
           <StoredImage src={image} alt="Item" className={styles.preview} />
-          <Tip content="Remove image" relationship="label">
-            <Button appearance="subtle" icon={<DismissRegular />} onClick={() => onChange(null)} />
-          </Tip>
+          <IconButton label="Remove image" icon={<DismissRegular />} onClick={() => onChange(null)} />
         </>
       ) : (
         <Link as="button" className={styles.link} onClick={() => chooser.current?.click()}>

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
-import { EmptyState, LINE, Tip } from '#kit';
+import { EmptyState, IconButton, LINE } from '#kit';
 import { Panel, Row } from '#kit/page/cards';
 import { openLink } from './openLink';
 
@@ -50,14 +50,12 @@ export function StorePreview({ url }: { url: string }) {
         <Text size={200} truncate block wrap={false} dir="ltr" className={styles.address}>
           {url}
         </Text>
-        <Tip content="Reload" relationship="label">
-          <Button
-            appearance="subtle"
-            size="small"
-            icon={<ArrowClockwiseRegular />}
-            onClick={() => setReloads(reloads + 1)}
-          />
-        </Tip>
+        <IconButton
+          label="Reload"
+          size="small"
+          icon={<ArrowClockwiseRegular />}
+          onClick={() => setReloads(reloads + 1)}
+        />
         <Button size="small" icon={<OpenRegular />} onClick={() => openLink(url)}>
           Open in Browser
         </Button>

@@ -1,8 +1,8 @@
-import { Button, Text, type ButtonProps } from '@fluentui/react-components';
+import { Text } from '@fluentui/react-components';
 import { AddRegular, EditRegular, ReceiptMoneyRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { EmptyState, RemoveRowButton, Tip, useTarget } from '#kit';
+import { EmptyState, IconButton, RemoveRowButton, useTarget } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { Card, CardColumns, Entries, Entry } from '../parts/layout';
@@ -72,6 +72,7 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
     <IconButton
       label={`Add ${kind}`}
       appearance="primary"
+      size="small"
       shape="circular"
       icon={<AddRegular />}
       onClick={() => onEdit()}
@@ -85,7 +86,7 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
           return (
             <Entry key={entry.id} name={entry.name} sub={sub}>
               <Text weight="semibold">{percent}%</Text>
-              {mayEdit && <IconButton label="Edit" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
+              {mayEdit && <IconButton label="Edit" size="small" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
               {mayEdit && <RemoveRowButton label="Delete" size="small" onRemove={() => askToDelete(entry)} />}
             </Entry>
           );
@@ -107,14 +108,3 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
     </Card>
   );
 }
-
-interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'icon' | 'shape'> {
-  label: string;
-  onClick: () => void;
-}
-
-const IconButton = ({ label, ...button }: IconButtonProps) => (
-  <Tip content={label} relationship="label">
-    <Button appearance="subtle" size="small" {...button} />
-  </Tip>
-);

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, readdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'better-sqlite3';
@@ -33,6 +33,20 @@ export async function shopFile(size: ShopSize): Promise<string> {
   db.close();
   await rename(unfinished, path);
   return path;
+}
+
+/**
+ * Replaces the books, but keeps the program's own notes. Without them it would take the books for those of another
+ * service, and send everything again.
+ */
+export async function replaceBooks(databaseFile: string, by: string): Promise<void> {
+  const empty = new Database(databaseFile);
+  const notes = empty.prepare('SELECT key, value FROM app_kv').all();
+  empty.close();
+  await copyFile(by, databaseFile);
+  const full = new Database(databaseFile);
+  for (const note of notes) full.prepare('INSERT INTO app_kv (key, value) VALUES (:key, :value)').run(note);
+  full.close();
 }
 
 /** Marks all rows as sent to the cloud, because sending the history would take far longer than the benchmarks. */
