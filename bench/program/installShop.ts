@@ -9,7 +9,7 @@ import { flush } from '#platform/files';
 import { openTestDisplay } from '#platform/testDisplay';
 import { findBrowser } from '../../tests/browser';
 import { startNetworkPrinter, type NetworkPrinter } from '../../tests/networkPrinter';
-import { ADDRESS, startProgram, type Program } from '../../tests/program';
+import { ADDRESS, registerShop, startProgram, type Program } from '../../tests/program';
 import { signInOwner } from '../../tests/shop';
 import { acceptFunctions } from '../inPage';
 import { replaceBooks, shopFile } from '../../tests/shops/shopFile';
@@ -157,8 +157,10 @@ async function setUp(program: Program, office: Page, { address }: NetworkPrinter
     .contexts()[0]
     ?.pages()
     .find((one) => one.url() === office.url());
-  const signedIn = await signInOwner(program, page);
-  await signedIn.evaluate(
+  if (!page) throw new Error('The window of the program is gone.');
+  // Only a browser that somebody opens lets a test call the service.
+  await (page.url().startsWith('https:') ? registerShop(program, page) : signInOwner(program, page));
+  await page.evaluate(
     (at) => api?.printing.addPrinter({ name: 'Till', connectionType: 'network', address: at, isDefault: true }),
     address,
   );
