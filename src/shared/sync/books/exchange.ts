@@ -170,9 +170,10 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
   const packed: SharedRecord[] = [];
   let length = 0;
   for (const { table, gone } of IN_TURN) {
+    // In any other order, SQLite would go through all that was ever sent.
     const due = await exec.query<Known>(
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ?
-        AND NOT EXISTS (SELECT 1 FROM app_kv WHERE ${IS_TOO_LONG}) ORDER BY key LIMIT ?`,
+        AND NOT EXISTS (SELECT 1 FROM app_kv WHERE ${IS_TOO_LONG}) ORDER BY records.rowid LIMIT ?`,
       [table, gone, SENT_AT_ONCE - packed.length],
     );
     if (await haveToldCounted(exec, table, due)) return dueRecords(run, exec);
