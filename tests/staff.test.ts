@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '#main/sync/testTills';
 import { openSecrets } from '#platform/secrets';
-import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
+import { ROLE_FORBIDS, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import type { SyncSession } from '#shared/sync/status';
 import { openListPage } from './listPages';
@@ -184,7 +184,7 @@ function stored(program: Program | undefined, query: string): unknown[] {
   }
 }
 
-it('applies what the owner changes about a cashier at the next sync, after the sale that is open', async () => {
+it('applies what the owner changes about a cashier at the next sync, and keeps the sale that is open', async () => {
   const SELLS = { sale: { view: true, add: true }, items: { view: true } };
   const change = async (rights: PermissionGrid, password = ''): Promise<void> => {
     await office.evaluate(
@@ -223,7 +223,13 @@ it('applies what the owner changes about a cashier at the next sync, after the s
   await change({ items: { view: true } });
   await sync(counter);
   await till.keyboard.press('F2');
+  await told(ROLE_FORBIDS, till);
+  await change(SELLS);
+  await sync(counter);
+  await till.keyboard.press('F2');
   await told('Sale completed', till);
+  await change({ items: { view: true } });
+  await sync(counter);
   await section.waitFor({ state: 'detached' });
   await till.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached' });
 
@@ -233,8 +239,7 @@ it('applies what the owner changes about a cashier at the next sync, after the s
   await sell();
   await change(SELLS, 'another-one');
   await sync(counter);
-  await till.keyboard.press('F2');
   // Only one tab shows the sign-in screen. The other waits until it is used.
   await Promise.any([counter, till].map((page) => told(STAFF_SIGN_IN_ENDED, page)));
-  expect(stored(programs[1], 'SELECT count(*) FROM sales')).toEqual([2]);
+  expect(stored(programs[1], 'SELECT count(*) FROM sales')).toEqual([1]);
 }, 120_000);
