@@ -15,7 +15,7 @@ export function openUploads(dataFolder: string) {
 
   const begin = (caller: Caller): string => {
     const id = randomUUID();
-    uploads.set(id, { path: join(folder, id), written: emptied });
+    uploads.set(id, { path: join(folder, id), written: emptied.then(() => mkdir(folder, { recursive: true })) });
     caller.onGone(() => void remove(id));
     return id;
   };
@@ -33,7 +33,6 @@ export function openUploads(dataFolder: string) {
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
       upload.written = upload.written
         .then(() => assertRoomFor(chunk.length, dataFolder, dataFolder))
-        .then(() => mkdir(folder, { recursive: true }))
         .then(() => appendFile(upload.path, chunk));
       try {
         await upload.written;

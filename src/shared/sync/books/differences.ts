@@ -182,6 +182,8 @@ const DAY_OF: Partial<Record<RecordTable, string>> = {
  */
 export async function noteLateEntries(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body } = record;
+  // Items and parties come by the thousand, and belong to no year.
+  if (!(table in DAY_OF) && table !== 'fiscal_year_closes') return;
   if (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version])) return;
   const through = dbDateToDisplay(
     (await closedBefore(exec, record)) ?? (await closedWith(exec, table, dayOf(table, body))),
