@@ -405,6 +405,13 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, isImported)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
+it("takes no sale without SRB's tax while SRB hears of it", async () => {
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' } as const;
+  const sell = (charged: object) => storedOf({ subtotal: 250, ...charged }, { taxIntegration });
+  await expect(sell({})).rejects.toThrow("SRB's tax on this sale is 8%");
+  expect(await sell({ total: 270, tax: 20, taxRate: 8 })).toMatchObject({ tax: 20 });
+});
+
 it('takes no number after which none would be left for the next document', async () => {
   const last = Number.MAX_SAFE_INTEGER - 1;
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])

@@ -32,6 +32,7 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
+import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
@@ -283,7 +284,18 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   const onlyInStock = !allowNegativeStock && !op.source && op.draft.isFromTill === true;
   const taxAuthorityPending =
     isNew && !isImport(op) && op.draft.docKey === 'sale-invoices' && reportsSales(settings.taxIntegration);
+  if (taxAuthorityPending) assertTaxed(op.draft, settings);
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
+}
+
+/** SRB hears of a tax at its own rate, so the customer must have paid that one. */
+function assertTaxed(draft: LedgerDraft, settings: HostSettings): void {
+  const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
+  const { taxIntegration } = mergeIn(DEFAULTS, settings);
+  if (taxIntegration.integrationType !== 'SRB') return;
+  const rate = srbTaxRate(taxIntegration, paymentMethod);
+  if (Math.abs(((subtotal - discount) * rate) / 100 - tax) > 0.02)
+    throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */

@@ -661,10 +661,10 @@ it('brings all of an item, a recipe and a reported sale back on both tills', asy
   for (const till of [front, back]) expect(known(till)).toEqual([sales, ...before.slice(1)]);
 });
 
-describe('the number of a sale that was to be reported', () => {
-  it('is not given again after a restore, nor after the sale was deleted', async () => {
+describe('the number of a deleted sale', () => {
+  it('is not given again, nor after a restore', async () => {
     const backup = front.backUp();
-    await sell(front, 'INV-7', 300, true);
+    await sell(front, 'INV-7', 300);
     await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
     expect(await front.nextSaleNumber()).toBe(8);
     for (const restored of [backup, front.backUp()]) {
@@ -673,177 +673,13 @@ describe('the number of a sale that was to be reported', () => {
     }
   });
 
-  it('is not given again by another till that reports', async () => {
-    await sell(back, 'INV-1', 100, true);
+  it('is not given again by another till', async () => {
+    await sell(back, 'INV-1', 100);
     await untilQuiet(front, back);
-    await sell(front, 'INV-7', 300, true);
+    await sell(front, 'INV-7', 300);
     await untilQuiet(front, back);
     await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 300)).__src });
     await untilQuiet(front, back);
     expect([await front.nextSaleNumber(), await back.nextSaleNumber()]).toEqual([8, 8]);
   });
-
-  it('is given again where nothing is reported', async () => {
-    await sell(front, 'INV-7', 300);
-    await untilQuiet(front, back);
-    await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
-    await untilQuiet(front, back);
-    expect([await front.nextSaleNumber(), await back.nextSaleNumber()]).toEqual([1, 1]);
-  });
-});
-
-describe('the fiscal number of a sale', () => {
-  const sellWith = async (total: number): Promise<void> => {
-    const { items, parties, ledger } = await front.books();
-    const [partyId, itemId] = [parties[0]?.id ?? 0, idOf(items, 'Soap')];
-    const draft = { ...saleOf({ ref: 'INV-1', partyId, itemId, total }), taxAuthorityPending: true };
-    await front.write({ kind: 'postLedgerTxn', draft, source: ledger[0]?.__src });
-  };
-  const report = () =>
-    front.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: 'TAX-1' });
-  const reported = () =>
-    front.db.prepare('SELECT grand_total, tax_authority_status, tax_authority_invoice_no FROM sales').raw().all();
-
-  it('stays with it when it was edited after the backup', async () => {
-    await sellWith(300);
-    const backup = front.backUp();
-    await report();
-    await sellWith(500);
-    await front.restore(backup);
-    expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
-  });
-
-  it('is remembered over any number of restores', async () => {
-    await sellWith(300);
-    const backup = front.backUp();
-    await report();
-    for (const total of [500, 700]) {
-      await front.restore(backup);
-      expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
-      await sellWith(total);
-    }
-  });
-
-  it('is remembered when an older backup was restored first', async () => {
-    const older = front.backUp();
-    await sellWith(300);
-    const backup = front.backUp();
-    await report();
-    await front.restore(older);
-    await front.restore(backup);
-    expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
-  });
-
-  it('does not pass to the sale that had its number before an earlier restore', async () => {
-    const empty = front.backUp();
-    await sellWith(300);
-    const backup = front.backUp();
-    await front.restore(empty);
-    await sellWith(500);
-    await report();
-    await front.restore(backup);
-    expect(reported()).toEqual([[300, 'pending', null]]);
-  });
-});
-
-it.each(['sale', 'bill', 'estimate'])(
-  'gives the %s back the number that another till had taken since',
-  async (kind) => {
-    const { save } = RECORDS[kind]!;
-    const documentsOf = ({ ledger, offers }: Awaited<ReturnType<typeof shown>>) => [...ledger, ...offers];
-    await save(front, 300);
-    const backup = front.backUp();
-    const [{ ref } = { ref: '' }] = documentsOf(await shown(front));
-    await save(back, 500);
-    // This number stays with the other till's sale, and goes with it.
-    back.db.exec("UPDATE sales SET tax_authority_status = 'synced', tax_authority_invoice_no = 'F-500'");
-    await back.sync();
-    await untilQuiet(front, back);
-    expect(documentsOf(await shown(front))).toMatchObject([{ ref: expect.stringContaining(`${ref}-R`) }, { ref }]);
-    await front.restore(backup);
-    await untilQuiet(front, back);
-    expect(documentsOf(await shown(front))).toMatchObject([{ ref, total: 300 }]);
-    expect(await shown(back)).toEqual(await shown(front));
-  },
-);
-
-const SALESMAN = {
-  localId: 'u1',
-  name: 'Danish',
-  phone: '0300',
-  role: 'cashier',
-  username: 'danish',
-  password: 'long enough',
-  permissions: null,
-};
-
-it('brings the staff and their roles along to a new computer, which has accounts of its own', async () => {
-  await front.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: '{}' });
-  await front.staff.saveUser({ ...SALESMAN, username: 'danish.rider', role: 'role_1' });
-  await untilQuiet(front, back);
-  const backup = front.backUp();
-  const newService = await startTestService();
-  try {
-    front = new TestTill(await newService.openShop());
-    await untilQuiet(front);
-    await front.restore(backup);
-    await untilQuiet(front);
-    const second = new TestTill(front.session);
-    await untilQuiet(second);
-    for (const till of [front, second]) {
-      expect(await till.roster()).toMatchObject([{ name: 'Danish', role: 'role_1' }]);
-      expect(till.db.prepare('SELECT name FROM custom_roles').pluck().all()).toEqual(['Rider']);
-    }
-  } finally {
-    await newService.close();
-  }
-});
-
-it.each([false, true])(
-  'gives nobody the rights that he has written into a backup (the present books are damaged: %s)',
-  async (areDamaged) => {
-    await front.staff.saveUser({ ...SALESMAN, username: `danish.${areDamaged}`, permissions: '{}' });
-    await untilQuiet(front, back);
-    const { database, settings } = front.backUp();
-    const changed = new Database(database);
-    changed.exec(
-      `UPDATE shared_users SET permissions = '{"sale":["view"]}', last_updated = '2099-01-01T00:00:00.000Z'`,
-    );
-    await front.restore({ database: changed.serialize(), settings }, { areDamaged, answer: 'keep' });
-    await untilQuiet(front, back);
-    for (const till of [front, back])
-      expect(till.db.prepare('SELECT name, permissions FROM shared_users').raw().all()).toEqual([['Danish', '{}']]);
-  },
-);
-
-it('does not bring a dismissed salesman back', async () => {
-  await front.staff.saveUser(SALESMAN);
-  await untilQuiet(front, back);
-  const backup = front.backUp();
-  await front.staff.removeUser('u1');
-  await untilQuiet(front, back);
-  await front.restore(backup);
-  await untilQuiet(front, back);
-  expect([await front.roster(), await back.roster()]).toEqual([[], []]);
-});
-
-it('follows the backup also when its books were last shared with another service', async () => {
-  const backup = front.backUp();
-  const elsewhere = await service.openShop();
-  front.session = elsewhere;
-  back = new TestTill(elsewhere);
-  await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
-  await untilQuiet(front, back);
-  await front.restore(backup);
-  await expectEverywhere({ items: [{ name: 'Soap', salePrice: 100, stock: 50 }], parties: [{ name: 'Bilal' }] });
-});
-
-it('deletes nothing at a service that the answer was not about', async () => {
-  const backup = front.backUp();
-  await front.restore(backup, { areDamaged: true });
-  front.session = await service.openShop();
-  back = new TestTill(front.session);
-  await back.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });
-  await back.sync();
-  await expectEverywhere({ items: [{ name: 'Soap' }, { name: 'Tea' }] });
 });

@@ -26,7 +26,7 @@ describe('the secrets of the settings', () => {
   it('leave the document and come back whole', () => {
     const { open, secrets } = takeSecrets(filled);
     expect(JSON.stringify(open)).not.toMatch(/key-|pw-|pass-/);
-    expect(Object.keys(secrets).filter((name) => secrets[name])).toHaveLength(5);
+    expect(Object.keys(secrets).filter((name) => secrets[name])).toHaveLength(6);
     expect(Object.keys(secrets).filter((name) => !isSettingsSecret(name))).toEqual([]);
     expect(putSecrets(open, secrets)).toEqual(filled);
   });

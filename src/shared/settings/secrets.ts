@@ -6,7 +6,7 @@ export type Secrets = Record<string, string>;
 const TAX_SECRETS: Record<string, readonly string[]> = {
   fbr: ['sandboxApiKey', 'productionApiKey'],
   pra: ['productionApiKey'],
-  srb: ['posPass'],
+  srb: ['posUser', 'posPass'],
 };
 
 const STAFF_PASSWORD = /^sync\.users\..+\.password$/;

@@ -12,7 +12,7 @@ export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
 
 /**
  * The key in `app_kv` of the `LastSaleNumbers` that none may get again, though the first is gone or is missing in a restored
- * backup. The tax authority would hear of one invoice twice, and customers keep their proformas, which go once they are sold.
+ * backup: customers have it on their receipts, and a gap tells that a sale was deleted.
  */
 export const SPENT_SALE_NUMBERS = 'tax.saleNumbers';
 

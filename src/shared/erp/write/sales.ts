@@ -89,7 +89,7 @@ export async function buildSaleInsert(
     ...lines,
     ...stock,
     ...paymentStatements(payments, createdBy, ofSale),
-    ...(performa || draft.taxAuthorityPending ? noteSaleNumber(SPENT_SALE_NUMBERS, draft.ref) : []),
+    ...noteSaleNumber(SPENT_SALE_NUMBERS, draft.ref),
   ];
 }
 

@@ -152,7 +152,7 @@ async function store(
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
-      ...(body.tax_authority_status ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
+      ...(table === 'sales' ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
       ...nameAnew(table, key, uid),
       {
         sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
