@@ -838,16 +838,22 @@ it.each(['has sold', 'has closed the year'])(
   },
 );
 
-it('tells of a closed year of which a till deletes a sale before it hears of the closing', async () => {
-  await post(front, 'sale-invoices', { date: '30/12/2024', total: 200 });
-  await untilQuiet(front, back);
-  await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
-  await front.sync();
-  const { __src: source } = await documentOf(back, 200);
-  await back.write({ kind: 'removeLedgerTxn', source });
-  await untilQuiet(back, front);
-  expect((await front.sync()).differences).toEqual([expect.stringContaining('The year through 31/12/2024 was closed')]);
-});
+it.each(['deletes a sale', 'changes what a party owed'])(
+  'tells of a closed year of which a till %s before it hears of the closing',
+  async (late) => {
+    await post(front, 'sale-invoices', { date: '30/12/2024', total: 200 });
+    await untilQuiet(front, back);
+    await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+    await front.sync();
+    const { __src: source, partyId } = await documentOf(back, 200);
+    if (late === 'deletes a sale') await back.write({ kind: 'removeLedgerTxn', source });
+    else await back.write({ kind: 'updateParty', id: partyId ?? 0, changes: { openingBalance: 900 } });
+    await untilQuiet(back, front);
+    expect((await front.sync()).differences).toEqual([
+      expect.stringContaining('The year through 31/12/2024 was closed'),
+    ]);
+  },
+);
 
 it('tells of no closed year that a till has come to know with its sales', async () => {
   await post(back, 'sale-invoices', { date: '30/12/2024', total: 200 });

@@ -42,7 +42,7 @@ const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
 };
 
 /** The day (YYYY-MM-DD) from which a new opening balance counts, which has no date. Empty if it is the old one. */
-async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number): Promise<string> {
+export async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number): Promise<string> {
   const [party] = await exec.query<{ saved: string; traded: string | null }>(
     `SELECT last_updated AS saved, (SELECT min(date) FROM (
         SELECT date FROM sales WHERE customer_id = companies.id

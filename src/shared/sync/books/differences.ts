@@ -1,6 +1,7 @@
 // What one till had otherwise than another, told until somebody has read it.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
+import { firstDayOf } from '../../erp/write/parties';
 import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
@@ -182,8 +183,8 @@ const DAY_OF: Partial<Record<RecordTable, string>> = {
  */
 export async function noteLateEntries(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body } = record;
-  // Items and parties come by the thousand, and belong to no year.
-  if (!(table in DAY_OF) && table !== 'fiscal_year_closes') return;
+  // Items come by the thousand, and belong to no year.
+  if (!(table in DAY_OF) && table !== 'companies' && table !== 'fiscal_year_closes') return;
   if (await isAny(exec, 'records WHERE uid = ? AND version >= ?', [uid, version])) return;
   const through = dbDateToDisplay(
     (await closedBefore(exec, record)) ?? (await closedWith(exec, table, dayOf(table, body))),
@@ -199,8 +200,18 @@ export async function noteLateEntries(exec: ErpExecutor, record: SharedRecord): 
 const dayOf = (table: RecordTable, body: Body | null): string =>
   str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
 
-/** The end of the closed year in which an entry was here, if another till has deleted it or given it another day. */
+/** The end of the closed year in which an entry was here, if another till has deleted it or given it another day or opening balance. */
 async function closedBefore(exec: ErpExecutor, { uid, table, body }: SharedRecord): Promise<string | undefined> {
+  if (table === 'companies') {
+    const [own] = body ? await exec.query<{ key: number }>('SELECT key FROM records WHERE uid = ?', [uid]) : [];
+    const day = own?.key && (await firstDayOf(exec, own.key, num(body?.opening_balance)));
+    if (!day) return undefined;
+    const [closed] = await exec.query<{ day: string }>(
+      'SELECT min(period_end) AS day FROM fiscal_year_closes WHERE period_end >= ? HAVING day',
+      [day],
+    );
+    return closed?.day;
+  }
   const column = DAY_OF[table];
   if (!column) return undefined;
   const [closed] = await exec.query<{ day: string }>(
