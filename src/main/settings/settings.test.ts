@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
@@ -108,29 +109,39 @@ test('nobody makes the settings so long that every window waits for them', async
   expect(settings.getSettings()).toMatchObject({ tour: { seen: { home: true } } });
 });
 
-test.each([
-  ['who may open their page', { sync: { view: true } }, ['0301', '0302'], '/media/stick'],
-  ['who only sells', { sale: { add: true } }, [''], undefined],
-])(
-  'somebody %s gets these phone numbers of the staff, and this folder of backups',
-  async (_who, grid, phones, folder) => {
-    const settings = open();
-    const person = { name: 'Ali', role: 'admin' };
-    const users = [
-      { ...person, id: 'owner', phone: '0301', isOwner: true },
-      { ...person, id: 'u_1', phone: '0302', isOwner: false },
-    ];
-    await settings.setSettings({ sync: { users }, backup: { folder: '/media/stick' } });
-    let get = async (): Promise<HostSettings> => expect.unreachable();
-    registerSettingsIpc(
-      { register: (_area: string, own: { get: typeof get }) => void ({ get } = own) } as never,
-      settings,
-      {
-        rights: async () => ({ kind: 'limited', grid, why: '' }),
-        onChange: () => undefined,
-      },
-    );
-    const { sync, backup } = await get();
-    expect([sync?.users?.map(({ phone }) => phone), backup?.folder]).toEqual([phones, folder]);
-  },
-);
+const OWNERS_PAGES = ['backup', 'drive', 'importChoices', 'syncCursors', 'analyticsClientId'];
+test.each<[string, PermissionGrid | undefined, string[], string[]]>([
+  ['at the sign-in screen', undefined, [''], []],
+  ['who only sells', { sale: { add: true } }, [''], []],
+  ['who imports lists', { utilities: { view: true, edit: true } }, [''], ['importChoices']],
+  ['who may look at the staff', { sync: { view: true } }, ['0301', '0302'], []],
+  ['who may restore backups', { sync: { view: true, edit: true } }, ['0301', '0302'], ['backup', 'drive']],
+])('somebody %s gets only the settings that their screens need', async (_who, grid, phones, groups) => {
+  const settings = open();
+  const person = { name: 'Ali', role: 'admin' };
+  const users = [
+    { ...person, id: 'owner', phone: '0301', isOwner: true },
+    { ...person, id: 'u_1', phone: '0302', isOwner: false },
+  ];
+  await settings.setSettings({
+    sync: { users },
+    backup: { folder: '/media/stick' },
+    drive: { accountEmail: 'amna@shop.pk' },
+    importChoices: { 'parties | Ahmed Khan | 03001234999 | 52000': { mapping: {}, answers: {} } },
+    syncCursors: { products: '2026' },
+    analyticsClientId: 'a',
+  });
+  let get = async (): Promise<HostSettings> => expect.unreachable();
+  registerSettingsIpc(
+    { register: (_area: string, own: { get: typeof get }) => void ({ get } = own) } as never,
+    settings,
+    {
+      rights: async () => (grid ? { kind: 'limited', grid, why: '' } : { kind: 'signedOut', why: '' }),
+      onChange: () => undefined,
+    },
+  );
+  const { sync, ...told } = await get();
+  expect(sync?.users?.map(({ phone }) => phone)).toEqual(phones);
+  expect(OWNERS_PAGES.filter((group) => group in told)).toEqual(groups);
+  expect(told).toMatchObject(HOST_DEFAULTS);
+});

@@ -2,11 +2,11 @@ import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { isMissing, writeJsonFile } from '#platform/files';
-import { SEE_STAFF } from '#shared/permissions/needs';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
+import { needToRead } from '#shared/settings/settingsNeeds';
 import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { isAllowed } from '../staff/callNeeds';
@@ -77,13 +77,15 @@ function assertShort(next: HostSettings, patch: SettingsPatch<HostSettings>): vo
     throw new Error('That is too long for a setting. Shorten it, then save.');
 }
 
-/** Who may not open the pages of staff and backups gets the settings without these. */
+/** What this person's screens need. Of the staff, everybody is told who the owner is. */
 async function shownTo(signedIn: Pick<SignedIn, 'rights'>, document: HostSettings): Promise<HostSettings> {
-  if (await isAllowed(signedIn, [SEE_STAFF])) return document;
-  const { sync, backup: _, ...others } = document;
-  if (!sync) return others;
+  const told = { ...document };
+  for (const group of Object.keys(document))
+    if (!(await isAllowed(signedIn, [needToRead(group)]))) Reflect.deleteProperty(told, group);
+  const { sync } = document;
+  if (!sync || told.sync) return told;
   const users = sync.users?.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
-  return { ...others, sync: { ...sync, ...(users && { users }), roles: [] } };
+  return { ...told, sync: { ...sync, ...(users && { users }), roles: [] } };
 }
 
 /** To be called when the host itself has changed them. */

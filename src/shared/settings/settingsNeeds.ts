@@ -1,5 +1,5 @@
 import { lookUp } from '#basics/lookUp';
-import type { Need } from '../permissions/needs';
+import type { CallNeed, Need } from '../permissions/needs';
 import { DEFAULTS } from './defaults';
 import { isPlainObject, type SettingsPatch } from './merge';
 import type { FigureAnswers, HostSettings, PrintSettings, SettingsVals, SyncSettings } from './settings';
@@ -69,6 +69,15 @@ const KEYS: {
   // A user who is saved gets the rights that these lists hold for their role. The host numbers documents by the others.
   sync: { users: 'owner', roles: 'owner', series: 'owner', till: 'owner' },
 };
+
+/**
+ * All screens go by how the shop is set up. What else is stored is told to whoever may change it: the answers about an imported
+ * list can name a customer and a debt.
+ */
+export function needToRead(group: string): CallNeed {
+  const need = lookUp(GROUPS, group) ?? 'owner';
+  return need === SET_UP || need === 'signedIn' ? 'anybody' : need;
+}
 
 /** All of these must be met. What the patch leaves as it is needs nothing. */
 export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSettings>): readonly Need[] {
