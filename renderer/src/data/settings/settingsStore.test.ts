@@ -66,8 +66,8 @@ it('keeps secrets out of the stored text and finds them again', async () => {
       expect((await load()).getSettings().taxIntegration.srb).toMatchObject({ posUser: 'till', posPass: 'hush' }),
     PATIENCE,
   );
-  expect(entries.get(LOCAL_KEY)).toContain('till');
-  expect(entries.get(LOCAL_KEY)).not.toContain('hush');
+  expect(entries.get(LOCAL_KEY)).toContain('srb');
+  expect(entries.get(LOCAL_KEY)).not.toMatch(/till|hush/);
   await (await load()).resetSettings();
   const after = await load();
   after.setSettings({ taxIntegration: { srb: taxIntegration.srb } });
