@@ -72,6 +72,20 @@ test('a bad value has its default, and all beside it stay', () => {
   });
 });
 
+test('whatever somebody says that they have seen, there is room for what the next one sees', () => {
+  const junk = [...Array.from({ length: 5000 }, (_, index) => `junk ${index}`), 'x'.repeat(190_000)];
+  const { tour, onboarding } = read({
+    tour: { seen: Object.fromEntries(junk.map((name) => [name, true])) },
+    onboarding: { reportsSeen: junk, settingsSeen: junk, landingKey: junk.at(-1) },
+  });
+  const after = read({
+    tour: { auto: false, seen: { ...tour.seen, home: true } },
+    onboarding: { ...onboarding, reportsSeen: [...onboarding.reportsSeen, 'sale'] },
+  });
+  expect([after.tour.auto, after.tour.seen.home, after.onboarding.reportsSeen.at(-1)]).toEqual([false, true, 'sale']);
+  expect(JSON.stringify([after.tour, after.onboarding]).length).toBeLessThan(10_000);
+});
+
 /** Whether a value can be read wherever the default can: records are records, lists are lists, and so on. */
 function isLike(value: unknown, normal: unknown): boolean {
   if (Array.isArray(normal)) return Array.isArray(value) && !value.includes(null);

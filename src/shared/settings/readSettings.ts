@@ -56,6 +56,8 @@ const text = z.union([z.string(), z.number().transform(String)]);
 const textOrNull = text.nullable();
 /** As it was typed. */
 const figure = text.refine(({ length }) => length <= 30);
+/** Of a page, a tour or a report. */
+const name = text.refine(({ length }) => length <= 50);
 const number = z.number();
 const onOff = z.boolean();
 
@@ -84,6 +86,15 @@ const listOf = (form: z.ZodType) =>
       return read.success ? [read.data] : [];
     }),
   );
+
+/** More than there are tours, reports or pages of settings. */
+const MOST_SEEN = 100;
+/** Everybody adds to what was seen, also at the sign-in screen. The latest stay, so that there is always room for one more. */
+const seenList = listOf(name).transform((names) => names.slice(-MOST_SEEN));
+const seenRecord = anyRecordOf(onOff).transform((seen) => {
+  const named = Object.entries(seen).filter(([key]) => name.safeParse(key).success);
+  return Object.fromEntries(named.slice(-MOST_SEEN));
+});
 
 /** A list of records that are found by their id. One without an id can't be used. */
 const listById = <T extends { id: string }>(
@@ -183,7 +194,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
       },
     ),
   ),
-  tour: recordOf<ScreenSettings['tour']>({ auto: onOff, seen: anyRecordOf(onOff) }),
+  tour: recordOf<ScreenSettings['tour']>({ auto: onOff, seen: seenRecord }),
   docNumberFormats: anyRecordOf(
     wholeRecordOf<DocNumberFormat>(
       { prefix: '', startNumber: 1, digits: 1 },
@@ -219,9 +230,9 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     lastBackupResult: oneOf({ success: true, failed: true }).nullable(),
   }),
   onboarding: recordOf<OnboardingSettings>({
-    reportsSeen: listOf(text),
-    settingsSeen: listOf(text),
-    landingKey: textOrNull,
+    reportsSeen: seenList,
+    settingsSeen: seenList,
+    landingKey: name.nullable(),
   }),
   importChoices: anyRecordOf(
     wholeRecordOf({ mapping: {}, answers: {} }, { mapping: anyRecordOf(text), answers: anyRecordOf(text) }),
