@@ -51,9 +51,11 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     if (canStartStranger) lend('notes.txt');
     // As on a disk that Windows uses, too.
-    chmodSync(folder, 0o777);
+    mkdirSync(join(folder, 'browser/vulkan'), { recursive: true });
+    for (const name of ['', 'browser']) chmodSync(join(folder, name), 0o777);
     chmodSync(root, 0o700);
     await prepareDataFolder(folder);
+    expect(existsSync(join(folder, 'browser'))).toBe(false);
     for (const name of ['', 'tavo.db', 'cloud/cloud.db']) expect(statSync(join(folder, name)).mode & 0o077).toBe(0);
     const fresh = join(dirname(folder), 'new', 'tavo');
     await prepareDataFolder(fresh);

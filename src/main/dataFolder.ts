@@ -1,7 +1,7 @@
-import { mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import { findTheirs, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
+import { findTheirs, ifThere, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
 export function dataFolderOf(env: Record<string, string | undefined> = process.env): string {
@@ -40,6 +40,9 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
     throw new Error(
       `${why}. Move away what is theirs and keep them out of what is yours, or name a folder below your own user folder in ${variable}.`,
     );
+  // Its browser would run what others have left or changed there. It is made anew, and holds nothing of the shop.
+  const profile = join(dataFolder, 'browser');
+  if (((await ifThere(stat(profile)))?.mode ?? 0) & 0o022) await rm(profile, { recursive: true, force: true });
   await Promise.all([...own, ...ofAccounts].map(makePrivate));
 }
 

@@ -229,7 +229,8 @@ const DAYS_LATE = 2;
 
 /** Unless the shop lets people choose the day. */
 function assertOfToday(date: string, { toggles }: HostSettings): void {
-  if (!toggles.txn_backdate && Math.abs(parseDmy(date) - Date.now()) > DAYS_LATE * 86_400_000)
+  const age = Date.now() - parseDmy(date);
+  if (!toggles.txn_backdate && (age < 0 || age > DAYS_LATE * 86_400_000))
     throw new Error(`This shop's documents are of today, and this one is of ${date}. Load the page anew.`);
 }
 
