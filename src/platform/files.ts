@@ -117,10 +117,11 @@ export const whyNotOwn = async (path: string, right: keyof typeof RIGHTS = 'writ
 async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Promise<string | undefined> {
   const names = steps.filter((name) => name && name !== '.');
   let [isClosed, isOnOwnDisk] = [false, false];
+  let whyAbove: string | undefined;
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
-    // What is made there will be this user's.
-    if (!found) return undefined;
+    // Whoever makes it first has it.
+    if (!found) return whyAbove;
     if (!isOnOwnDisk && isAnothers(found)) return saysWhose(place);
     const above = dirname(place).split(sep);
     if (found.isSymbolicLink()) {
@@ -142,6 +143,7 @@ async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Pr
     const isSticky = (found.mode & 0o1000) !== 0;
     if ((rights & 0o002) !== 0 && !isSticky) return open;
     isClosed ||= (rights & 0o001) === 0;
+    whyAbove = (rights & 0o002) === 0 ? undefined : open;
   }
 }
 
