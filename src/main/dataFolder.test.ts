@@ -46,6 +46,11 @@ test.skipIf(!canStartStranger)(
   },
 );
 
+test.skipIf(!canStartStranger)('nothing starts on a file that another user could change until now', async () => {
+  chmodSync(join(folder, 'tavo.db'), 0o666);
+  await expect(prepareDataFolder(folder)).rejects.toThrow(`can change what is in ${join(folder, 'tavo.db')}`);
+});
+
 test.skipIf(process.platform === 'win32')(
   "a new folder and an earlier version's are taken, whoever's other files lie there",
   async () => {
