@@ -32,6 +32,7 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
+import { billTaxRate } from '#shared/rules/prices';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
@@ -169,8 +170,10 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     assertSound(op, before);
-    if (before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
-    if (before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
+    if (before.ref !== op.draft.ref || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
+      throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
+    const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
+    if (isReported) assertTaxed(op.draft, settings, billTaxRate(before));
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
@@ -289,13 +292,13 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
-/** SRB hears of a tax at its own rate, so the customer must have paid that one. */
-function assertTaxed(draft: LedgerDraft, settings: HostSettings): void {
+/** SRB hears of a tax at its own rate, so the customer must have paid that one. A correction may keep the rate that was stored. */
+function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, storedRate?: number): void {
   const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
   const { taxIntegration } = mergeIn(DEFAULTS, settings);
-  if (taxIntegration.integrationType !== 'SRB') return;
-  const rate = srbTaxRate(taxIntegration, paymentMethod);
-  if (Math.abs(((subtotal - discount) * rate) / 100 - tax) > 0.02)
+  if (!reportsSales(taxIntegration) || taxIntegration.integrationType !== 'SRB') return;
+  const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
+  if ([rate, storedRate ?? rate].every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
 
