@@ -405,6 +405,19 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, isImported)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
+it('reports a sale by itself whose page has gone without asking for it', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const reported = vi.spyOn(shop.service, 'reportSale').mockResolvedValue(null);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
+  const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 0 } as LedgerDraft;
+  await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft }, 'sale');
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(reported.mock.calls.map(([ref]) => ref)).toEqual(['INV-1']);
+});
+
 it("takes no sale without SRB's tax while SRB hears of it", async () => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' } as const;
   const sell = (charged: object) => storedOf({ subtotal: 250, ...charged }, { taxIntegration });

@@ -33,6 +33,7 @@ import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
 import { billTaxRate } from '#shared/rules/prices';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
@@ -112,7 +113,11 @@ export const registerErpIpc = (
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
-): void =>
+): void => {
+  const report = async (ref: string): Promise<TaxSubmitResult | null> => {
+    const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
+    return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
+  };
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
@@ -135,6 +140,9 @@ export const registerErpIpc = (
           async check() {
             const op = await checked();
             await list?.();
+            // The page asks for it at once, unless it has gone. A sale is reported only once.
+            if (op.kind === 'postLedgerTxn' && op.draft.taxAuthorityPending)
+              setTimeout(() => void report(op.draft.ref).catch(() => undefined), PAGE_REPORTS_MS).unref();
             return op;
           },
         });
@@ -145,11 +153,11 @@ export const registerErpIpc = (
       return interrupted.whileStoring(page, { op: asked, writer: createdBy, writeId }, run);
     },
     takeInterrupted: async () => interrupted.take(await userId()),
-    async reportSale(_page, ref) {
-      const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
-      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
-    },
+    reportSale: (_page, ref) => report(ref),
   });
+};
+
+const PAGE_REPORTS_MS = 20_000;
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
