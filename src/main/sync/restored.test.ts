@@ -123,7 +123,7 @@ it('tells what one till has changed and a backup on another has put back', async
   const how = 'was changed on one till, and put back by a backup on another. The later change holds:';
   expect((await front.sync()).differences.toSorted()).toEqual([
     `INV-1 ${how} total 200, paid 200 by cash. The other was: total 400, paid 400 by cash`,
-    `Soap: the sale price ${how} 100. The other was: 130`,
+    `“Soap”: the sale price ${how} 100. The other was: 130`,
   ]);
 });
 
@@ -215,8 +215,8 @@ it.each(['before', 'after'])(
       parties: [{ address: 'Mall Road' }],
     });
     expect((await front.sync()).differences.toSorted()).toEqual([
-      'Bilal: the Opening Balance was changed on two tills. The later change holds: not set. The other was: 700',
-      'Green soap: the sale price was changed on two tills. The later change holds: 100. The other was: 120',
+      '“Bilal”: the Opening Balance was changed on two tills. The later change holds: not set. The other was: 700',
+      '“Green soap”: the sale price was changed on two tills. The later change holds: 100. The other was: 120',
     ]);
   },
 );
