@@ -466,7 +466,7 @@ async function openAccount(
   const device = {
     read: () => readShop(dataFolder),
     write: (owner: DeviceOwner) => noteShop(dataFolder, owner),
-    untoldChangeOf: (staffId: number) => untoldChangeOf(createExecutor(getDb), staffId),
+    untoldChangeOf: (staffId: number, told?: object) => untoldChangeOf(createExecutor(getDb), staffId, { ...told }),
   };
   const signedIn = openSignedIn(secrets, device, log);
   return { signedIn, tokens: openTokens(secrets, signedIn) };

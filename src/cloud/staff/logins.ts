@@ -48,7 +48,7 @@ export function newStaffToken({ store, now }: CloudCall, { id, password }: Staff
 /** The user of a sign-in's answer. */
 export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): Fields {
   const roster = new Roster(store, shop);
-  const { name, username, phone } = fieldsOf(roster, id);
+  const { name, username, phone, last_updated, times } = fieldsOf(roster, id);
   const [first_name = '', ...rest] = str(name).split(/\s+/);
   return {
     id,
@@ -59,6 +59,8 @@ export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): F
     active: 1,
     biller_id: shop,
     tavo_owner_id: shop,
+    // A till where the owner has changed the role or the password tells by these whether that is later.
+    ...{ last_updated, times },
     ...describeRole(roster, id),
   };
 }
@@ -82,7 +84,7 @@ function rightsOf(roster: Roster, staffId: number): unknown {
 }
 
 /** The shop's own role that users name by this id. */
-export const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
+const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
   localId ? roster.list('roles').find(({ fields }) => fields.local_id === localId) : undefined;
 
 function roleName(roster: Roster, role: string): string | null {

@@ -54,7 +54,7 @@ export type Rights =
 interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
-  untoldChangeOf(staffId: number): Promise<UntoldChange | undefined>;
+  untoldChangeOf(staffId: number, told?: State['user']): Promise<UntoldChange | undefined>;
 }
 
 const text = z.string().nullish();
@@ -69,6 +69,8 @@ const USER = z.object({
   tavo_owner_email: text,
   cloudBooks: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
+  last_updated: text,
+  times: text,
 });
 const ANSWER = z.object({
   success: z.unknown().optional(),
@@ -180,7 +182,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       if (!accepted) return;
       const { user, token } = accepted;
       const isStored = await hasSession();
-      const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id)) : undefined;
+      const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id), user) : undefined;
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
