@@ -24,11 +24,12 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
 
 const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);
 
+/** What the owner has changed at a till, that tells as soon as it can, whoever is signed in there by then. */
 function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
   return {
     method: 'POST',
     path,
-    needs: 'owner',
+    needs: 'owner or till',
     run: (call) => run(rosterOf(call), call.body),
   };
 }

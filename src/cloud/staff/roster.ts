@@ -61,10 +61,10 @@ function pick(sent: Fields): Fields {
 
 type Stored = Omit<Member, 'fields'> & { fields: string };
 
-/** SQL for a member. Whoever has a role that was removed is a Salesman, also if they come with it later. */
+/** Whoever has a role that was removed is a Salesman, also if they come with it later. */
 const MEMBER = `SELECT id, gone, iif(
-    kind = 'users' AND fields ->> 'role' IN
-      (SELECT fields ->> 'local_id' FROM roster AS role WHERE role.shop = roster.shop AND role.kind = 'roles' AND role.gone),
+    kind = 'users' AND (SELECT min(gone) FROM roster AS role
+      WHERE role.shop = roster.shop AND role.kind = 'roles' AND role.fields ->> 'local_id' = roster.fields ->> 'role'),
     json_set(fields, '$.role', '${FALLBACK_ROLE_ID}', '$.permissions', json('${JSON.stringify(resolveRole(FALLBACK_ROLE_ID).permissions)}')),
     fields) AS fields
   FROM roster WHERE shop = ? AND kind = ?`;
@@ -94,14 +94,15 @@ export class Roster {
   }
 
   /**
-   * Also a removed one. Somebody who was added on another till before that, and now comes as new, is the same person. So is a role
-   * with this `local_id`: after its books were emptied, a till still has it in its settings.
+   * Also a removed one. Whom two tills have added is one person, also if they were removed since. So is a role with this `local_id`:
+   * after its books were emptied, a till still has it in its settings.
    */
   find(kind: Kind, { id, client_uid, local_id, username, phone, last_updated }: Fields): Member | undefined {
     const sql = `${MEMBER} AND (id = ? OR client_uid = ? OR fields ->> 'local_id' = ?
-      OR gone AND fields ->> 'username' = ? COLLATE NOCASE AND fields ->> 'phone' = ? AND fields ->> 'last_updated' > ?)`;
-    const addedAt = id === undefined ? last_updated : null;
-    const known = [client_uid, local_id, username, phone, addedAt].map((value) => str(value) || null);
+      OR fields ->> 'username' = ? COLLATE NOCASE AND fields ->> 'phone' = ? AND (NOT gone OR fields ->> 'last_updated' > ?))
+      ORDER BY gone`;
+    const added = id === undefined ? [username, phone, last_updated] : [null, null, null];
+    const known = [client_uid, local_id, ...added].map((value) => str(value) || null);
     const found = this.store.prepare<unknown[], Stored>(sql).get(this.shop, kind, Number(id) || 0, ...known);
     return found && read(found);
   }
