@@ -2,6 +2,7 @@
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
+import { changedAt } from '#shared/sync/laterChange';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import { forgetTries } from '../guessing';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
@@ -48,7 +49,7 @@ export function newStaffToken({ store, now }: CloudCall, { id, password }: Staff
 /** The user of a sign-in's answer. */
 export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): Fields {
   const roster = new Roster(store, shop);
-  const { name, username, phone, last_updated, times } = fieldsOf(roster, id);
+  const { name, username, phone } = fieldsOf(roster, id);
   const [first_name = '', ...rest] = str(name).split(/\s+/);
   return {
     id,
@@ -59,17 +60,24 @@ export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): F
     active: 1,
     biller_id: shop,
     tavo_owner_id: shop,
-    // A till where the owner has changed the role or the password tells by these whether that is later.
-    ...{ last_updated, times },
     ...describeRole(roster, id),
   };
 }
 
-/** What a sign-in tells of the user's role. */
-export const describeRole = (roster: Roster, staffId: number) => ({
-  tavo_role: roleName(roster, str(fieldsOf(roster, staffId).role)),
-  tavo_permissions: rightsOf(roster, staffId),
-});
+/** What a sign-in tells of the user's role. By the times a till knows whether what the owner has changed there is later. */
+export function describeRole(roster: Roster, staffId: number) {
+  const user = fieldsOf(roster, staffId);
+  const role = customRoleOf(roster, user.role)?.fields ?? {};
+  return {
+    tavo_role: roleName(roster, str(user.role)),
+    tavo_permissions: rightsOf(roster, staffId),
+    tavo_changed: {
+      login: changedAt(user, 'password'),
+      role: changedAt(user, 'role'),
+      rights: changedAt(role, 'permissions'),
+    },
+  };
+}
 
 const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { id })?.fields ?? {};
 

@@ -335,6 +335,18 @@ const CASES: Case[] = [
       [45, 45, 5],
     ],
   },
+  {
+    what: 'of the staff, only what was edited counts as changed since the service was told',
+    from: '0077_changed_bills.sqm',
+    given: `INSERT INTO shared_users (local_id, name, phone, role, username, last_updated, synced_last_updated, was) VALUES
+        ('u_1', 'Omar', '+92301', 'manager', 'omar', '2027-02', '2027-01', '{"name":"Omar","phone":"+92300","role":"manager","username":"omar"}'),
+        ('u_2', 'Sana', '+92302', 'cashier', 'sana', '2027-01', '2027-01', '{"name":"Sana","phone":null,"role":"manager","username":"sana"}');`,
+    then: "SELECT times ->> 'phone', times ->> 'role' FROM shared_users ORDER BY id",
+    expected: [
+      ['2027-02', '2027-01'],
+      [null, null],
+    ],
+  },
 ];
 
 for (const { what, from, to, given, then, expected } of CASES) {

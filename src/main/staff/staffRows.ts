@@ -3,7 +3,9 @@ import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '#shar
 import { insertRow, updateRow } from '#shared/erp/write/rowStatements';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
-import { changedAt, joinVersions, timeOfChange } from '#shared/sync/laterChange';
+import { str } from '#shared/records/values';
+import { joinVersions, timeOfChange } from '#shared/sync/laterChange';
+import type { ChangeTimes } from '#shared/sync/ownRole';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
 /** Whether the books name anybody who works in the shop, or has, or a role for them. */
@@ -35,11 +37,11 @@ export interface UntoldChange {
   grid: PermissionGrid;
 }
 
-/** Undefined if the service knows as much of this user as these books, or more. A sign-in has `told` the times of its changes. */
+/** Undefined if the service knows as much of this user as these books, or more. `told` is when it was changed there. */
 export async function untoldChangeOf(
   exec: ErpExecutor,
   remoteId: number,
-  told: Readonly<Record<string, unknown>> = {},
+  told?: ChangeTimes | null,
 ): Promise<UntoldChange | undefined> {
   const isLater = (table: string, column: string): string =>
     `coalesce(${table}.times ->> '${column}', ${table}.last_updated) > max(coalesce(${table}.synced_last_updated, ''), ?)`;
@@ -48,7 +50,7 @@ export async function untoldChangeOf(
         coalesce(own.permissions, member.permissions) AS permissions
       FROM shared_users AS member LEFT JOIN custom_roles AS own ON own.local_id = member.role AND own.deleted = 0
       WHERE member.remote_id = ? AND (isOut OR ${isLater('member', 'role')} OR ${isLater('own', 'permissions')})`,
-    [changedAt(told, 'password'), remoteId, changedAt(told, 'role'), ''],
+    [str(told?.login), remoteId, str(told?.role), str(told?.rights)],
   );
   return row && { isOut: row.isOut === 1, grid: gridIn(row.permissions ?? '') };
 }

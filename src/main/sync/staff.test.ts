@@ -34,8 +34,8 @@ async function openShop({ extensions = true } = {}) {
     other: () => new TestTill(session),
     saveUser: (changes: Partial<SharedUserMirror> = {}, on = till) =>
       on.staff.saveUser({ ...bilal, password: '', permissions: JSON.stringify(SELLS), ...changes }),
-    saveRole: (grid: object) =>
-      till.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(grid) }),
+    saveRole: (grid: object, on = till) =>
+      on.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(grid) }),
     /** The user that the service signs in, or null. */
     signIn: async (password = PASSWORD) => (await answerTo(username, password))?.user ?? null,
     async passwords() {
@@ -345,6 +345,12 @@ it('gives nobody a right back when the till returns to a service', async () => {
   expect(await shop.signIn()).toMatchObject({ tavo_permissions: LOOKS });
 });
 
+/** What the till knows of its first user that the service doesn't. */
+function untoldIn({ db }: TestTill, told?: object) {
+  const exec = createExecutor(() => db);
+  return untoldChangeOf(exec, Number(db.prepare('SELECT remote_id FROM shared_users').pluck().get()), { ...told });
+}
+
 it.each<[string, (shop: Awaited<ReturnType<typeof openShop>>) => Promise<unknown>, object | undefined]>([
   ['a phone number', ({ saveUser }) => saveUser({ phone: '+92300' }), undefined],
   [
@@ -360,13 +366,7 @@ it.each<[string, (shop: Awaited<ReturnType<typeof openShop>>) => Promise<unknown
   await shop.saveRole(SELLS);
   await shop.saveUser({ password: PASSWORD });
   await untilQuiet(shop.till);
-  const { db } = shop.till;
-  const id = Number(db.prepare('SELECT remote_id FROM shared_users').pluck().get());
-  const untold = () =>
-    untoldChangeOf(
-      createExecutor(() => db),
-      id,
-    );
+  const untold = () => untoldIn(shop.till);
   expect(await untold()).toBeUndefined();
   await change(shop);
   if (known) expect(await untold()).toMatchObject(known);
@@ -470,19 +470,31 @@ it.each<[string, known: Deed[], since: Deed[], signsIn: Record<string, string>]>
   }
 });
 
-it('tells a till of a later role or password while nobody is in there who may change them', async () => {
-  const { till, saveUser, saveRole, other } = await openShop();
+it.each<[string, Partial<SharedUserMirror>, object]>([
+  ['role', { role: 'manager' }, { role: 'cashier' }],
+  ['password', { password: 'known to all' }, { password: 'the latest' }],
+  ['rights of the role', {}, {}],
+])('lets a till know of a later %s at the next sign-in, and before it can send its own', async (what, early, later) => {
+  const { till, saveUser, saveRole, signIn, other } = await openShop();
   await saveRole(SELLS);
   await saveUser({ password: PASSWORD });
   const late = other();
   await untilQuiet(till, late);
   const [{ id: localId } = { id: '' }] = await late.roster();
-  await saveUser({ localId, role: 'manager', password: 'known to all' }, late);
+  await saveUser({ localId, ...early }, late);
+  if (what === 'rights of the role') await saveRole(fullGrid(), late);
   await sleep(2);
-  await saveUser({ role: 'cashier', password: 'the latest' });
+  await saveUser(later);
+  if (what === 'rights of the role') await saveRole(LOOKS);
   await till.sync();
-  await late.sync(at(USERS, fail));
-  expect(await late.roster()).toMatchObject([{ role: 'cashier' }]);
+
+  const user = await signIn('password' in later ? 'the latest' : PASSWORD);
+  expect(await untoldIn(late)).toBeDefined();
+  expect(await untoldIn(late, isPlainObject(user) && isPlainObject(user.tavo_changed) ? user.tavo_changed : {})).toBe(
+    undefined,
+  );
+  await late.sync((call, deliver) => (call.method === 'GET' ? deliver() : fail()));
+  expect(await untoldIn(late)).toBeUndefined();
   await late.staff.settled();
   expect([...late.vault.values()]).toEqual([]);
 });
