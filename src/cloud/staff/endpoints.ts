@@ -1,5 +1,6 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
 import { SEE_STAFF, isMet } from '#shared/permissions/needs';
+import { STAFFED_PATH } from '#shared/sync/tillKey';
 import { Refusal, listIn, pageAnswer, record, text, type CloudCall, type Endpoint } from '../endpoint';
 import { describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
 import { Roster, type Fields, type Kind, type Member } from './roster';
@@ -20,6 +21,12 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
   ),
   list('/api/sync/users-changes', 'users', (roster, { id }) => describeRole(roster, id)),
   list('/api/roles', 'roles'),
+  {
+    method: 'GET',
+    path: STAFFED_PATH,
+    needs: 'till',
+    run: (call) => ({ success: true, staffed: rosterOf(call).list('users').length > 0 }),
+  },
 ];
 
 const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);

@@ -530,6 +530,7 @@ const SERVICE: Outcome = {
     GET /api/books/pictures
     GET /api/books/records
     GET /api/books/series
+    GET /api/books/staffed
     POST /api/books/pictures
     POST /api/books/pictures/missing
     POST /api/books/records
