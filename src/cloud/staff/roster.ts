@@ -101,9 +101,10 @@ export class Roster {
     const sql = `${MEMBER} AND (id = ? OR client_uid = ? OR fields ->> 'local_id' = ?
       OR fields ->> 'username' = ? COLLATE NOCASE AND fields ->> 'phone' = ? AND (NOT gone OR fields ->> 'last_updated' > ?))
       ORDER BY gone`;
-    const added = id === undefined ? [username, phone, last_updated] : [null, null, null];
-    const known = [client_uid, local_id, ...added].map((value) => str(value) || null);
-    const found = this.store.prepare<unknown[], Stored>(sql).get(this.shop, kind, Number(id) || 0, ...known);
+    const own = Number(id) || 0;
+    const names = [client_uid, local_id, ...(own ? [null, null, null] : [username, phone, last_updated])];
+    const known = names.map((name) => str(name) || null);
+    const found = this.store.prepare<unknown[], Stored>(sql).get(this.shop, kind, own, ...known);
     return found && read(found);
   }
 

@@ -45,7 +45,7 @@ const BY_ID = `'${DISMISSED}' || ${BOOKS} || '.' || remote_id`;
 /** Deletes the row of somebody who is gone from the service. An older copy of it may still have them, or a former service. */
 export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
   ...(table === 'shared_users' ? [BY_NAME, BY_ID] : []).map((name) => ({
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, ${NOW} FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, max(${NOW}, last_updated) FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
     params: [key],
   })),
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
@@ -55,7 +55,7 @@ export const forget = (table: 'shared_users' | 'custom_roles', key: number): Sql
 export const REMOVE_DISMISSED: SqlStatement = {
   sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND (EXISTS (SELECT 1 FROM app_kv WHERE key = ${BY_ID})
     OR EXISTS (SELECT 1 FROM app_kv AS gone JOIN app_kv AS away ON away.key = '${LEFT}' || ${BOOKS} AND away.value < gone.value
-      WHERE gone.key = ${BY_NAME} AND gone.value > last_updated))`,
+      WHERE gone.key = ${BY_NAME} AND gone.value >= last_updated))`,
 };
 
 /** By it the service knows what it has later changes of, and a till an older copy of the service. */
