@@ -18,7 +18,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { JsonFile, OWN_DISKS, allWritten, readJsonFile, whyNotOwn, writeFileWhole, writeJsonFile } from './files';
+import {
+  JsonFile,
+  OWN_DISKS,
+  allWritten,
+  findTheirs,
+  readJsonFile,
+  whyNotOwn,
+  writeFileWhole,
+  writeJsonFile,
+} from './files';
 import { findProgram } from './programs';
 import { canStartStranger } from './testStranger';
 
@@ -81,7 +90,7 @@ test.skipIf(!canStartStranger)(
     make('own/sticky', 0o1777);
     make('own/sticky/below', 0o755);
     make('own/theirs', 0o755, STRANGER);
-    make('home', 0o750);
+    make('home', 0o700);
     make('home/all', 0o777);
     // From when others were still let in.
     make('home/theirs', 0o755, STRANGER);
@@ -90,7 +99,10 @@ test.skipIf(!canStartStranger)(
     symlinkSync(place('own/all'), place('own/link'));
     chownSync(place('own/group'), 0, STRANGER);
     const open = ['own/group', 'own/all', 'own/all/below', 'own/sticky', 'own/theirs', 'own/all/link', 'own/link'];
-    open.push('home/theirs', 'home/theirs/below');
+    open.push('home/theirs', 'home/theirs/below', 'home/up');
+    // Leads to where the first link has led, and up from there.
+    symlinkSync(place('own/all/below'), place('home/deep'));
+    symlinkSync('deep/../to come', place('home/up'));
     const closed = ['own', 'own/sticky/below', 'home', 'home/all', 'home/to come', 'own/to/come'];
     for (const name of [...open, ...closed])
       expect([name, await isOpenToOthers(place(name))]).toEqual([name, open.includes(name)]);
@@ -99,6 +111,9 @@ test.skipIf(!canStartStranger)(
     expect(await whyNotOwn(place('own/link/below'))).toContain(`can change what is in ${place('own/all')}`);
     const read = await Promise.all(Object.keys(files).map((name) => isOpenToOthers(place(name), 'read')));
     expect(read).toEqual([false, true, true, false]);
+    expect(await findTheirs([place('home')])).toBeUndefined();
+    chmodSync(place('home'), 0o755);
+    expect(await findTheirs([place('home')])).toContain(place('home/theirs'));
   },
 );
 

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { constants, type Dirent, type Stats } from 'node:fs';
 import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
 import { userInfo } from 'node:os';
-import { dirname, join, resolve, sep } from 'node:path';
+import { dirname, isAbsolute, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { codeOf } from '#basics/errors';
@@ -110,16 +110,26 @@ const saysWhose = (path: string): string => `${path} belongs to another user of 
  * change what is in it, or can put another one in its place. With `read`, also that they can read it. Undefined when it is. Only
  * Linux tells it of every disk.
  */
-export async function whyNotOwn(path: string, right: keyof typeof RIGHTS = 'write'): Promise<string | undefined> {
-  if (process.platform !== 'linux') return undefined;
-  const names = resolve(path).split(sep).filter(Boolean);
+export const whyNotOwn = async (path: string, right: keyof typeof RIGHTS = 'write'): Promise<string | undefined> =>
+  process.platform === 'linux' ? whyOpen(resolve(path).split(sep), right) : undefined;
+
+/** Goes the way that the system goes: by each link, and up only from where that has led. */
+async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Promise<string | undefined> {
+  const names = steps.filter((name) => name && name !== '.');
   let [isClosed, isOnOwnDisk] = [false, false];
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
     // What is made there will be this user's.
     if (!found) return undefined;
     if (!isOnOwnDisk && isAnothers(found)) return saysWhose(place);
-    if (found.isSymbolicLink()) return whyNotOwn(resolve(dirname(place), await readlink(place), ...names), right);
+    const above = dirname(place).split(sep);
+    if (found.isSymbolicLink()) {
+      // Fails where links lead round in a circle.
+      await ifThere(stat(place));
+      const target = await readlink(place);
+      return whyOpen([...(isAbsolute(target) ? [] : above), ...target.split(sep), ...names], right);
+    }
+    if (names[0] === '..') return whyOpen([...above, ...names.slice(1)], right);
     // Nobody else has ever got in there, and the owners that a disk names may be another computer's.
     isOnOwnDisk ||= OWN_DISKS.includes(place) && (found.mode & 0o007) === 0;
     if (isOnOwnDisk && names.length === 0) return undefined;
@@ -135,11 +145,22 @@ export async function whyNotOwn(path: string, right: keyof typeof RIGHTS = 'writ
   }
 }
 
-/** The same for what lies in a folder that is this user's alone by now: another user may have made it before, and still have it open. */
+/**
+ * The same for what lies in a folder that is this user's alone by now: another user may have made it before, and still have it open.
+ * So may what lies in a folder below that others can still get into.
+ */
 export async function findTheirs(paths: readonly string[]): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
-  const found = await Promise.all(paths.map((path) => lstat(path).catch(() => undefined)));
-  return paths.filter((_, place) => found[place] && isAnothers(found[place])).map(saysWhose)[0];
+  for (const path of paths) {
+    const found = await lstat(path).catch(() => undefined);
+    if (found && isAnothers(found)) return saysWhose(path);
+    if (!found?.isDirectory() || (found.mode & 0o077) === 0) continue;
+    for await (const { name } of await opendir(path)) {
+      const why = await findTheirs([join(path, name)]);
+      if (why) return why;
+    }
+  }
+  return undefined;
 }
 
 async function rightsOfOthers(path: string, { uid, gid, mode }: Stats): Promise<number> {

@@ -86,13 +86,16 @@ async function say({ address, port, token }: z.infer<typeof PLACE>): Promise<boo
   return new Promise((done) => {
     const socket = connect({ port, ...place }, () => {
       // Another user may have taken the port of a run that is ending.
-      void isSameUser(socket).then((isOwn) => (isOwn ? socket.write(token) : socket.destroy()));
+      void isSameUser(socket).then((isOwn) => {
+        if (!isOwn) return socket.destroy();
+        socket.once('data', () => {
+          done(true);
+          socket.destroy();
+        });
+        return socket.write(token);
+      });
     });
     socket.setTimeout(1000, () => socket.destroy());
-    socket.once('data', () => {
-      done(true);
-      socket.destroy();
-    });
     socket.on('error', () => undefined);
     socket.once('close', () => done(false));
   });

@@ -170,8 +170,7 @@ export function openRestore(options: Options): Restore {
       });
       changePrepared(dataFolder, (db) => {
         carryCountersOver(getDb, db);
-        if (!isFromHere)
-          db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
+        if (!isFromHere) db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, 'due');
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
       const { wereWhole } = await runInWorker('settleLaterChanges', {
@@ -230,6 +229,8 @@ export function openRestore(options: Options): Restore {
 /** The notice for the owner after a restore. It is answered once, and then removed. */
 export async function takeNotice(exec: ErpExecutor): Promise<string | null> {
   const notice = await noted(exec, NOTICE_KEY);
-  if (notice !== null) await exec.writeTx([note(NOTICE_KEY, null)]);
-  return notice;
+  if (notice === null) return null;
+  await exec.writeTx([note(NOTICE_KEY, null)]);
+  // Whoever had the archive could have written another one into it.
+  return ENTER_KEYS_AGAIN;
 }
