@@ -31,7 +31,7 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
 
 const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);
 
-/** What the owner has changed at a till, that tells as soon as it can, whoever is signed in there by then. */
+/** A till tells what the owner has changed there as soon as it can, whoever is signed in by then. */
 function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
   return {
     method: 'POST',

@@ -29,8 +29,8 @@ export const CUSTOM_ROLES: PullEntityConfig = {
 type StaffTable = 'shared_users' | 'custom_roles';
 
 const LISTS = {
-  custom_roles: { path: '/api/roles', key: 'roles', take: takeRole },
-  shared_users: { path: '/api/sync/users-changes', key: 'users', take: takeUser },
+  custom_roles: { step: 'pullRoles', path: '/api/roles', key: 'roles', take: takeRole },
+  shared_users: { step: 'pullSharedUsers', path: '/api/sync/users-changes', key: 'users', take: takeUser },
 } as const;
 
 /** Brings in the staff and their roles alone, from TAVO's own service. */
@@ -43,7 +43,7 @@ export const pullSharedUsers = (run: SyncRun): Promise<number> => pullRoster(run
 
 /** Makes the staff or their roles here the same as in the cloud, but for later changes. Answers how many came. */
 async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
-  const { path, key } = LISTS[table];
+  const { step, path, key } = LISTS[table];
   try {
     const answer = await run.request(path);
     const [listed, removed, latest] = [key, 'removed', 'latest'].map((field) => readPath(answer, [field]));
@@ -58,7 +58,7 @@ async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
       return pulled;
     });
   } catch (error) {
-    if (!isUnimplementedBackendRoute(error)) run.failed(`pull of ${table}`, error);
+    if (!isUnimplementedBackendRoute(error)) run.failed(step, error);
     return 0;
   }
 }
@@ -144,10 +144,7 @@ async function takeLater(
   const isLater = stored !== undefined && tellsTime && isAheadOf(values, told);
   const marks = inStep(table, stored, values, id);
   if (isLater) marks.synced_last_updated = (stored.unsent && stored.values.synced_last_updated) || null;
-  await commit(exec, [
-    ...putRow(table, stored, { ...values, ...marks }),
-    ...(stored || table === 'custom_roles' ? [] : [REMOVE_DISMISSED]),
-  ]);
+  await commit(exec, [...putRow(table, stored, { ...values, ...marks }), ...(stored ? [] : [REMOVE_DISMISSED])]);
   return !isLater;
 }
 
