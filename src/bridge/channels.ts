@@ -126,9 +126,9 @@ export const CHANNELS = {
   'share:revealInFolder': request<[path: string], { revealed: true }>('owner'),
   'share:openExternal': request<[url: string], { opened: true }>('anybody'),
 
-  'reminders:add': request<[reminder: ReminderInput], Reminder>(SET_UP),
-  'reminders:cancel': request<[id: string], { removed: boolean }>(SET_UP),
-  'reminders:list': request<[], Reminder[]>(SET_UP),
+  'reminders:add': request<[reminder: ReminderInput], Reminder>('owner'),
+  'reminders:cancel': request<[id: string], { removed: boolean }>('owner'),
+  'reminders:list': request<[], Reminder[]>('owner'),
 
   'shortcuts:getBindings': request<[], ShortcutBinding[]>('anybody'),
   'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(SET_UP),

@@ -55,7 +55,7 @@ export interface Endpoint {
   method: 'GET' | 'POST' | 'PUT';
   path: string;
   /** Who may call it. The books belong to the shop's tills, each with its own key, whoever is signed in there. */
-  needs: CallNeed | 'till';
+  needs: CallNeed | 'till' | 'owner or till';
   run(call: CloudCall): unknown;
 }
 

@@ -184,8 +184,9 @@ async function listen(server: Server, port: number, socketFile?: string): Promis
   return port;
 }
 
-function assertAllowed(store: CloudStore, { needs }: Endpoint, bearer: Bearer): Bearer {
+function assertAllowed(store: CloudStore, endpoint: Endpoint, bearer: Bearer): Bearer {
   const { account, staffId, isTill, caller } = bearer;
+  const needs = endpoint.needs !== 'owner or till' ? endpoint.needs : isTill ? 'till' : 'owner';
   if (needs === 'anybody') return bearer;
   if (needs === 'till') {
     if (!isTill) throw new Refusal(403, OWNER_FIRST);

@@ -17,7 +17,6 @@ import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance'
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
-import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { followClock } from '#shared/sync/books/counts';
 import { ALL_RIGHTS } from '#shared/permissions/needs';
 import { apiFetch } from '#shared/sync/client';
@@ -463,10 +462,10 @@ async function openAccount(
   await finishExchange(dataFolder, secrets).catch((error: unknown) =>
     log.error({ err: error }, "The passwords of another shop are still in this one's place"),
   );
-  const device = {
+  const device: Parameters<typeof openSignedIn>[1] = {
     read: () => readShop(dataFolder),
-    write: (owner: DeviceOwner) => noteShop(dataFolder, owner),
-    untoldChangeOf: (staffId: number) => untoldChangeOf(createExecutor(getDb), staffId),
+    write: (owner) => noteShop(dataFolder, owner),
+    untoldChangeOf: (staffId, told) => untoldChangeOf(createExecutor(getDb), staffId, told),
   };
   const signedIn = openSignedIn(secrets, device, log);
   return { signedIn, tokens: openTokens(secrets, signedIn) };

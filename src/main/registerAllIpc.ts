@@ -117,6 +117,7 @@ export function registerAllIpc(
     settings,
     drafts: services.drafts,
     missingReceipts,
+    askService: services.askService,
     async begin() {
       await tellSettings(bridge, settings, signedIn);
       schedule.armScheduler(backups.getBackupSettings());

@@ -99,7 +99,7 @@ test.skipIf(!canStartStranger)(
     symlinkSync(place('own/all'), place('own/link'));
     chownSync(place('own/group'), 0, STRANGER);
     const open = ['own/group', 'own/all', 'own/all/below', 'own/sticky', 'own/theirs', 'own/all/link', 'own/link'];
-    open.push('home/theirs', 'home/theirs/below', 'home/up');
+    open.push('home/theirs', 'home/theirs/below', 'home/up', 'own/sticky/to come');
     // Leads to where the first link has led, and up from there.
     symlinkSync(place('own/all/below'), place('home/deep'));
     symlinkSync('deep/../to come', place('home/up'));

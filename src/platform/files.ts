@@ -117,10 +117,11 @@ export const whyNotOwn = async (path: string, right: keyof typeof RIGHTS = 'writ
 async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Promise<string | undefined> {
   const names = steps.filter((name) => name && name !== '.');
   let [isClosed, isOnOwnDisk] = [false, false];
+  let whyAbove: string | undefined;
   for (let place: string = sep; ; place = join(place, names.shift() ?? '')) {
     const found = await ifThere(lstat(place));
-    // What is made there will be this user's.
-    if (!found) return undefined;
+    // Whoever makes it first has it.
+    if (!found) return whyAbove;
     if (!isOnOwnDisk && isAnothers(found)) return saysWhose(place);
     const above = dirname(place).split(sep);
     if (found.isSymbolicLink()) {
@@ -142,22 +143,28 @@ async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Pr
     const isSticky = (found.mode & 0o1000) !== 0;
     if ((rights & 0o002) !== 0 && !isSticky) return open;
     isClosed ||= (rights & 0o001) === 0;
+    whyAbove = (rights & 0o002) === 0 ? undefined : open;
   }
 }
 
 /**
  * The same for what lies in a folder that is this user's alone by now: another user may have made it before, and still have it open.
- * So may what lies in a folder below that others can still get into.
+ * So may what lies in a folder below that others can still get into. `judge` may ask for more.
  */
-export async function findTheirs(paths: readonly string[]): Promise<string | undefined> {
+export async function findTheirs(
+  paths: readonly string[],
+  judge = async (path: string, found: Stats) => (isAnothers(found) ? saysWhose(path) : undefined),
+): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
   for (const path of paths) {
     const found = await lstat(path).catch(() => undefined);
-    if (found && isAnothers(found)) return saysWhose(path);
-    if (!found?.isDirectory() || (found.mode & 0o077) === 0) continue;
+    if (!found) continue;
+    const why = await judge(path, found);
+    if (why) return why;
+    if (!found.isDirectory() || (found.mode & 0o077) === 0) continue;
     for await (const { name } of await opendir(path)) {
-      const why = await findTheirs([join(path, name)]);
-      if (why) return why;
+      const whyBelow = await findTheirs([join(path, name)], judge);
+      if (whyBelow) return whyBelow;
     }
   }
   return undefined;

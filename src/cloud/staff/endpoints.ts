@@ -1,22 +1,19 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
 import { SEE_STAFF, isMet } from '#shared/permissions/needs';
-import { Refusal, listIn, pageAnswer, record, type CloudCall, type Endpoint } from '../endpoint';
-import { customRoleOf, describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
+import { STAFFED_PATH } from '#shared/sync/tillKey';
+import { Refusal, listIn, pageAnswer, record, text, type CloudCall, type Endpoint } from '../endpoint';
+import { describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
 import { Roster, type Fields, type Kind, type Member } from './roster';
 
 export const STAFF_ENDPOINTS: Endpoint[] = [
   ownersOnly('/api/sync/users-bulk', (roster, { users }) => eachOf(listIn(users), (user) => saveUser(roster, user))),
   ownersOnly('/api/sync/roles-bulk', (roster, { roles }) =>
-    eachOf(listIn(roles), (sent) => {
-      const role = record(sent);
-      // After its books were emptied, a till still has its roles in its settings and may send one as new.
-      return roster.save('roles', { ...role, id: role.id ?? customRoleOf(roster, role.local_id)?.id }).id;
-    }),
+    eachOf(listIn(roles), (role) => roster.save('roles', record(role)).id),
   ),
   ...(['users', 'roles'] as const).map((kind) =>
-    ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids }) =>
+    ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids, last_updated }) =>
       eachOf(listIn(ids), (sent) => {
-        const id = roster.remove(kind, sent);
+        const id = roster.remove(kind, sent, text(last_updated));
         if (kind === 'users') removeLogin(roster.store, id);
         return id;
       }),
@@ -24,15 +21,22 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
   ),
   list('/api/sync/users-changes', 'users', (roster, { id }) => describeRole(roster, id)),
   list('/api/roles', 'roles'),
+  {
+    method: 'GET',
+    path: STAFFED_PATH,
+    needs: 'till',
+    run: (call) => ({ success: true, staffed: rosterOf(call).list('users').length > 0 }),
+  },
 ];
 
 const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);
 
+/** A till tells what the owner has changed there as soon as it can, whoever is signed in by then. */
 function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
   return {
     method: 'POST',
     path,
-    needs: 'owner',
+    needs: 'owner or till',
     run: (call) => run(rosterOf(call), call.body),
   };
 }
@@ -53,7 +57,7 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
         ...more?.(roster, member),
       }));
       // Whom a till knows and neither list has, an older copy of the service has lost.
-      return { ...pageAnswer(kind, members), removed: roster.removed(kind) };
+      return { ...pageAnswer(kind, members), removed: roster.removed(kind), latest: roster.latest() };
     },
   };
 }
@@ -63,7 +67,7 @@ async function saveUser(roster: Roster, sent: unknown): Promise<number> {
   const password = await newPasswordOf(roster, user);
   return roster.store.transaction(() => {
     const member = roster.save('users', user);
-    if (!member.gone) keepLogin(roster, member, password);
+    if (!member.gone) keepLogin(roster, member, member.password ? password : undefined);
     return member.id;
   })();
 }

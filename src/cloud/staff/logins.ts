@@ -2,6 +2,7 @@
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
+import { changedAt } from '#shared/sync/laterChange';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import { forgetTries } from '../guessing';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
@@ -63,11 +64,20 @@ export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): F
   };
 }
 
-/** What a sign-in tells of the user's role. */
-export const describeRole = (roster: Roster, staffId: number) => ({
-  tavo_role: roleName(roster, str(fieldsOf(roster, staffId).role)),
-  tavo_permissions: rightsOf(roster, staffId),
-});
+/** What a sign-in tells of the user's role. By the times a till knows whether what the owner has changed there is later. */
+export function describeRole(roster: Roster, staffId: number) {
+  const user = fieldsOf(roster, staffId);
+  const role = customRoleOf(roster, user.role)?.fields ?? {};
+  return {
+    tavo_role: roleName(roster, str(user.role)),
+    tavo_permissions: rightsOf(roster, staffId),
+    tavo_changed: {
+      login: changedAt(user, 'password'),
+      role: changedAt(user, 'role'),
+      rights: changedAt(role, 'permissions'),
+    },
+  };
+}
 
 const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { id })?.fields ?? {};
 
@@ -82,7 +92,7 @@ function rightsOf(roster: Roster, staffId: number): unknown {
 }
 
 /** The shop's own role that users name by this id. */
-export const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
+const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
   localId ? roster.list('roles').find(({ fields }) => fields.local_id === localId) : undefined;
 
 function roleName(roster: Roster, role: string): string | null {

@@ -1,5 +1,7 @@
 // The staff and the roles of a shop. They aren't part of its books: a restored backup brings no dismissed salesman back.
+import { FALLBACK_ROLE_ID, resolveRole } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
+import { joinVersions } from '#shared/sync/laterChange';
 import { record, text } from '../endpoint';
 import type { CloudStore } from '../store';
 
@@ -48,7 +50,7 @@ export function takeInEarlierStaff(store: CloudStore): void {
     COMMIT;`);
 }
 
-const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions', 'last_updated'];
+const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions', 'last_updated', 'times'];
 
 /** Only the permissions are a record. Every till fetches them all. */
 function pick(sent: Fields): Fields {
@@ -58,6 +60,14 @@ function pick(sent: Fields): Fields {
 }
 
 type Stored = Omit<Member, 'fields'> & { fields: string };
+
+/** Whoever has a role that was removed is a Salesman, also if they come with it later. */
+const MEMBER = `SELECT id, gone, iif(
+    kind = 'users' AND (SELECT min(gone) FROM roster AS role
+      WHERE role.shop = roster.shop AND role.kind = 'roles' AND role.fields ->> 'local_id' = roster.fields ->> 'role'),
+    json_set(fields, '$.role', '${FALLBACK_ROLE_ID}', '$.permissions', json('${JSON.stringify(resolveRole(FALLBACK_ROLE_ID).permissions)}')),
+    fields) AS fields
+  FROM roster WHERE shop = ? AND kind = ?`;
 const read = ({ fields, ...member }: Stored): Member => ({ ...member, fields: record(JSON.parse(fields)) });
 
 /** One shop's. All reading and writing goes through this class, so no call reaches another shop's staff. */
@@ -68,7 +78,7 @@ export class Roster {
   ) {}
 
   list(kind: Kind): Member[] {
-    const sql = 'SELECT id, gone, fields FROM roster WHERE shop = ? AND kind = ? AND NOT gone ORDER BY id';
+    const sql = `${MEMBER} AND NOT gone ORDER BY id`;
     return this.store.prepare<[number, string], Stored>(sql).all(this.shop, kind).map(read);
   }
 
@@ -77,32 +87,46 @@ export class Roster {
     return this.store.prepare<[number, string], number>(sql).pluck().all(this.shop, kind);
   }
 
-  /** Also a removed one. */
-  find(kind: Kind, { id, client_uid }: Fields): Member | undefined {
-    const sql = 'SELECT id, gone, fields FROM roster WHERE shop = ? AND kind = ? AND (id = ? OR client_uid = ?)';
-    const found = this.store
-      .prepare<[number, string, number, string | null], Stored>(sql)
-      .get(this.shop, kind, Number(id) || 0, str(client_uid) || null);
+  /** When the latest change was made. By it a till knows that its next one is later than a removal, too. */
+  latest(): string | null {
+    const sql = "SELECT max(fields ->> 'last_updated') FROM roster WHERE shop = ?";
+    return this.store.prepare<[number], string | null>(sql).pluck().get(this.shop) ?? null;
+  }
+
+  /**
+   * Also a removed one. Whom two tills have added is one person, also if they were removed since. So is a role with this `local_id`:
+   * after its books were emptied, a till still has it in its settings.
+   */
+  find(kind: Kind, { id, client_uid, local_id, username, phone, last_updated }: Fields): Member | undefined {
+    const sql = `${MEMBER} AND (id = ? OR client_uid = ? OR fields ->> 'local_id' = ?
+      OR fields ->> 'username' = ? COLLATE NOCASE AND fields ->> 'phone' = ? AND (NOT gone OR fields ->> 'last_updated' > ?))
+      ORDER BY gone`;
+    const own = Number(id) || 0;
+    const names = [client_uid, local_id, ...(own ? [null, null, null] : [username, phone, last_updated])];
+    const known = names.map((name) => str(name) || null);
+    const found = this.store.prepare<unknown[], Stored>(sql).get(this.shop, kind, own, ...known);
     return found && read(found);
   }
 
-  save(kind: Kind, sent: Fields): Member {
-    const { id, client_uid, ...fields } = sent;
-    const known = this.find(kind, { id, client_uid });
+  /** `password` is the one that was sent, unless there is a later one. */
+  save(kind: Kind, sent: Fields): Member & { password?: unknown } {
+    const { id, client_uid, password: typed, ...fields } = sent;
+    const known = this.find(kind, sent);
     if (known?.gone) return known;
-    const kept = { ...known?.fields, ...pick(fields) };
-    // Two tills may have edited different fields, in either order.
-    if (known && str(known.fields.last_updated) > str(kept.last_updated)) kept.last_updated = known.fields.last_updated;
+    const told = { ...pick(fields), password: typed || undefined };
+    const { password, ...kept } = joinVersions<unknown>(known?.fields ?? {}, told);
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
       : this.store.prepare(ADD).run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept), Number(id) || 0);
-    return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
+    return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept, password };
   }
 
   /** Also notes whom this copy of the service has lost, so that no till brings them back. */
-  remove(kind: Kind, sent: unknown): number {
+  remove(kind: Kind, sent: unknown, at = ''): number {
     const { id } = this.save(kind, { id: sent });
-    this.store.prepare('UPDATE roster SET gone = 1 WHERE id = ?').run(id);
+    this.store
+      .prepare(`UPDATE roster SET gone = 1, fields = json_set(fields, '$.last_updated', ?) WHERE id = ? AND NOT gone`)
+      .run(at || new Date().toISOString(), id);
     return id;
   }
 }

@@ -47,7 +47,7 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
 
   expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
   expect(await roster()).toMatchObject([{ id: sara, username: 'Sara', role: 'salesman', permissions }]);
-  expect(JSON.stringify([await roster(), till.welcome])).not.toContain('password');
+  expect(JSON.stringify([await roster(), till.welcome])).not.toContain('"password"');
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
 });
 

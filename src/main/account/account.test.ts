@@ -34,7 +34,10 @@ test.each([
   const options = {
     dataFolder,
     database: { get: () => db },
-    signedIn: { waitingShop: async () => ({ username: 'bilal', account: '2', isOwnerKnown }) },
+    signedIn: {
+      waitingShop: async () => ({ username: 'bilal', account: '2', isOwnerKnown }),
+      owner: async () => null,
+    },
     isSaleOpen: () => false,
     engine: { clearSession, finished: async () => undefined, onPullCompleted: () => undefined },
     backups: { replaceShop: (replace: () => unknown) => replace() },

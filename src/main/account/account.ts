@@ -3,7 +3,10 @@ import { isDoneWithin } from '#basics/isDoneWithin';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { holdFiles } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
+import { ApiError } from '#shared/apiError';
+import { isPlainObject } from '#shared/settings/merge';
 import type { SyncEngine } from '#shared/sync/engine';
+import { STAFFED_PATH } from '#shared/sync/tillKey';
 import type { Backups } from '../backup/backups';
 import { shopsJsonFiles } from '../dataFolder';
 import { assertWritable } from '../db/database';
@@ -13,6 +16,7 @@ import { tellSettingsSecrets } from '../secrets';
 import type { Settings } from '../settings/settings';
 import type { SignedIn } from '../staff/signedIn';
 import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
+import { readTillKey } from '../sync/tillKeys';
 import { HalfMoved, exchangeShops, findFolderOf, followStaff, makeFolderFor } from './exchange';
 
 export interface AccountOptions {
@@ -35,6 +39,7 @@ export interface AccountOptions {
   missingReceipts: Pick<MissingReceipts, 'reload'>;
   /** Lets the host's other services begin anew with what now lies in the data folder. */
   begin(): Promise<void>;
+  askService(token: string, path: string): Promise<unknown>;
   /** Starts the program again. */
   relaunch(): void;
 }
@@ -85,11 +90,23 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     }
   };
 
+  /** Fails without an answer, which keeps the other shop out. */
+  const isStaffedThere = async (): Promise<boolean> => {
+    const key = await readTillKey({ secrets }, (await signedIn.owner())?.cloudBooks ?? null);
+    if (key === undefined) return false;
+    const answer = await options.askService(key, STAFFED_PATH).catch((error: unknown) => {
+      // An earlier service doesn't know the question, and another one not the shop.
+      if (error instanceof ApiError && [403, 404].includes(error.status)) return undefined;
+      throw error;
+    });
+    return isPlainObject(answer) && answer.staffed === true;
+  };
+
   const takeOver = async (page: Caller): Promise<void> => {
     const newcomer = await signedIn.waitingShop();
     if (!newcomer) return;
     // First, as nobody's work ends for somebody who may not come in.
-    const known = await findFolderOf(newcomer, dataFolder, database.get);
+    const known = await findFolderOf(newcomer, dataFolder, database.get, isStaffedThere);
     assertWritable();
     if (isSaleOpen()) throw new Error(SALE_OPEN_ELSEWHERE);
     const endSync = (): Promise<void> => {

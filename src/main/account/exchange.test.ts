@@ -80,8 +80,10 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+const isStaffedThere = vi.fn(async () => false);
 const prepare = async (newcomer: DeviceOwner, isOwnerKnown = true): Promise<string> =>
-  (await findFolderOf({ ...newcomer, isOwnerKnown }, folder, getDb)) ?? makeFolderFor(newcomer, folder, getDb);
+  (await findFolderOf({ ...newcomer, isOwnerKnown }, folder, getDb, isStaffedThere)) ??
+  makeFolderFor(newcomer, folder, getDb);
 
 async function letIn(newcomer: DeviceOwner, isOwnerKnown = true): Promise<void> {
   const coming = await prepare(newcomer, isOwnerKnown);
@@ -165,6 +167,9 @@ test('a shop has staff until a sync finds none, whatever becomes of its books', 
   await followStaff(folder, getDb(), false);
   await expect(letIn(BILAL)).rejects.toThrow('This shop has staff');
   await followStaff(folder, getDb(), true);
+  // Somebody was hired on another till since.
+  isStaffedThere.mockResolvedValueOnce(true);
+  await expect(letIn(BILAL)).rejects.toThrow('This shop has staff');
   await letIn(BILAL);
 });
 

@@ -45,18 +45,19 @@ export async function followStaff(dataFolder: string, db: Database, isWhole: boo
 
 /**
  * The folder with what the newcomer's shop had here, or none for a new one. Fails if that may not begin here. `db` is the
- * present shop's.
+ * present shop's, and its service may know of staff who were hired on another till.
  */
 export async function findFolderOf(
   newcomer: WaitingShop,
   dataFolder: string,
   db: () => Database,
+  isStaffedThere: () => Promise<boolean>,
 ): Promise<string | undefined> {
   const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
-  if (await isStaffed(dataFolder, db)) throw new Error(HAS_STAFF);
+  if ((await isStaffed(dataFolder, db)) || (await isStaffedThere())) throw new Error(HAS_STAFF);
   return undefined;
 }
 

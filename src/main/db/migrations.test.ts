@@ -91,6 +91,7 @@ const PUBLISHED = {
   '0075_staff_edits.sqm': '5c29bb439568c881ad38bbed86bd27f8648e111f51c46061844db595249de4a7',
   '0076_recipe_units.sqm': '3c93e7074d872bbae28405e1a9b6188a88a8c406d18b44753834622e7afde57f',
   '0077_changed_bills.sqm': 'c8381f520d311431592fb282ce14cb38b0a4315b54ee0fd21554a915af9e8b61',
+  '0078_staff_times.sqm': '06652450d6edbe3dcb1ad7f7a61b8eed9d4fddeabba4049a64ada49bd37b9944',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -332,6 +333,18 @@ const CASES: Case[] = [
       [45, 45, 5],
       [25, 20, 5],
       [45, 45, 5],
+    ],
+  },
+  {
+    what: 'of the staff, only what was edited counts as changed since the service was told',
+    from: '0077_changed_bills.sqm',
+    given: `INSERT INTO shared_users (local_id, name, phone, role, username, last_updated, synced_last_updated, was) VALUES
+        ('u_1', 'Omar', '+92301', 'manager', 'omar', '2027-02', '2027-01', '{"name":"Omar","phone":"+92300","role":"manager","username":"omar"}'),
+        ('u_2', 'Sana', '+92302', 'cashier', 'sana', '2027-01', '2027-01', '{"name":"Sana","phone":null,"role":"manager","username":"sana"}');`,
+    then: "SELECT times ->> 'phone', times ->> 'role' FROM shared_users ORDER BY id",
+    expected: [
+      ['2027-02', '2027-01'],
+      [null, null],
     ],
   },
 ];

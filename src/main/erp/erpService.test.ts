@@ -9,7 +9,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS, type LedgerDraft } from '#shared/records/documents';
 import { makeGrid } from '#shared/permissions/permissions';
 import { ROLE_FORBIDS } from '#shared/permissions/signedIn';
-import { todayStr } from '#shared/rules/dates';
+import { formatDMY, todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
@@ -405,11 +405,33 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, isImported)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
+it('reports a sale by itself whose page has gone without asking for it', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const reported = vi.spyOn(shop.service, 'reportSale').mockResolvedValue(null);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
+  const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 0 } as LedgerDraft;
+  await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft }, 'sale');
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(reported.mock.calls.map(([ref]) => ref)).toEqual(['INV-1']);
+});
+
 it("takes no sale without SRB's tax while SRB hears of it", async () => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' } as const;
   const sell = (charged: object) => storedOf({ subtotal: 250, ...charged }, { taxIntegration });
   await expect(sell({})).rejects.toThrow("SRB's tax on this sale is 8%");
   expect(await sell({ total: 270, tax: 20, taxRate: 8 })).toMatchObject({ tax: 20 });
+  // As it was charged before the rate changed.
+  const correct = (charged: object) => {
+    const draft = { ...ONE_SOLD, ref: 'old 9', date: OLD_SALE.date, subtotal: 250, ...charged };
+    return sent({ kind: 'postLedgerTxn', draft, source: { table: 'sales', pk: 69 } } as never, {
+      settings: { taxIntegration },
+    });
+  };
+  await expect(correct({})).rejects.toThrow("SRB's tax");
+  expect(await correct({ total: 275, tax: 25, taxRate: 10 })).toMatchObject({ tax: 25 });
 });
 
 it('takes no number after which none would be left for the next document', async () => {
@@ -495,17 +517,19 @@ it('closes first the time from the first document to the last one, once however 
   expect(shop.open.db.prepare('SELECT period_end FROM fiscal_year_closes').pluck().all()).toEqual(['2024-05-02']);
 });
 
-it('edits no document into another kind or day or under a number that is no next one, and keeps what it has', async () => {
+it('edits no document into another kind, day or number, unless the shop lets people choose the day', async () => {
   const source = { table: 'sales', pk: 70 };
-  const edit = (draft: object, more = {}) =>
-    sent({ kind: 'postLedgerTxn', draft: { ...ONE_SOLD, ...OLD_SALE, ...draft }, source, ...more } as never, {});
+  const edit = (draft: object, more = {}, settings = {}) =>
+    sent({ kind: 'postLedgerTxn', draft: { ...ONE_SOLD, ...OLD_SALE, ...draft }, source, ...more } as never, {
+      settings,
+    });
   expect(await edit({})).toMatchObject(OLD_SALE);
   await expect(edit({ docKey: 'payment-in', partyId: 1 })).rejects.toThrow('another kind');
   await expect(edit({ docKey: 'purchase-bills' }, { isImported: true })).rejects.toThrow('another kind');
-  await expect(edit({ date: '01/02/2019' })).rejects.toThrow('are of today');
-  await expect(edit({ ref: 'INV-9007199254740990' })).rejects.toThrow('far above');
+  const date = '01/02/2024';
+  for (const changes of [{ date }, { ref: 'INV-1' }]) await expect(edit(changes)).rejects.toThrow('keeps the number');
+  expect(await edit({ date }, {}, { toggles: { txn_backdate: true } })).toMatchObject({ date });
   await expect(storedOf({ ref: 'INV-9007199254740990' }, {}, true)).rejects.toThrow('No number can follow');
-  expect(await edit({ date: todayStr(), ref: 'INV-1' })).toMatchObject({ ref: 'INV-1' });
 });
 
 it('corrects no bill to other sums than its own, and leaves those that an old one has', async () => {
@@ -536,6 +560,8 @@ const SOAP_IN_PACKETS = `
   INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, grand_total, paid, paymentmethod)
     VALUES (70, 'old 7', '2024-03-10', 0, '', 1, '', 0, 0, 0, 'cash'),
       (71, 'old 8', '2024-03-10', 0, '', 1, '', 250, 300, 300, 'cash');
+  INSERT INTO sales (id, reference_no, date, customer_id, customer, biller_id, biller, total, total_tax, grand_total, paid, paymentmethod, tax_authority_status)
+    VALUES (69, 'old 9', '2024-03-10', 0, '', 1, '', 250, 25, 275, 275, 'cash', 'synced');
   INSERT INTO sale_items (sale_id, product_id, product_code, product_name, net_unit_price, quantity, subtotal,
       unit_quantity, morning, evening, afternoon)
     VALUES (71, 900, 'soap', 'Soap', 250, 1, 250, 1, 0, 0, 0);
@@ -562,7 +588,8 @@ it.each([
 
 it('hides no sale in another year, unless the shop lets people choose the day', async () => {
   const old = { date: '10/03/2019' };
-  for (const date of [old.date, '2019-03-10/1/9999999'])
+  const tomorrow = formatDMY(new Date(Date.now() + 86_400_000));
+  for (const date of [old.date, '2019-03-10/1/9999999', tomorrow])
     await expect(storedOf({ date })).rejects.toThrow('are of today');
   expect(await storedOf(old, { toggles: { txn_backdate: true } })).toMatchObject(old);
   expect(await storedOf(old, {}, true)).toMatchObject(old);

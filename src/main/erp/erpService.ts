@@ -32,6 +32,8 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
+import { billTaxRate } from '#shared/rules/prices';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
@@ -111,7 +113,11 @@ export const registerErpIpc = (
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
-): void =>
+): void => {
+  const report = async (ref: string): Promise<TaxSubmitResult | null> => {
+    const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
+    return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
+  };
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
@@ -134,6 +140,9 @@ export const registerErpIpc = (
           async check() {
             const op = await checked();
             await list?.();
+            // The page asks for it at once, unless it has gone. A sale is reported only once.
+            if (op.kind === 'postLedgerTxn' && op.draft.taxAuthorityPending)
+              setTimeout(() => void report(op.draft.ref).catch(() => undefined), PAGE_REPORTS_MS).unref();
             return op;
           },
         });
@@ -144,11 +153,11 @@ export const registerErpIpc = (
       return interrupted.whileStoring(page, { op: asked, writer: createdBy, writeId }, run);
     },
     takeInterrupted: async () => interrupted.take(await userId()),
-    async reportSale(_page, ref) {
-      const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
-      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
-    },
+    reportSale: (_page, ref) => report(ref),
   });
+};
+
+const PAGE_REPORTS_MS = 20_000;
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
@@ -169,8 +178,10 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     assertSound(op, before);
-    if (before.ref !== op.draft.ref) await assertNumberFollows(executor, op.draft, settings);
-    if (before.date !== op.draft.date) assertOfToday(op.draft.date, settings);
+    if (before.ref !== op.draft.ref || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
+      throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
+    const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
+    if (isReported) assertTaxed(op.draft, settings, billTaxRate(before));
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
@@ -229,7 +240,8 @@ const DAYS_LATE = 2;
 
 /** Unless the shop lets people choose the day. */
 function assertOfToday(date: string, { toggles }: HostSettings): void {
-  if (!toggles.txn_backdate && Math.abs(parseDmy(date) - Date.now()) > DAYS_LATE * 86_400_000)
+  const age = Date.now() - parseDmy(date);
+  if (!toggles.txn_backdate && (age < 0 || age > DAYS_LATE * 86_400_000))
     throw new Error(`This shop's documents are of today, and this one is of ${date}. Load the page anew.`);
 }
 
@@ -288,13 +300,13 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
-/** SRB hears of a tax at its own rate, so the customer must have paid that one. */
-function assertTaxed(draft: LedgerDraft, settings: HostSettings): void {
+/** SRB hears of a tax at its own rate, so the customer must have paid that one. A correction may keep the rate that was stored. */
+function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, storedRate?: number): void {
   const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
   const { taxIntegration } = mergeIn(DEFAULTS, settings);
-  if (taxIntegration.integrationType !== 'SRB') return;
-  const rate = srbTaxRate(taxIntegration, paymentMethod);
-  if (Math.abs(((subtotal - discount) * rate) / 100 - tax) > 0.02)
+  if (!reportsSales(taxIntegration) || taxIntegration.integrationType !== 'SRB') return;
+  const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
+  if ([rate, storedRate ?? rate].every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
 

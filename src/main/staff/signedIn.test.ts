@@ -128,9 +128,9 @@ it('lets nobody store, read or send anything after a sign-out, also on pages tha
 
 it('takes a new role over, for whoever it belongs to', async () => {
   await signIn(SALESMAN);
-  await signedIn.takeRights(OWNER.id, {});
+  await signedIn.takeRights(OWNER.id, { tavo_permissions: {} });
   expect(await sell()).toBe('done');
-  await signedIn.takeRights(SALESMAN.id, makeGrid({ items: { view: true } }));
+  await signedIn.takeRights(SALESMAN.id, { tavo_permissions: makeGrid({ items: { view: true } }) });
   for (const state of ['now', 'after a start']) {
     expect([state, await sell()]).toEqual([state, expect.stringContaining("Your role doesn't allow that")]);
     start();
@@ -141,7 +141,7 @@ it("goes by what the owner has changed here, as long as the service hasn't heard
   untold = { isOut: false, grid: makeGrid({ items: { view: true } }) };
   await signIn(SALESMAN);
   expect(await sell()).toContain("Your role doesn't allow that");
-  await signedIn.takeRights(SALESMAN.id, SALESMAN.tavo_permissions);
+  await signedIn.takeRights(SALESMAN.id, SALESMAN);
   expect(await sell()).toContain("Your role doesn't allow that");
   untold.isOut = true;
   await expect(signIn(SALESMAN)).rejects.toThrow('Your sign-in has ended');

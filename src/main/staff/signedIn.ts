@@ -19,6 +19,7 @@ import {
 import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
 import { cloudBooksIn } from '#shared/sync/cloudBooks';
+import type { ChangeTimes, OwnRole } from '#shared/sync/ownRole';
 import type { Log } from '../log';
 import type { UntoldChange } from './staffRows';
 
@@ -54,7 +55,7 @@ export type Rights =
 interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
-  untoldChangeOf(staffId: number): Promise<UntoldChange | undefined>;
+  untoldChangeOf(staffId: number, told?: ChangeTimes | null): Promise<UntoldChange | undefined>;
 }
 
 const text = z.string().nullish();
@@ -69,6 +70,7 @@ const USER = z.object({
   tavo_owner_email: text,
   cloudBooks: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
+  tavo_changed: z.custom<ChangeTimes>(isPlainObject).nullish(),
 });
 const ANSWER = z.object({
   success: z.unknown().optional(),
@@ -180,7 +182,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       if (!accepted) return;
       const { user, token } = accepted;
       const isStored = await hasSession();
-      const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id)) : undefined;
+      const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id), user.tavo_changed) : undefined;
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
@@ -232,9 +234,9 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
      * The service tells what this member of the staff may do. Answers what holds here. Changes nothing once somebody else is
      * signed in.
      */
-    async takeRights(userId: number, told: PermissionGrid): Promise<PermissionGrid> {
+    async takeRights(userId: number, told: OwnRole): Promise<PermissionGrid> {
       await loaded;
-      const grid = (await device.untoldChangeOf(userId))?.grid ?? told;
+      const grid = (await device.untoldChangeOf(userId, told.tavo_changed))?.grid ?? told.tavo_permissions;
       if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return grid;
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });

@@ -1,9 +1,11 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
-import { words } from '#basics/words';
-import { isAny, type ErpExecutor } from '#shared/db/executor';
-import { NOW } from '#shared/db/migrations/schema';
+import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '#shared/db/executor';
+import { insertRow, updateRow } from '#shared/erp/write/rowStatements';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
+import { str } from '#shared/records/values';
+import { joinVersions, timeOfChange } from '#shared/sync/laterChange';
+import type { ChangeTimes } from '#shared/sync/ownRole';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
 /** Whether the books name anybody who works in the shop, or has, or a role for them. */
@@ -11,14 +13,22 @@ export const hasStaff = (exec: ErpExecutor): Promise<boolean> =>
   isAny(exec, '(SELECT id FROM shared_users UNION ALL SELECT id FROM custom_roles)');
 
 /**
- * SQL for an edit of a row with these columns. The push sends only what is otherwise than it `was` when the service last heard
- * of it. The time makes the row pending. Two quick edits never get the same one.
+ * Stores what was entered, and notes when each field was changed. Two quick edits never get the same time, as a row is pending while
+ * its own is another one than the service was told.
  */
-const edited = (columns: string): string =>
-  `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), '')),
-    was = CASE WHEN sync = 0 THEN NULL WHEN last_updated IS NOT synced_last_updated THEN was
-      ELSE json_object(${words(columns).map((column) => `'${column}', ${column}`)}) END`;
-const USER_EDITED = edited('name phone role username');
+async function edit(
+  exec: ErpExecutor,
+  table: 'shared_users' | 'custom_roles',
+  localId: string,
+  entered: Readonly<Record<string, SqlValue>>,
+): Promise<SqlStatement> {
+  const [stored] = await exec.query<Record<string, SqlValue>>(`SELECT * FROM ${table} WHERE local_id = ?`, [localId]);
+  const changes = Object.entries(entered).filter(([field, value]) => value !== stored?.[field]);
+  const last_updated = await timeOfChange(exec);
+  const { times } = joinVersions<SqlValue>(stored ?? {}, { ...Object.fromEntries(changes), last_updated });
+  const row = { ...entered, times, last_updated };
+  return stored ? updateRow(table, Number(stored.id), row) : insertRow(table, { local_id: localId, ...row });
+}
 
 /** What the owner has changed here about somebody's sign-in, while the service hasn't heard of it. */
 export interface UntoldChange {
@@ -27,15 +37,20 @@ export interface UntoldChange {
   grid: PermissionGrid;
 }
 
-/** Undefined if the service knows as much of this user as these books, or more. */
-export async function untoldChangeOf(exec: ErpExecutor, remoteId: number): Promise<UntoldChange | undefined> {
-  const isEdited = (table: string, column: string): string =>
-    `${table}.last_updated IS NOT ${table}.synced_last_updated AND ${table}.was ->> '${column}' IS NOT ${table}.${column}`;
+/** Undefined if the service knows as much of this user as these books, or more. `told` is when it was changed there. */
+export async function untoldChangeOf(
+  exec: ErpExecutor,
+  remoteId: number,
+  told?: ChangeTimes | null,
+): Promise<UntoldChange | undefined> {
+  const isLater = (table: string, column: string): string =>
+    `coalesce(${table}.times ->> '${column}', ${table}.last_updated) > max(coalesce(${table}.synced_last_updated, ''), ?)`;
   const [row] = await exec.query<{ isOut: number; permissions: string | null }>(
-    `SELECT member.deleted OR member.password IS NOT NULL AS isOut, coalesce(own.permissions, member.permissions) AS permissions
+    `SELECT member.deleted OR (member.password IS NOT NULL AND ${isLater('member', 'password')}) AS isOut,
+        coalesce(own.permissions, member.permissions) AS permissions
       FROM shared_users AS member LEFT JOIN custom_roles AS own ON own.local_id = member.role AND own.deleted = 0
-      WHERE member.remote_id = ? AND (isOut OR ${isEdited('member', 'role')} OR ${isEdited('own', 'permissions')})`,
-    [remoteId],
+      WHERE member.remote_id = ? AND (isOut OR ${isLater('member', 'role')} OR ${isLater('own', 'permissions')})`,
+    [str(told?.login), remoteId, str(told?.role), str(told?.rights)],
   );
   return row && { isOut: row.isOut === 1, grid: gridIn(row.permissions ?? '') };
 }
@@ -44,16 +59,8 @@ export async function untoldChangeOf(exec: ErpExecutor, remoteId: number): Promi
 export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
   const { localId, name, phone, role, username, password } = user;
   const permissions = (await storedRole(exec, role))?.permissions ?? user.permissions;
-  return exec.writeTx([
-    {
-      sql: `INSERT INTO shared_users (local_id, name, phone, role, username, password, permissions, last_updated)
-        VALUES (?, ?, ?, ?, ?, ?, ?, ${NOW})
-        ON CONFLICT (local_id) DO UPDATE SET name = excluded.name, phone = excluded.phone, role = excluded.role,
-          username = excluded.username, password = coalesce(nullif(excluded.password, ''), password),
-          permissions = coalesce(excluded.permissions, permissions), ${USER_EDITED}`,
-      params: [localId, name, phone, role, username, password, permissions],
-    },
-  ]);
+  const entered = { name, phone, role, username, ...(password && { password }), ...(permissions && { permissions }) };
+  return exec.writeTx([await edit(exec, 'shared_users', localId, entered)]);
 }
 
 /** Stores what was changed of a role as it `was`, also for all who hold it. Answers the role as it is now. */
@@ -66,18 +73,13 @@ export async function upsertLocalCustomRole(
   const now = was && (await storedRole(exec, localId));
   const role = now ? withChanges(now, was, sent) : sent;
   const { name, description, permissions } = role;
-  await exec.writeTx([
-    {
-      sql: `INSERT INTO custom_roles (local_id, name, description, permissions, last_updated) VALUES (?, ?, ?, ?, ${NOW})
-        ON CONFLICT (local_id) DO UPDATE SET name = excluded.name, description = excluded.description,
-          permissions = excluded.permissions, ${edited('name description permissions')}`,
-      params: [localId, name, description, permissions],
-    },
-    {
-      sql: `UPDATE shared_users SET permissions = ?, ${USER_EDITED} WHERE role = ? AND deleted = 0 AND permissions IS NOT ?`,
-      params: [permissions, localId, permissions],
-    },
-  ]);
+  const holders = await exec.query<{ local_id: string }>(
+    'SELECT local_id FROM shared_users WHERE role = ? AND deleted = 0 AND permissions IS NOT ?',
+    [localId, permissions],
+  );
+  const statements = [await edit(exec, 'custom_roles', localId, { name, description, permissions })];
+  for (const { local_id } of holders) statements.push(await edit(exec, 'shared_users', local_id, { permissions }));
+  await exec.writeTx(statements);
   return role;
 }
 
@@ -100,7 +102,17 @@ const withGrid = ({ name, description, permissions }: CustomRoleMirror) => ({
 });
 
 // The rows stay, marked as deleted, until the cloud has removed them or is found not to have them.
-export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx([{ sql: 'UPDATE shared_users SET deleted = 1, password = NULL WHERE local_id = ?', params: [localId] }]);
-export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx([{ sql: 'UPDATE custom_roles SET deleted = 1 WHERE local_id = ?', params: [localId] }]);
+export const removeLocalSharedUser = async (exec: ErpExecutor, localId: string): Promise<void> =>
+  exec.writeTx([
+    {
+      sql: 'UPDATE shared_users SET deleted = 1, password = NULL, last_updated = ? WHERE local_id = ?',
+      params: [await timeOfChange(exec), localId],
+    },
+  ]);
+export const removeLocalCustomRole = async (exec: ErpExecutor, localId: string): Promise<void> =>
+  exec.writeTx([
+    {
+      sql: 'UPDATE custom_roles SET deleted = 1, last_updated = ? WHERE local_id = ?',
+      params: [await timeOfChange(exec), localId],
+    },
+  ]);

@@ -530,19 +530,23 @@ const SERVICE: Outcome = {
     GET /api/books/pictures
     GET /api/books/records
     GET /api/books/series
+    GET /api/books/staffed
     POST /api/books/pictures
     POST /api/books/pictures/missing
     POST /api/books/records
+  `,
+  // What the owner has changed at a till is told whoever is signed in there by then.
+  "another shop, another shop's till, owner, till": `
+    POST /api/sync/roles-bulk
+    POST /api/sync/roles-delete
+    POST /api/sync/users-bulk
+    POST /api/sync/users-delete
   `,
   'another shop, owner': `
     POST /api/accounts
     POST /api/brands
     POST /api/categories
     POST /api/products
-    POST /api/sync/roles-bulk
-    POST /api/sync/roles-delete
-    POST /api/sync/users-bulk
-    POST /api/sync/users-delete
     POST /api/till-key
     POST /api/units
     PUT /api/billers/:id

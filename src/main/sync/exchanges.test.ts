@@ -391,10 +391,10 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
         for (const till of tills) {
           expect(shownOf(await till.books()).parties).toMatchObject([{ name: 'Bilal', balance: 500 }]);
           expect((await till.sync()).differences.toSorted()).toEqual([
-            expect.stringMatching(/^Bilal was deleted on one till and used on another/),
             expect.stringMatching(
               /^INV-1 was changed on two tills. The later change holds: .*, of 13.03.2025\. .*, of 12.03.2025$/,
             ),
+            expect.stringMatching(/^“Bilal” was deleted on one till and used on another/),
           ]);
         }
       },

@@ -36,7 +36,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
   } as never);
 
   await clock.advance(60_000);
-  await vi.waitFor(() => expect(takeRights).toHaveBeenCalledWith(7, { sale: { view: true } }));
+  await vi.waitFor(() => expect(takeRights).toHaveBeenCalledWith(7, { tavo_permissions: { sale: { view: true } } }));
   // Without a network everybody goes on.
   askService.mockRejectedValue(new ApiError('No answer', 0));
   await clock.advance(60_000);

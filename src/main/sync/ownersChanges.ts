@@ -33,7 +33,7 @@ const ASK_EVERY_MS = 60_000;
 export function followOwnersChanges(options: Options): void {
   const { bridge, sync, secrets, signedIn, tokens, signOut, askService, clock, log } = options;
   const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
-    const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told.tavo_permissions) };
+    const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told) };
     const stored = await secrets.get(SESSION_SECRET);
     const session = stored === undefined ? undefined : withRole(stored, userId, role);
     if (session === undefined || session === stored) return;

@@ -1,4 +1,3 @@
-import Database from 'better-sqlite3';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
@@ -123,7 +122,7 @@ it('tells what one till has changed and a backup on another has put back', async
   const how = 'was changed on one till, and put back by a backup on another. The later change holds:';
   expect((await front.sync()).differences.toSorted()).toEqual([
     `INV-1 ${how} total 200, paid 200 by cash. The other was: total 400, paid 400 by cash`,
-    `Soap: the sale price ${how} 100. The other was: 130`,
+    `“Soap”: the sale price ${how} 100. The other was: 130`,
   ]);
 });
 
@@ -215,8 +214,8 @@ it.each(['before', 'after'])(
       parties: [{ address: 'Mall Road' }],
     });
     expect((await front.sync()).differences.toSorted()).toEqual([
-      'Bilal: the Opening Balance was changed on two tills. The later change holds: not set. The other was: 700',
-      'Green soap: the sale price was changed on two tills. The later change holds: 100. The other was: 120',
+      '“Bilal”: the Opening Balance was changed on two tills. The later change holds: not set. The other was: 700',
+      '“Green soap”: the sale price was changed on two tills. The later change holds: 100. The other was: 120',
     ]);
   },
 );

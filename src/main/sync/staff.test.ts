@@ -1,11 +1,15 @@
 // Staff and roles on their way from the owner's till through the service to a sign-in, and to another till.
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { ApiError } from '#shared/apiError';
+import { fullGrid } from '#shared/permissions/permissions';
+import { resolveRole } from '#shared/permissions/roles';
 import { isPlainObject } from '#shared/settings/merge';
 import { apiFetch } from '#shared/sync/client';
 import type { SharedUserMirror } from '#shared/sync/status';
 import { createExecutor } from '../db/executor';
 import { untoldChangeOf } from '../staff/staffRows';
+import { byClock } from './testClock';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
 const SELLS = { sale: { view: true, add: true } };
@@ -30,21 +34,24 @@ async function openShop({ extensions = true } = {}) {
     other: () => new TestTill(session),
     saveUser: (changes: Partial<SharedUserMirror> = {}, on = till) =>
       on.staff.saveUser({ ...bilal, password: '', permissions: JSON.stringify(SELLS), ...changes }),
-    saveRole: (grid: object) =>
-      till.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(grid) }),
+    saveRole: (grid: object, on = till) =>
+      on.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(grid) }),
     /** The user that the service signs in, or null. */
-    async signIn(password = PASSWORD) {
-      const to = { baseUrl: service.cloud.origin, token: '', apiKey: '' };
-      const call = { method: 'POST', body: { username, password } } as const;
-      const answer = await apiFetch(to, '/api/login', call, new AbortController().signal).catch(() => null);
-      return (isPlainObject(answer) && answer.user) || null;
-    },
+    signIn: async (password = PASSWORD) => (await answerTo(username, password))?.user ?? null,
     async passwords() {
       await till.staff.settled();
       return [...till.vault.values()];
     },
     names: async (on = till) => (await on.roster()).map(({ name }) => name),
   };
+}
+
+/** What the service answers to a sign-in. */
+async function answerTo(username: string, password: string) {
+  const to = { baseUrl: service.cloud.origin, token: '', apiKey: '' };
+  const call = { method: 'POST', body: { username, password } } as const;
+  const answer = await apiFetch(to, '/api/login', call, new AbortController().signal).catch(() => null);
+  return isPlainObject(answer) ? answer : undefined;
 }
 
 /** Stands in for the calls of one path. */
@@ -338,6 +345,12 @@ it('gives nobody a right back when the till returns to a service', async () => {
   expect(await shop.signIn()).toMatchObject({ tavo_permissions: LOOKS });
 });
 
+/** What the till knows of its first user that the service doesn't. */
+function untoldIn({ db }: TestTill, told?: object) {
+  const exec = createExecutor(() => db);
+  return untoldChangeOf(exec, Number(db.prepare('SELECT remote_id FROM shared_users').pluck().get()), { ...told });
+}
+
 it.each<[string, (shop: Awaited<ReturnType<typeof openShop>>) => Promise<unknown>, object | undefined]>([
   ['a phone number', ({ saveUser }) => saveUser({ phone: '+92300' }), undefined],
   [
@@ -353,19 +366,175 @@ it.each<[string, (shop: Awaited<ReturnType<typeof openShop>>) => Promise<unknown
   await shop.saveRole(SELLS);
   await shop.saveUser({ password: PASSWORD });
   await untilQuiet(shop.till);
-  const { db } = shop.till;
-  const id = Number(db.prepare('SELECT remote_id FROM shared_users').pluck().get());
-  const untold = () =>
-    untoldChangeOf(
-      createExecutor(() => db),
-      id,
-    );
+  const untold = () => untoldIn(shop.till);
   expect(await untold()).toBeUndefined();
   await change(shop);
   if (known) expect(await untold()).toMatchObject(known);
   else expect(await untold()).toBeUndefined();
   await untilQuiet(shop.till);
   expect(await untold()).toBeUndefined();
+});
+
+/** What is done at the office, and at a till that has no line. Null removes the user. */
+type Deed = ['office' | 'late', Partial<SharedUserMirror> | null | 'the role is removed'];
+const KNOWN: Deed = ['office', { password: PASSWORD }];
+const TWICE: Deed[] = [
+  ['late', { role: 'manager', password: 'known to all' }],
+  ['office', { role: 'cashier', password: 'the latest' }],
+];
+
+it.each<[string, known: Deed[], since: Deed[], signsIn: Record<string, string>]>([
+  [
+    'a role',
+    [KNOWN],
+    [
+      ['late', { role: 'manager' }],
+      ['office', { role: 'cashier' }],
+    ],
+    { [PASSWORD]: 'Cashier' },
+  ],
+  [
+    'a role, though the other till changes the phone after that',
+    [KNOWN],
+    [
+      ['late', { role: 'manager' }],
+      ['office', { role: 'cashier' }],
+      ['late', { role: 'manager', phone: '+92300' }],
+    ],
+    { [PASSWORD]: 'Cashier' },
+  ],
+  ['a password, which is the later one', [KNOWN], TWICE, { 'the latest': 'Cashier' }],
+  ['whoever was added on both tills', [], TWICE, { 'the latest': 'Cashier' }],
+  [
+    'a removal',
+    [KNOWN],
+    [
+      ['late', { role: 'manager', password: 'known to all' }],
+      ['office', null],
+    ],
+    {},
+  ],
+  ['the removal of somebody who was added on both tills', [], [...TWICE, ['office', null]], {}],
+  [
+    'another user of the same name after a removal',
+    [KNOWN],
+    [
+      ['late', { role: 'manager' }],
+      ['office', null],
+      ['office', { localId: 'u_2', password: 'the latest' }],
+    ],
+    { 'the latest': 'Salesman / Biller' },
+  ],
+  [
+    'the removal of a role, of which the office had not heard who has it',
+    [KNOWN],
+    [
+      ['late', { role: 'role_1' }],
+      ['office', 'the role is removed'],
+    ],
+    { [PASSWORD]: 'Salesman / Biller' },
+  ],
+])('lets the later change hold, whichever till comes first: %s', async (_what, known, since, signsIn) => {
+  for (const comesFirst of ['office', 'late']) {
+    const shop = await openShop();
+    const tills = { office: shop.till, late: shop.other() };
+    const act = async ([at, deed]: Deed): Promise<unknown> => {
+      const on = tills[at];
+      const localId = (await on.roster())[0]?.id ?? `u_${at}`;
+      await sleep(2);
+      if (deed === null) return on.staff.removeUser(localId);
+      if (deed === 'the role is removed') return on.staff.removeRole('role_1');
+      const { role = 'salesman' } = deed;
+      const permissions = role === 'role_1' ? null : JSON.stringify(resolveRole(role).permissions);
+      return shop.saveUser({ localId, role, permissions, ...deed }, on);
+    };
+    await shop.saveRole(fullGrid());
+    for (const deed of known) await act(deed);
+    await untilQuiet(tills.office, tills.late);
+    for (const deed of since) {
+      await act(deed);
+      // It has a line all the while.
+      if (comesFirst === 'office') await tills.office.sync();
+    }
+    await untilQuiet(...(comesFirst === 'office' ? [tills.office, tills.late] : [tills.late, tills.office]));
+
+    const found: Record<string, unknown> = {};
+    for (const password of [PASSWORD, 'known to all', 'the latest']) {
+      const user = await shop.signIn(password);
+      if (isPlainObject(user)) found[password] = user.tavo_role;
+    }
+    expect(found).toEqual(signsIn);
+    const roles = Object.values(signsIn);
+    for (const till of [tills.office, tills.late])
+      expect((await till.roster()).map(({ role }) => resolveRole(role).name)).toEqual(roles);
+  }
+});
+
+it.each<[string, Partial<SharedUserMirror>, object]>([
+  ['role', { role: 'manager' }, { role: 'cashier' }],
+  ['password', { password: 'known to all' }, { password: 'the latest' }],
+  ['rights of the role', {}, {}],
+])('lets a till know of a later %s at the next sign-in, and before it can send its own', async (what, early, later) => {
+  const { till, saveUser, saveRole, signIn, other } = await openShop();
+  await saveRole(SELLS);
+  await saveUser({ password: PASSWORD });
+  const late = other();
+  await untilQuiet(till, late);
+  const [{ id: localId } = { id: '' }] = await late.roster();
+  await saveUser({ localId, ...early }, late);
+  if (what === 'rights of the role') await saveRole(fullGrid(), late);
+  await sleep(2);
+  await saveUser(later);
+  if (what === 'rights of the role') await saveRole(LOOKS);
+  await till.sync();
+
+  const user = await signIn('password' in later ? 'the latest' : PASSWORD);
+  expect(await untoldIn(late)).toBeDefined();
+  expect(await untoldIn(late, isPlainObject(user) && isPlainObject(user.tavo_changed) ? user.tavo_changed : {})).toBe(
+    undefined,
+  );
+  await late.sync((call, deliver) => (call.method === 'GET' ? deliver() : fail()));
+  expect(await untoldIn(late)).toBeUndefined();
+  await late.staff.settled();
+  expect([...late.vault.values()]).toEqual([]);
+});
+
+it.each([-3, 3])('lets the owner go on changing roles when the clock of one till is %i days ahead', async (days) => {
+  const { till, saveUser, signIn, other } = await openShop();
+  await saveUser({ role: 'salesman', password: PASSWORD });
+  const wrong = other();
+  await untilQuiet(till, wrong);
+  await wrong.setClock(days * 24 * 60);
+  const change = async (on: TestTill, changes: Partial<SharedUserMirror>) => {
+    const localId = (await on.roster())[0]?.id ?? 'u_new';
+    await byClock(on.minutesAhead, on.db, () => saveUser({ localId, ...changes }, on));
+    await untilQuiet(on, till, wrong);
+  };
+  for (const [on, role, tavo_role] of [
+    [wrong, 'manager', 'Manager'],
+    [till, 'cashier', 'Cashier'],
+    [wrong, 'stockkeeper', 'Stock Keeper'],
+  ] as const) {
+    await change(on, { role });
+    expect(await signIn()).toMatchObject({ tavo_role });
+  }
+  await till.staff.removeUser('u_1');
+  await untilQuiet(till, wrong);
+  await change(wrong, { role: 'manager', password: PASSWORD });
+  expect(await signIn()).toMatchObject({ tavo_role: 'Manager' });
+});
+
+it('tells what the owner has taken away as soon as it can, also while somebody of the staff is in', async () => {
+  const { till, username, saveUser, signIn } = await openShop();
+  const sana = { localId: 'u_2', name: 'Sana', phone: '+923004445556', username: `${username}.sana` };
+  await saveUser({ password: PASSWORD });
+  await saveUser({ ...sana, role: 'cashier', password: PASSWORD });
+  await untilQuiet(till);
+  await till.staff.removeUser('u_1');
+  await till.sync(fail);
+  till.session = { ...till.session, token: String((await answerTo(sana.username, PASSWORD))?.token) };
+  expect(await till.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
+  expect(await signIn()).toBeNull();
 });
 
 it('keeps whom an older copy of the service has lost apart from whoever is hired next', async () => {

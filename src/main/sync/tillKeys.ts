@@ -63,7 +63,7 @@ export function openTillKeys({
 
   return async (books, ...call) => {
     const [to, path, options, signal] = call;
-    if (!books || !isTillsCall(path)) return send(...call);
+    if (!books) return send(...call);
     // Without the protected storage, the key is good for this run.
     const keys = await (loaded ??= load().catch(() => new Map<string, string>()));
     const askForKey = async (): Promise<void> => {
@@ -73,6 +73,12 @@ export function openTillKeys({
       await secrets.set(RECORD, JSON.stringify(Object.fromEntries(keys))).catch(() => undefined);
     };
     const deliver = () => send({ ...to, token: keys.get(books) ?? to.token }, path, options, signal);
+    if (!isTillsCall(path))
+      return send(...call).catch((error: unknown) => {
+        // What the owner has changed here is told also while somebody of the staff is in. An earlier service refuses that.
+        if (!(error instanceof ApiError) || error.status !== 403 || !keys.has(books)) throw error;
+        return deliver().catch(() => Promise.reject(error));
+      });
 
     if (!keys.has(books) && !withoutKeys.has(books)) await askForKey();
     try {

@@ -53,7 +53,7 @@ it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, i
   expect([parties.map(({ name, balance }) => [name, balance]), items[0]?.stock]).toEqual([[['Bilal', 500]], 45]);
   expect(await shown(back)).toEqual(await shown(front));
   const told = ['Bilal', 'Soap'].map(
-    (name) => `${name} was deleted on one till and used on another. So it wasn’t deleted`,
+    (name) => `“${name}” was deleted on one till and used on another. So it wasn’t deleted`,
   );
   for (const till of [front, back]) expect((await till.sync()).differences.toSorted()).toEqual(told);
 });
@@ -133,9 +133,9 @@ it('tells which of two values holds that two tills have typed into one field', a
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.sync()).differences).toEqual([
-      'Bilal: the Phone Number was changed on two tills. The later change holds: 0300-333-4444. The other was: 0300-111-2222',
-      'Habib: the opening balance was changed on two tills. The later change holds: 700. The other was: 500',
-      'Soap: the sale price was changed on two tills. The later change holds: 130. The other was: 120',
+      '“Bilal”: the Phone Number was changed on two tills. The later change holds: 0300-333-4444. The other was: 0300-111-2222',
+      '“Habib”: the opening balance was changed on two tills. The later change holds: 700. The other was: 500',
+      '“Soap”: the sale price was changed on two tills. The later change holds: 130. The other was: 120',
     ]);
 });
 
@@ -1140,7 +1140,7 @@ describe('two tills that were each used alone before they met', () => {
     await sellBoxes(second, 'INV-1', 2);
     await first.sync();
     const { differences } = await second.sync();
-    expect(differences).toEqual(['Honey: the code 101 stands for another item, which had it first']);
+    expect(differences).toEqual(['“Honey”: the code 101 stands for another item, which had it first']);
     await untilQuiet(first, second);
     expect(await told(first)).toEqual({
       items: [
@@ -1165,7 +1165,7 @@ describe('two tills that were each used alone before they met', () => {
     }
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'One Packet was 0.001 Box on one till, and isn’t any more. Check what these units cost',
+      'One “Packet” was 0.001 “Box” on one till, and isn’t any more. Check what these units cost',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
@@ -1212,14 +1212,14 @@ describe('two tills that were each used alone before they met', () => {
       {},
       { stock: 70, salePrice: 120 },
       52,
-      ['Tea: its sale price is now 100, and was 120 on one till; its stock is now 52, and was 46 on one till'],
+      ['“Tea”: its sale price is now 100, and was 120 on one till; its stock is now 52, and was 46 on one till'],
     ],
     [
       'another expiry date',
       { expiryDate: '2027-03-01' },
       { expiryDate: '2027-03-31' },
       52,
-      ['Tea: its expiry date is now 01/03/2027, and was 31/03/2027 on one till'],
+      ['“Tea”: its expiry date is now 01/03/2027, and was 31/03/2027 on one till'],
     ],
     [
       'the barcode alone in common',
@@ -1235,7 +1235,7 @@ describe('two tills that were each used alone before they met', () => {
       { packQty: 24, boxBarcode: 'box-24', boxPrice: 2200, mrp: 115, wholesalePrice: 95, minWholesaleQty: 20 },
       52,
       [
-        'Tea: its MRP is now 110, and was 115 on one till; its wholesale price is now 90, and was 95 on one till; ' +
+        '“Tea”: its MRP is now 110, and was 115 on one till; its wholesale price is now 90, and was 95 on one till; ' +
           'its pack size is now 12, and was 24 on one till; its sale price of a box is now not set, and was 2200 on one till; ' +
           'the code box-24 stands for another item, which had it first',
       ],
@@ -1246,7 +1246,7 @@ describe('two tills that were each used alone before they met', () => {
       { packQty: 24, boxPrice: 1, wholesalePrice: 1, minWholesaleQty: 1, isWholesaleEnabled: true, kind: 'service' },
       52,
       [
-        'Tea: its wholesale price is now not set, and was 1 on one till; ' +
+        '“Tea”: its purchase price is now 70, and was 0 on one till; its wholesale price is now not set, and was 1 on one till; ' +
           'its smallest wholesale quantity is now not set, and was 1 on one till; ' +
           'its pack size is now not set, and was 24 on one till; its sale price of a box is now not set, and was 1 on one till; ' +
           'its kind is now standard, and was service on one till',
@@ -1288,13 +1288,21 @@ describe('two tills that were each used alone before they met', () => {
       50,
       [['sells', 3]],
       47,
-      [],
+      ['“Tea”: its purchase price is now 1, and was 0 on one till'],
     ],
     ['an adjustment on the only till that has counted', 0, [['sells', 4]], 0, [['counts', 50]], 46, []],
     ['sales on a later till that has never counted', 50, [], 0, [['sells', 4]], 46, []],
     ['goods sent back by a later till that has never counted', 50, [], 0, [['sends back', 4]], 46, []],
     ['goods sent back before the only count, which a later till has made', 0, [['sends back', 4]], 50, [], 50, []],
-    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on one till']],
+    [
+      'a count of nothing left',
+      50,
+      [['counts', -50]],
+      30,
+      [],
+      0,
+      ['“Tea”: its stock is now 0, and was 30 on one till'],
+    ],
     [
       'bills on the later till',
       50,
@@ -1305,7 +1313,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 10],
       ],
       100,
-      ['Tea: its stock is now 100, and was 50 on one till'],
+      ['“Tea”: its stock is now 100, and was 50 on one till'],
     ],
     ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
@@ -1315,7 +1323,7 @@ describe('two tills that were each used alone before they met', () => {
       50,
       [['counts', -10]],
       50,
-      ['Tea: its stock is now 50, and was 40 on one till'],
+      ['“Tea”: its stock is now 50, and was 40 on one till'],
     ],
     [
       'different counts by adjustments',
@@ -1327,7 +1335,7 @@ describe('two tills that were each used alone before they met', () => {
         ['sells', 5],
       ],
       45,
-      ['Tea: its stock is now 45, and was 65 on one till'],
+      ['“Tea”: its stock is now 45, and was 65 on one till'],
     ],
   ])('make one stock of two, with %s', async (_what, stock, deeds, laterStock, laterDeeds, joined, differences) => {
     for (const [till, opening, done] of [
@@ -1359,7 +1367,7 @@ describe('two tills that were each used alone before they met', () => {
     await editor.sync();
     await setUp(second, { stock: 30 });
     expect((await second.sync()).differences).toEqual([
-      'Tea: its sale price is now 120, and was 100 on one till; its stock is now 100, and was 30 on one till',
+      '“Tea”: its sale price is now 120, and was 100 on one till; its stock is now 100, and was 30 on one till',
     ]);
     await untilQuiet(second, editor, first);
     for (const till of [first, second, editor])
@@ -1372,7 +1380,7 @@ describe('two tills that were each used alone before they met', () => {
     await second.write({ kind: 'createItem', form: { name: 'Honey', itemCode: '101', altBarcodes: ['8964'] } });
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'Honey: the code 101 stands for another item, which had it first',
+      '“Honey”: the code 101 stands for another item, which had it first',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second]) {
@@ -1396,7 +1404,7 @@ describe('two tills that were each used alone before they met', () => {
     else await first.write({ kind: 'adjustStock', itemId, delta: 60, isCount: true });
     await first.sync();
     await setUp(second, { stock: 50, purchasePrice: 100 });
-    expect((await second.sync()).differences).toEqual(['Tea: its stock is now 60, and was 50 on one till']);
+    expect((await second.sync()).differences).toEqual(['“Tea”: its stock is now 60, and was 50 on one till']);
     await untilQuiet(first, second);
     for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([60]);
   });
@@ -1438,7 +1446,7 @@ describe('two tills that were each used alone before they met', () => {
     }
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'Meezan: its opening balance is now 10000, and was 9000 on one till',
+      '“Meezan”: its opening balance is now 10000, and was 9000 on one till',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])
@@ -1469,16 +1477,18 @@ describe('two tills that were each used alone before they met', () => {
       });
   });
 
-  it('keep of a customer what only the later till has noted, and tell what it had otherwise', async () => {
+  it('have a customer as the first till has entered them, and tell what the other had otherwise', async () => {
     const form = { name: 'Bilal', phone: '0300 1112223' };
     await first.write({ kind: 'createParty', form: { ...form, gstin: 'G-1' } });
     await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-2' } });
     await first.sync();
-    const [told] = (await second.sync()).differences;
-    expect(told).toMatch(/^Bilal: the .* is now G-1, and was G-2 on one till$/);
+    expect((await second.sync()).differences).toEqual([
+      expect.stringMatching(/^“Bilal”: the .* is now G-1, and was G-2 on one till$/),
+      expect.stringMatching(/^“Bilal”: the .* is now not set, and was Mall Road on one till$/),
+    ]);
     await untilQuiet(first, second);
     for (const till of [first, second])
-      expect((await shown(till)).parties).toMatchObject([{ address: 'Mall Road', gstin: 'G-1' }]);
+      expect((await shown(till)).parties).toMatchObject([{ address: '', gstin: 'G-1' }]);
   });
 
   it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {
@@ -1546,7 +1556,7 @@ describe('two tills that were each used alone before they met', () => {
     };
     await first.sync();
     const { differences } = await second.sync();
-    expect(differences.map((line) => line.replace(/(?<=-R)\d+/, ''))).toEqual([`Honey: ${told}`]);
+    expect(differences.map((line) => line.replace(/(?<=-R)\d+/, ''))).toEqual([`“Honey”: ${told}`]);
     await untilQuiet(first, second);
     expect([await codesOf(first), await codesOf(second)]).toEqual([codes, codes]);
   });
@@ -1575,7 +1585,7 @@ describe('two tills that were each used alone before they met', () => {
     await first.sync();
     expect(await second.sync()).toMatchObject({
       lastError: null,
-      differences: ['Tea: the code 77 stands for another item, which had it first'],
+      differences: ['“Tea”: the code 77 stands for another item, which had it first'],
     });
     await untilQuiet(first, second);
     const codes = (await shown(first)).items.map(({ itemCode, altBarcodes }) => [itemCode, ...altBarcodes]);
@@ -1603,7 +1613,7 @@ describe('two tills that were each used alone before they met', () => {
     await post(second, 'sale-invoices', { total: 200 });
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      'Coke: the code 5449 stands for another item, which had it first',
+      '“Coke”: the code 5449 stands for another item, which had it first',
     ]);
     await untilQuiet(first, second);
     const items = (await shown(first)).items.map(({ salePrice, stock, boxBarcode }) => [salePrice, stock, boxBarcode]);

@@ -24,6 +24,7 @@ import {
   whyLeftOut,
   wordsOf,
   type FigureMeaning,
+  type Piece,
 } from './lookups';
 import {
   otherRowHolding,
@@ -75,14 +76,21 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /**
-   * Adds what is found for a text: by its code, then a piece by its serial number, then by its name. If there is nothing, `offer`
+   * Adds what is found for a text: by its code or the serial number of a piece, then by its name. If there is nothing, `offer`
    * offers a new item, once no more items are to come.
    */
   const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
-    const end = (): void => {
-      const piece = getItemsByCode(text).length > 0 ? undefined : pieceWith(text, kind.isReturn);
+    const end = (): void | Promise<void> => {
+      const [coded] = getItemsByCode(text);
+      const piece = pieceWith(text, kind.isReturn);
       const item = find();
-      if (piece) addPiece(piece);
+      // Two tills may each have entered one of them.
+      if (coded && piece && piece.item !== coded)
+        return takeFigure(text, [
+          { says: coded.name, item: coded },
+          { says: `${piece.item.name}, serial number ${piece.serialNo}`, piece },
+        ]);
+      if (piece && !coded) addPiece(piece);
       else if (item) addItemByScan(item, text);
       else offer();
     };
@@ -145,7 +153,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
   const takeFigure = (figure: string, meanings = figureMeanings(figure, getState().draft)): void | Promise<void> => {
     const qty = typedQty(figure) ?? '';
-    const take = ({ says, item, row, received }: FigureMeaning): void => {
+    const take = ({ says, item, piece, row, received }: FigureMeaning): void => {
+      if (piece) return addPiece(piece);
       if (received) return change((draft) => ({ ...draft, received, receivedTouched: true }));
       if (item) return addItemByScan(item, figure);
       if (!row) return letQtyWait(qty);
@@ -352,12 +361,6 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       services.notify(addedToast(item, 'unit', false));
     },
   };
-}
-
-interface Piece {
-  item: ItemRow;
-  serialNo: string;
-  isSold: boolean;
 }
 
 /** The piece that has this serial number. A phone that was sold new and bought back may be another item by now. */

@@ -39,10 +39,20 @@ export function typedQty(text: string): string | undefined {
   return isQty ? qty : undefined;
 }
 
-/** What a figure can count that is entered alone: one of an item, what was added last, or else the next item. */
+export interface Piece {
+  item: ItemRow;
+  serialNo: string;
+  isSold: boolean;
+}
+
+/**
+ * What a figure can count that is entered alone: one of an item, what was added last, or else the next item. A scanned one may also
+ * be a piece.
+ */
 export interface FigureMeaning {
   says: string;
   item?: ItemRow;
+  piece?: Piece;
   /** With the quantity that it comes to. */
   row?: CartRow;
   /** The money, if it is that. */

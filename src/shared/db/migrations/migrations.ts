@@ -13,6 +13,16 @@ export interface Migration {
   sql: string;
 }
 
+/** Until then a row said how it `was` before the edits that the service hadn't heard of. */
+const timesOfEdits = (table: string, columns: readonly string[]): string => `
+UPDATE ${table} SET times = json_object(${columns
+  .map(
+    (column) => `'${column}', iif(was ->> '${column}' IS ${column}, coalesce(synced_last_updated, ''), last_updated)`,
+  )
+  .join(', ')})
+WHERE was IS NOT NULL AND last_updated IS NOT synced_last_updated;
+ALTER TABLE ${table} DROP COLUMN was;`;
+
 /**
  * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the
  * tables.
@@ -236,9 +246,18 @@ WHERE record_table = 'products' AND gone = 0 AND version = told AND base ->> '$.
 INSERT INTO differences (line) SELECT json_each.value FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = 'sync.joined';
 DELETE FROM app_kv WHERE key = 'sync.joined';`,
   },
-  { name: '0075_staff_edits.sqm' },
+  {
+    name: '0075_staff_edits.sqm',
+    after: 'ALTER TABLE "custom_roles" ADD COLUMN "was" TEXT;\nALTER TABLE "shared_users" ADD COLUMN "was" TEXT;\n',
+  },
   { name: '0076_recipe_units.sqm' },
   { name: '0077_changed_bills.sqm' },
+  {
+    name: '0078_staff_times.sqm',
+    after:
+      timesOfEdits('shared_users', ['name', 'phone', 'role', 'username']) +
+      timesOfEdits('custom_roles', ['name', 'description', 'permissions']),
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -121,8 +121,8 @@ export const cloud = tables({
     unique: { local_id: 'local_id' },
     later: {
       '0026_shared_users_deleted.sqm': { columns: { deleted: 'INTEGER NOT NULL DEFAULT 0' } },
-      // How the row was before the edits that the service hasn't heard of.
-      '0075_staff_edits.sqm': { columns: { was: 'TEXT' } },
+      // When each field was changed, as a JSON text. Without one, all of them count as changed at `last_updated`.
+      '0078_staff_times.sqm': { columns: { times: 'TEXT' } },
     },
   },
 
@@ -142,6 +142,6 @@ export const cloud = tables({
       deleted: 'INTEGER NOT NULL DEFAULT 0',
     },
     unique: { local_id: 'local_id' },
-    later: { '0075_staff_edits.sqm': { columns: { was: 'TEXT' } } },
+    later: { '0078_staff_times.sqm': { columns: { times: 'TEXT' } } },
   },
 });

@@ -13,11 +13,10 @@ import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, ty
 
 const BEFORE = 'sync.before.';
 
-/** What a shopkeeper reads of each figure, and where it stands. */
+/** What a shopkeeper reads of each figure, and where it stands. The stock is the last, as it isn't always told. */
 const FIGURES = {
   'sale price': 'price',
   'purchase price': 'cost',
-  stock: `(SELECT round(quantity, 6) FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID})`,
   MRP: 'mrp',
   'discount on the MRP, in percent,': 'mrp_disc_percent',
   'wholesale price': 'wholesale_price',
@@ -32,9 +31,14 @@ const FIGURES = {
   size: 'size',
   description: 'product_details',
   kind: 'type',
+  stock: `(SELECT round(quantity, 6) FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID})`,
 };
-const shown = (called: string, value: unknown): string =>
-  (called.endsWith(' date') ? dbDateToDisplay(value) : str(value)) || 'not set';
+const shown = (field: string, value: unknown): string =>
+  (field.endsWith(' date') ? dbDateToDisplay(value) : str(value)) || 'not set';
+
+/** Somebody may have typed a sentence as a name, which isn't TAVO's own. */
+const called = (name: unknown): string => `“${str(name).slice(0, LONGEST_NAME)}”`;
+const LONGEST_NAME = 60;
 
 /** What somebody types of a record that others name. Lists such as categories only have a name. */
 const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
@@ -51,10 +55,9 @@ const AS_JSON = `json_array(json_array(${Object.values(FIGURES).join(', ')}), js
 /** Keeps an item as it is before it changes unasked. Its stock is told only where another till's count holds. */
 export const noteBefore = (item: number, { isRecounted = false } = {}): SqlStatement => ({
   sql: `INSERT OR IGNORE INTO app_kv (key, value)
-    SELECT '${BEFORE}' || id, ${isRecounted ? AS_JSON : `json_replace(${AS_JSON}, '$[0][${STOCK}]', NULL)`} FROM products WHERE id = ?`,
+    SELECT '${BEFORE}' || id, ${isRecounted ? AS_JSON : `json_remove(${AS_JSON}, '$[0][#-1]')`} FROM products WHERE id = ?`,
   params: [item],
 });
-const STOCK = Object.keys(FIGURES).indexOf('stock');
 
 /** Whether an item has left its code to another one since then, and got one that nobody has given it. */
 export const hasMadeUpCode = (exec: ErpExecutor, item: number): Promise<boolean> =>
@@ -77,16 +80,16 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
     const [was, hadCodes] = JSON.parse(before) as [unknown[], string[]];
     const [is, hasCodes] = JSON.parse(now) as [unknown[], string[]];
     const told = [
-      ...Object.keys(FIGURES).flatMap((called, at) =>
-        was[at] && was[at] !== is[at]
-          ? `its ${called} is now ${shown(called, is[at])}, and was ${shown(called, was[at])} on one till`
+      ...Object.keys(FIGURES).flatMap((figure, at) =>
+        at in was && (was[at] || '') !== (is[at] || '')
+          ? `its ${figure} is now ${shown(figure, is[at])}, and was ${shown(figure, was[at])} on one till`
           : [],
       ),
       ...hadCodes.flatMap((code) =>
         hasCodes.includes(code) ? [] : `the code ${code} stands for another item, which had it first`,
       ),
     ];
-    return told.length > 0 ? `${name}: ${told.join('; ')}` : [];
+    return told.length > 0 ? `${called(name)}: ${told.join('; ')}` : [];
   });
   await exec.writeTx([
     { sql: `DELETE FROM app_kv WHERE key > '${BEFORE}' AND key < '${BEFORE}:'` },
@@ -114,20 +117,20 @@ export async function noteSetTwice(
   theirs: SharedRecord,
 ): Promise<void> {
   const edits = [own, theirs.body ?? {}];
-  const lines = Object.entries(TYPED[known.record_table] ?? { name: 'name' }).flatMap(([called, column]) => {
-    const read = (body: Body): string => shown(called, saidIn(body, column));
+  const lines = Object.entries(TYPED[known.record_table] ?? { name: 'name' }).flatMap(([field, column]) => {
+    const read = (body: Body): string => shown(field, saidIn(body, column));
     const lost = edits.map(read).find((set) => set !== read(base) && set !== read(held));
     return lost === undefined
       ? []
-      : `${str(held.name ?? held.a_title)}: the ${called} ${changedTwice(known, theirs)}. The later change holds: ${read(held)}. The other was: ${lost}`;
+      : `${called(held.name ?? held.a_title)}: the ${field} ${changedTwice(known, theirs)}. The later change holds: ${read(held)}. The other was: ${lost}`;
   });
   if (lines.length > 0) await exec.writeTx(lines.map(tell));
 }
 
 /** What one till has used stays, though another has deleted it. */
 export function tellKept(kept: Body | null | undefined): SqlStatement[] {
-  const name = str(kept?.name ?? kept?.a_title);
-  return name ? [tell(`${name} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
+  const name = kept?.name ?? kept?.a_title;
+  return name ? [tell(`${called(name)} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
 }
 
 /** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
@@ -136,7 +139,7 @@ export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
     ? []
     : [
         tell(
-          `${str(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
+          `${called(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
         ),
       ];
 
@@ -151,16 +154,16 @@ export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body):
   if (!own) return [];
   const factor = own.uid === theirs.big_unit_id ? num(theirs.factor) : 1 / num(theirs.factor);
   const isSame = Math.abs(factor / own.factor - 1) < 1e-6;
-  const was = `One ${own.big} was ${own.factor} ${own.small} on one till`;
+  const was = `One ${called(own.big)} was ${own.factor} ${called(own.small)} on one till`;
   return isSame ? [] : [tell(`${was}, and isn’t any more. Check what these units cost`)];
 }
 
 /** A party with the same name and phone becomes one, too. What both tills have typed of it is as the first one has it. */
 export const tellParty = (own: Body, theirs: Body): SqlStatement[] =>
-  Object.entries(TYPED.companies ?? {}).flatMap(([called, column]) => {
-    const [was, is] = [str(own[column]), str(theirs[column])];
-    const isTold = !['name', 'phone'].includes(column) && was && is && was !== is;
-    return isTold ? [tell(`${str(theirs.name)}: the ${called} is now ${is}, and was ${was} on one till`)] : [];
+  Object.entries(TYPED.companies ?? {}).flatMap(([field, column]) => {
+    const [was = '', is = ''] = [own, theirs].map((body) => shown(field, body[column] || ''));
+    const isTold = !['name', 'phone'].includes(column) && was !== is;
+    return isTold ? [tell(`${called(theirs.name)}: the ${field} is now ${is}, and was ${was} on one till`)] : [];
   });
 
 /** Whoever goes back to a backup is asked. The others only see that something is missing. */

@@ -1,4 +1,4 @@
-// Tills that were used alone may have made the same thing. The service's stands, and gains what the other noted.
+// Tills that were used alone may have made the same thing. The service's stands, and gains the other's codes, batches and serial numbers.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { buildAdjustStock } from '../../erp/write/adjustments';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
@@ -117,15 +117,11 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 }
 
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
-  const { together = [], parts = {} } = FORM[table];
-  const body: Body = { ...own, ...withoutBlanks(theirs) };
-  for (const [part, { called }] of Object.entries(parts)) {
+  const body: Body = { ...theirs };
+  for (const [part, { called }] of Object.entries(FORM[table].parts ?? {})) {
     const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
     if (rows) body[part] = rows;
   }
-  // What only makes sense together comes from one of the two.
-  const whole = table === 'products' ? SOLD_AS : together.filter((group) => group.some((field) => field in theirs));
-  for (const field of whole.flat()) if (!(field in theirs)) delete body[field];
   if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
   if (table === 'companies') return { known, body, along: [], after: tellParty(own, theirs) };
   if (table !== 'products') return { known, body, along: [] };
@@ -153,12 +149,6 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
   };
 }
-
-/** An item without a box, a wholesale price or a second unit is sold without. Whoever adds it once more doesn't change that. */
-const SOLD_AS = [...(FORM.products.together ?? []).flat(), 'type', 'pack_quantity', 'pack_sale_price', 'pack_cost'];
-
-/** A field that was left empty says nothing against what the other till knows. */
-const withoutBlanks = (body: Body): Body => Object.fromEntries(Object.entries(body).filter(([, said]) => said !== ''));
 
 const OWN_COUNTS = `adjustment_items CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
   WHERE product_id = ?`;

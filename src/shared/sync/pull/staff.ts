@@ -1,121 +1,151 @@
 // The shop's staff and its own roles.
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
+import { note } from '../../db/noted';
+import { updateRow } from '../../erp/write/rowStatements';
+import { FALLBACK_ROLE_ID, resolveRole } from '../../permissions/roles';
 import { str } from '../../records/values';
+import { HEARD, isAheadOf, joinVersions, latestHeard } from '../laterChange';
 import { REMOVE_DISMISSED, forget } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type Values } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
-import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
+import { linkUnanswered, type PullEntityConfig } from './pullEntity';
 import { commit, inStep, putRow, storedRows, type StoredRow } from './rowWriter';
 
+/** The roles at another service than TAVO's own. */
 export const CUSTOM_ROLES: PullEntityConfig = {
   table: 'custom_roles',
   path: '/api/roles',
   responseKey: 'roles',
   cursorFields: ['updated_at'],
   totalPagesPath: ['total_pages'],
-  knownBy: ['local_id'],
-  async overrides({ exec }, { row, values, stored }) {
-    if (stored && (await isSentAgain(exec, 'custom_roles', stored, values))) return null;
-    // With its old `local_id`, the till that made the role can change it again after its books were emptied.
-    const named = str(row.local_id);
-    const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
-    return {
-      local_id: stored?.values.local_id ?? (isFree ? named : null),
-      permissions: jsonOf(row.permissions) ?? '{}',
-      deleted: 0,
-    };
-  },
+  overrides: (_intake, { row, stored }) => ({
+    local_id: stored?.values.local_id ?? null,
+    permissions: jsonOf(row.permissions) ?? '{}',
+    deleted: 0,
+  }),
 };
 
-/**
- * Whether a row is later than what the service lists, and so goes up again: that is an older copy of itself, or another service
- * that the shop comes back to. Only TAVO's own tells the time.
- */
-async function isSentAgain(
-  exec: ErpExecutor,
-  table: 'shared_users' | 'custom_roles',
-  { key, values }: StoredRow,
-  { last_updated }: Values,
-): Promise<boolean> {
-  const isLater = str(last_updated) !== '' && str(values.last_updated) > str(last_updated);
-  if (isLater)
-    await commit(exec, [
-      { sql: `UPDATE ${table} SET synced_last_updated = NULL, was = NULL WHERE id = ?`, params: [key] },
-    ]);
-  return isLater;
-}
+type StaffTable = 'shared_users' | 'custom_roles';
 
-/** Brings in the staff and their roles alone. */
+const LISTS = {
+  custom_roles: { step: 'pullRoles', path: '/api/roles', key: 'roles', take: takeRole },
+  shared_users: { step: 'pullSharedUsers', path: '/api/sync/users-changes', key: 'users', take: takeUser },
+} as const;
+
+/** Brings in the staff and their roles alone, from TAVO's own service. */
 export async function pullStaff(run: SyncRun): Promise<void> {
-  await pullEntity(run, CUSTOM_ROLES);
+  await pullRoster(run, 'custom_roles');
   await pullSharedUsers(run);
 }
 
-/** Makes the staff here the same as in the cloud, but for unsent changes. Answers how many users came. */
-export async function pullSharedUsers(run: SyncRun): Promise<number> {
+export const pullSharedUsers = (run: SyncRun): Promise<number> => pullRoster(run, 'shared_users');
+
+/** Makes the staff or their roles here the same as in the cloud, but for later changes. Answers how many came. */
+async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
+  const { step, path, key } = LISTS[table];
   try {
-    const answer = await run.request('/api/sync/users-changes');
-    const [users, removed] = ['users', 'removed'].map((list) => readPath(answer, [list]));
+    const answer = await run.request(path);
+    const [listed, removed, latest] = [key, 'removed', 'latest'].map((field) => readPath(answer, [field]));
     // An answer without a list doesn't say that nobody works here.
-    if (!Array.isArray(users)) return 0;
-    const wasRemoved = (id: unknown): boolean => !Array.isArray(removed) || removed.includes(id);
-    return await run.inTurn((exec) => takeRoster(exec, withIds(rowsOf(users)), wasRemoved));
+    if (!Array.isArray(listed)) return 0;
+    // Where nothing tells who was removed, an edit that hasn't been sent stays.
+    const isGone = ({ values, unsent }: StoredRow): boolean =>
+      Array.isArray(removed) ? removed.includes(values.remote_id) : !unsent;
+    return await run.inTurn(async (exec) => {
+      const pulled = await takeRoster(exec, table, withIds(rowsOf(listed)), isGone);
+      if (str(latest) > (await latestHeard(exec))) await commit(exec, [note(HEARD, str(latest))]);
+      return pulled;
+    });
   } catch (error) {
-    if (!isUnimplementedBackendRoute(error)) run.failed('pullSharedUsers', error);
+    if (!isUnimplementedBackendRoute(error)) run.failed(step, error);
     return 0;
   }
 }
 
 async function takeRoster(
   exec: ErpExecutor,
+  table: StaffTable,
   roster: readonly ListedRow[],
-  wasRemoved: (id: unknown) => boolean,
+  isGone: (missing: StoredRow) => boolean,
 ): Promise<number> {
   let pulled = 0;
-  for (const listed of roster) if (await takeUser(exec, listed)) pulled += 1;
+  for (const listed of roster) if (await LISTS[table].take(exec, listed)) pulled += 1;
 
   const ids = new Set<unknown>(roster.map(({ id }) => id));
-  const known = await storedRows(exec, 'shared_users', 'remote_id IS NOT NULL');
-  const missing = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
-  const gone = missing.filter(({ values }) => wasRemoved(values.remote_id));
+  const known = await storedRows(exec, table, 'remote_id IS NOT NULL');
+  const missing = known.filter(({ values }) => !ids.has(values.remote_id));
+  const gone = missing.filter(isGone);
   // They go up again.
-  const lost = missing.filter((one) => !gone.includes(one));
+  const lost = missing.filter((one) => !one.unsent && !gone.includes(one));
   // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
-  const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
+  const neverArrived = await storedRows(exec, table, 'deleted = 1 AND remote_id IS NULL');
   await commit(exec, [
-    ...[...gone, ...neverArrived].flatMap(({ key }) => forget('shared_users', key)),
-    ...lost.map(({ key }) => ({
-      sql: `UPDATE shared_users SET last_updated = '', synced_last_updated = NULL, was = NULL WHERE id = ?`,
-      params: [key],
-    })),
+    ...(table === 'custom_roles' ? gone.map(({ values }) => moveToSalesman(values.local_id)) : []),
+    ...[...gone, ...neverArrived].flatMap(({ key }) => forget(table, key)),
+    ...lost.map(({ key }) => updateRow(table, key, { synced_last_updated: null })),
   ]);
   return pulled;
 }
 
+/** The service does the same, also with those who come with the role later. */
+const moveToSalesman = (role: SqlValue | undefined): SqlStatement => ({
+  sql: 'UPDATE shared_users SET role = ?, permissions = ? WHERE role = ?',
+  params: [FALLBACK_ROLE_ID, JSON.stringify(resolveRole(FALLBACK_ROLE_ID).permissions), role],
+});
+
+const rowOf = async (exec: ErpExecutor, table: StaffTable, id: number): Promise<StoredRow | undefined> =>
+  (await storedRows(exec, table, 'remote_id = ?', id))[0];
+
+async function takeRole(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
+  const pulled = valuesOf('custom_roles', row);
+  const known = await rowOf(exec, 'custom_roles', id);
+  if (!known) await linkUnanswered(exec, { table: 'custom_roles', knownBy: ['local_id'] }, id, pulled);
+  const stored = known ?? (await rowOf(exec, 'custom_roles', id));
+  // With its old `local_id`, the till that made the role can change it again after its books were emptied.
+  const named = str(pulled.local_id);
+  const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
+  return takeLater(exec, 'custom_roles', id, stored, {
+    ...{ name: '', ...pulled, deleted: 0 },
+    local_id: stored?.values.local_id ?? (isFree ? named : null),
+    permissions: jsonOf(row.permissions) ?? '{}',
+  });
+}
+
 async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
   const pulled = valuesOf('shared_users', row);
-  const find = async () => (await storedRows(exec, 'shared_users', 'remote_id = ?', id))[0];
-  const known = await find();
+  const known = await rowOf(exec, 'shared_users', id);
   const isOwn = !known && (await isOwnCreate(exec, id, pulled));
-  const stored = isOwn ? await find() : known;
-  // Without a time of change, it was only to go up again, and another till has been faster.
-  if (stored ? stored.unsent && stored.values.last_updated !== '' : isOwn) return false;
-  if (stored && (await isSentAgain(exec, 'shared_users', stored, pulled))) return false;
-  const { name = '', role = null, username = null } = pulled;
-  const phone = pulled.phone ?? stored?.values.phone ?? null;
-  const values = {
+  const stored = known ?? (await rowOf(exec, 'shared_users', id));
+  if (isOwn && !stored) return false;
+  return takeLater(exec, 'shared_users', id, stored, {
+    ...{ name: '', role: null, username: null, ...pulled, deleted: 0 },
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
-    ...{ name, phone, role, username },
     permissions: jsonOf(row.permissions),
     // The cloud has all of this row, also when its answer was lost.
     password: null,
-  };
-  await commit(exec, [
-    ...putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, pulled, id) }),
-    ...(stored ? [] : [REMOVE_DISMISSED]),
-  ]);
-  return true;
+  });
+}
+
+/**
+ * Stores what the service lists. What was changed here later stays, and goes up: perhaps that is an older copy of the service,
+ * or another one that the shop comes back to.
+ */
+async function takeLater(
+  exec: ErpExecutor,
+  table: StaffTable,
+  id: number,
+  stored: StoredRow | undefined,
+  told: Values,
+): Promise<boolean> {
+  const tellsTime = Boolean(told.last_updated);
+  if (stored && (stored.values.deleted === 1 || (stored.unsent && !tellsTime))) return false;
+  const values = stored && tellsTime ? joinVersions(stored.values, told) : told;
+  const isLater = stored !== undefined && tellsTime && isAheadOf(values, told);
+  const marks = inStep(table, stored, values, id);
+  if (isLater) marks.synced_last_updated = (stored.unsent && stored.values.synced_last_updated) || null;
+  await commit(exec, [...putRow(table, stored, { ...values, ...marks }), ...(stored ? [] : [REMOVE_DISMISSED])]);
+  return !isLater;
 }
 
 /**

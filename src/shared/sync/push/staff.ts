@@ -3,7 +3,6 @@ import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
 import { NOW } from '../../db/migrations/schema';
 import type { Row } from '../../db/rows';
-import { isPlainObject } from '../../settings/merge';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { LEFT, STAFF_NOTES } from '../cloudBooks';
 import type { SyncRun } from '../run';
@@ -31,8 +30,6 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   /** The same in the paths and in the log. */
   short: 'User' | 'Role';
   record: (row: Row<T>, building: Building) => Fields;
-  /** The column by which the rights change: those of a user go with the role. */
-  rights: keyof Row<T> & string;
   /** A new password, which is sent along. */
   passwordOf?: (row: Row<T>, run: SyncRun) => Promise<string | null>;
   writeBack?: (row: Row<T>) => SqlStatement[];
@@ -48,7 +45,7 @@ const BY_ID = `'${DISMISSED}' || ${BOOKS} || '.' || remote_id`;
 /** Deletes the row of somebody who is gone from the service. An older copy of it may still have them, or a former service. */
 export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
   ...(table === 'shared_users' ? [BY_NAME, BY_ID] : []).map((name) => ({
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, ${NOW} FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, max(${NOW}, last_updated) FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
     params: [key],
   })),
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
@@ -58,26 +55,16 @@ export const forget = (table: 'shared_users' | 'custom_roles', key: number): Sql
 export const REMOVE_DISMISSED: SqlStatement = {
   sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND (EXISTS (SELECT 1 FROM app_kv WHERE key = ${BY_ID})
     OR EXISTS (SELECT 1 FROM app_kv AS gone JOIN app_kv AS away ON away.key = '${LEFT}' || ${BOOKS} AND away.value < gone.value
-      WHERE gone.key = ${BY_NAME} AND gone.value > last_updated))`,
+      WHERE gone.key = ${BY_NAME} AND gone.value >= last_updated))`,
 };
 
-/** The fields that were edited here. What another till has changed of the others since, such as the role, stays. */
-function editedFields(row: Row<'shared_users' | 'custom_roles'>, fields: Fields, rights: string): Fields {
-  const [now, was]: [Fields, unknown] = [row, parseJson(row.was)];
-  if (!isPlainObject(was)) return fields;
-  const isEdited = (column: string): boolean => !(column in was) || was[column] !== now[column];
-  return Object.fromEntries(
-    Object.entries(fields).filter(([field]) => isEdited(field === 'permissions' ? rights : field)),
-  );
-}
-
-/** By it a till knows an older copy of the service, and one that hasn't heard of its edits. */
-const timeOf = ({ last_updated }: Row<'shared_users' | 'custom_roles'>, { isOwnService }: Building): Fields =>
-  isOwnService ? { last_updated } : {};
+/** By it the service knows what it has later changes of, and a till an older copy of the service. */
+const timesOf = ({ last_updated, times }: Row<'shared_users' | 'custom_roles'>, { isOwnService }: Building): Fields =>
+  isOwnService ? { last_updated, times } : {};
 
 /** Removals and edits go first, since they may free the user name that a new user takes. */
 function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
-  const { table, called, short, record, rights, passwordOf, writeBack } = list;
+  const { table, called, short, record, passwordOf, writeBack } = list;
   const path = `${short.toLowerCase()}s`;
   const [one, several] = [called.toLowerCase(), `${called.toLowerCase()}s`];
   const accepts = (answer: Answer): boolean => succeeded(answer) && !failedChunkOf(answer);
@@ -88,8 +75,8 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       notBuilt: notBuilt(`POST /api/sync/${path}-delete`, `${one} deletes`),
       table,
       due: isRemoved(table),
-      route: { path: `/api/sync/${path}-delete`, envelope: 'ids' },
-      record: remoteIdIn,
+      route: { path: `/api/sync/${path}-delete` },
+      record: (row, building) => ({ ids: [remoteIdIn(row)], ...timesOf(row, building) }),
       accepts,
       writeBack: (key) => forget(table, key),
     }),
@@ -99,11 +86,11 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       notBuilt: notBuilt(`POST /api/sync/${path}-bulk`, `${one} updates`),
       table,
       route: bulk(path),
-      record(row, building) {
-        const fields = record(row, building);
-        const edited = building.isOwnService ? editedFields(row, fields, rights) : fields;
-        return { sync: 1, id: remoteIdIn(row), ...edited, ...timeOf(row, building) };
-      },
+      record: (row, building) => ({
+        ...{ sync: 1, id: remoteIdIn(row) },
+        ...record(row, building),
+        ...timesOf(row, building),
+      }),
       async slowFields(row, run) {
         const password = await passwordOf?.(row, run);
         return password ? { password } : {};
@@ -118,7 +105,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       table,
       only: 'deleted = 0',
       route: bulk(path),
-      record: (row, building) => ({ sync: 0, ...record(row, building), ...timeOf(row, building) }),
+      record: (row, building) => ({ sync: 0, ...record(row, building), ...timesOf(row, building) }),
       slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
       idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
       writeBack,
@@ -131,7 +118,6 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'shared_users',
     called: 'Shared User',
     short: 'User',
-    rights: 'role',
     record: (user) => ({ ...pick(user, 'name phone role username'), permissions: parseJson(user.permissions) ?? null }),
     // The column holds only a name, under which the password lies in the protected storage until the cloud has it.
     passwordOf: async ({ password }, run) => password && run.readPassword(password),
@@ -144,7 +130,6 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'custom_roles',
     called: 'Custom Role',
     short: 'Role',
-    rights: 'permissions',
     record: (role, { isOwnService }) => ({
       ...pick(role, 'name description'),
       // By that the users of the role name it.

@@ -155,7 +155,7 @@ function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, 
 
 interface ReportSpec<T extends TableName> extends Omit<Spec<T>, 'writeBack'> {
   due: string;
-  record: (row: Row<T>) => Fields | number | null;
+  record: (row: Row<T>, building: Building) => Fields | number | null;
   accepts?: (answer: Answer) => boolean;
   /** Makes the row due no longer. */
   writeBack: (key: number, answer: Answer) => SqlStatement[];
@@ -164,8 +164,8 @@ interface ReportSpec<T extends TableName> extends Omit<Spec<T>, 'writeBack'> {
 /** Reports each row that meets a condition, such as a deletion. */
 export function reports<T extends TableName>({ writeBack, ...spec }: ReportSpec<T>): RowTask {
   const { accepts = succeeded } = spec;
-  return rowTask(spec, spec.due, async (row, key) => ({
-    record: spec.record(row),
+  return rowTask(spec, spec.due, async (row, key, building) => ({
+    record: spec.record(row, building),
     async settle(exec, answer) {
       if (!accepts(answer)) return false;
       await exec.writeTx(writeBack(key, answer));

@@ -163,7 +163,8 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
     >
       Choose with Tab, then press Enter.{' '}
       {meanings.some(({ kept }) => kept) && 'From now on, this till takes figures that way. '}
-      {figure}* always counts the next item. What you scan meanwhile waits for the answer.
+      {!meanings.some(({ piece }) => piece) && `${figure}* always counts the next item. `}What you scan meanwhile waits
+      for the answer.
     </Notice>
   );
 }

@@ -673,6 +673,26 @@ describe('rows', () => {
     expect(till.titles().at(-1)).toBe('This Tea is on the bill already: Serial number 3568');
   });
 
+  it('asks which of the two is meant by the code of one item and the serial number of another', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, '3567', 1);
+          UPDATE products SET code = '3567' WHERE id = ${SOAP}`,
+      ),
+    );
+    for (const item of ['Tea, serial number 3567', 'Soap']) {
+      till.checkout.applyBarcode('3567');
+      const { ofWhich } = till.checkout.getState();
+      ofWhich?.answer(ofWhich.meanings.find(({ says }) => says === item));
+      await new Promise((next) => setTimeout(next));
+    }
+    expect(till.checkout.getState().draft.rows.map(({ item, serial }) => [item, serial])).toEqual([
+      ['Tea', '3567'],
+      ['Soap', ''],
+      ['', ''],
+    ]);
+  });
+
   it('gives back a name that no item was added for', async () => {
     const till = await openTill();
     till.checkout.setSearch('potatos');
