@@ -142,7 +142,7 @@ it('connects a tax authority, which hears of the next sale', async () => {
   await button('Save').click();
   await shows('Tax Integration settings saved');
   expect(await button('Save').isDisabled()).toBe(true);
-  expect(storedSettings().taxIntegration?.srb).toMatchObject({ posUser: 'till', posPass: '' });
+  expect(storedSettings().taxIntegration?.srb).toMatchObject({ posUser: '', posPass: '' });
 
   const authority = await listen(8282, (response) =>
     response.end(JSON.stringify({ resCode: '00', srbInvoiceId: 'SRB-1' })),
