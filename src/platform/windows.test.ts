@@ -217,6 +217,8 @@ describe.skipIf(!canShow)('windows', () => {
     window.onPage(isGone);
     // This counts as a click, without which the browser lets no page ask.
     expect(await window.title()).toBe('hangs');
+    // The script begins a moment later.
+    await new Promise((done) => setTimeout(done, 1000));
     await window.load(`${origin}/second`);
     expect([await window.title(), isGone.mock.calls.length]).toEqual(['/second', 1]);
     await windows.close();
