@@ -137,8 +137,18 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
-    /** Loads the page again, at this address. It works after a crash of the page too. */
-    load: (url: string): Promise<void> => orGone(session.send('Page.navigate', { url }).then(), undefined),
+    /** Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. */
+    async load(url: string): Promise<void> {
+      const leave = () => void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => undefined);
+      session.on('Page.javascriptDialogOpening', leave);
+      void session.send('Runtime.terminateExecution').catch(() => undefined);
+      await orGone(session.send('Page.navigate', { url }).then(), undefined).finally(() =>
+        session.off('Page.javascriptDialogOpening', leave),
+      );
+    },
+    /** Called when another page has taken the place of the one before, as the browser tells it. */
+    onPage: (listener: () => void) =>
+      void session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && listener()),
     title: () => orGone(evaluate('document.title').then(String), ''),
     /** The page as PDF. */
     async printToPdf({ landscape = false, printBackground = true } = {}): Promise<Uint8Array> {

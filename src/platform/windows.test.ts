@@ -44,6 +44,11 @@ describe.skipIf(!canShow)('windows', () => {
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
+        if (location.pathname === '/staying') {
+          onbeforeunload = (event) => event.preventDefault();
+          const hang = () => { while (true); };
+          Object.defineProperty(document, 'title', { get: () => (setTimeout(hang), 'hangs') });
+        }
         if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
@@ -203,6 +208,19 @@ describe.skipIf(!canShow)('windows', () => {
     expect(isBack).not.toHaveBeenCalled();
     await windows.open(`${origin}/second`);
     await vi.waitFor(() => expect(isBack).toHaveBeenCalled(), 10_000);
+    await windows.close();
+  });
+
+  test('show another page though the one before hangs, or asks whether to stay', async () => {
+    const window = await windows.open(`${origin}/staying`);
+    const isGone = vi.fn();
+    window.onPage(isGone);
+    // This counts as a click, without which the browser lets no page ask.
+    expect(await window.title()).toBe('hangs');
+    // The script begins a moment later.
+    await new Promise((done) => setTimeout(done, 1000));
+    await window.load(`${origin}/second`);
+    expect([await window.title(), isGone.mock.calls.length]).toEqual(['/second', 1]);
     await windows.close();
   });
 

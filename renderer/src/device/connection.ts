@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { inStorage } from './inStorage';
 import { holdCalls, isHostThere, namePage, readArrival, readLoadedFor, takePageKey, tidyAddress } from './pageKey';
 
 let connection: BridgeConnection | undefined;
@@ -65,7 +66,7 @@ export function askWhetherSignedIn(ask: () => boolean): void {
 function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
   if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
-  if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
+  if (!isRestartAwaited && isSignedIn()) inStorage(() => sessionStorage.setItem(LOADED_ANEW, '1'));
   reload(isSignedIn());
 }
 
@@ -77,9 +78,9 @@ const LEFT = 'tavo.signedOut';
  */
 export function loadForNextPerson(left: object, inUse: boolean): void {
   if (!connection) return;
-  sessionStorage.setItem(LEFT, JSON.stringify(left));
-  // Whoever holds Esc keeps the page from loading anew for a while.
+  // Before anything that can fail. Whoever holds Esc keeps the page from loading anew for a while, too.
   document.body.replaceChildren();
+  inStorage(() => sessionStorage.setItem(LEFT, JSON.stringify(left)));
   forgetCopied();
   reload(inUse);
 }

@@ -29,7 +29,13 @@ function register(desktop: Partial<AppWindows>) {
 
 test('a page that asks before its window is in its place gets the true state', async () => {
   const state = { isMaximized: false, isFullScreen: true };
-  const window: Partial<AppWindow> = { state: async () => state, focus: async () => {}, onState() {}, onClosed() {} };
+  const window: Partial<AppWindow> = {
+    state: async () => state,
+    focus: async () => {},
+    onState() {},
+    onPage() {},
+    onClosed() {},
+  };
   let place = (): void => undefined;
   const desktop: Partial<AppWindows> = {
     onCrash() {},
@@ -53,7 +59,12 @@ test('starting the program again brings the main window, also when only a till i
     const closing: (() => void)[] = [];
     const focus = vi.fn(async () => {});
     opened.push({ address, focus, close: () => closing.forEach((listener) => listener()) });
-    const window: Partial<AppWindow> = { focus, onState() {}, onClosed: (listener) => void closing.push(listener) };
+    const window: Partial<AppWindow> = {
+      focus,
+      onState() {},
+      onPage() {},
+      onClosed: (listener) => void closing.push(listener),
+    };
     return window as AppWindow;
   };
   const desktop: Partial<AppWindows> = { open, onCrash() {} };
@@ -76,7 +87,7 @@ test('loads a page that was stopped while it opened, and no other one, until the
   const load = vi.fn(async () => {});
   const closing: (() => void)[] = [];
   const onClosed: AppWindow['onClosed'] = (listener) => void closing.push(listener);
-  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onClosed };
+  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onPage() {}, onClosed };
   const desktop: Partial<AppWindows> = { onCrash() {}, open: async () => window as AppWindow };
   const { windows, connect, clock } = register(desktop);
   await windows.comeForward();
@@ -99,6 +110,28 @@ test('loads a page that was stopped while it opened, and no other one, until the
   expect(load).toHaveBeenCalledTimes(2);
 });
 
+test('loads a window anew after a sign-out if its own page stays, whatever another page says', async () => {
+  const load = vi.fn(async () => {});
+  let changePage = (): void => undefined;
+  const onPage: AppWindow['onPage'] = (listener) => void (changePage = listener);
+  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onPage, onClosed() {} };
+  const { windows, connect, clock } = register({ onCrash() {}, open: async () => window as AppWindow });
+  await windows.comeForward();
+  // Any page can open a line in this window's name.
+  connect();
+  const left = { shift: 'nobody', isSomebodyIn: false };
+  for (const [change, leaves, loads] of [
+    [left, true, 0],
+    [{ shift: 'amna', isSomebodyIn: true }, false, 0],
+    [left, false, 1],
+  ] as const) {
+    windows.awaitPages(change);
+    if (leaves) changePage();
+    await clock.advance(5000);
+    expect(load).toHaveBeenCalledTimes(loads);
+  }
+});
+
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {
   const opened: string[] = [];
   const shown: AppWindow[] = [];
@@ -107,7 +140,7 @@ test('windows open again after a crash, on their own pages, until it happens too
     onCrash: (listener) => void (crash = listener),
     open: async (address) => {
       opened.push(address);
-      const window: Partial<AppWindow> = { onState() {}, onClosed() {}, focus: async () => {} };
+      const window: Partial<AppWindow> = { onState() {}, onPage() {}, onClosed() {}, focus: async () => {} };
       shown.push(window as AppWindow);
       return window as AppWindow;
     },

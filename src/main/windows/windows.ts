@@ -3,6 +3,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { AppWindow, AppWindows, Crash, WindowOptions } from '#platform/windows';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
+import type { PersonChange } from '../staff/signedIn';
 
 const MIN_WIDTH = 1024;
 const MAIN: WindowOptions = { minWidth: MIN_WIDTH, show: 'maximized' };
@@ -50,6 +51,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
   const openings = new Map<string, Promise<unknown>>();
   /** What ends the wait for a window's page, by the window's id. */
   const awaited = new Map<string, () => void>();
+  /** The windows that still show the page of whoever signed out last. No page is asked, as it could name another window. */
+  const leftOpen = new Set<string>();
   let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
@@ -64,6 +67,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       windows.set(id, window);
       purposes.set(window, purpose);
       awaitPage(id);
+      window.onPage(() => leftOpen.delete(id));
       window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
@@ -94,7 +98,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     const loadIfStopped = async (): Promise<void> => {
       const window = windows.get(id);
       const purpose = window && purposes.get(window);
-      if (!purpose || bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id))) return;
+      const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
+      if (!purpose || (isThere && !leftOpen.has(id))) return;
       awaitPage(id, 2 * limit);
       await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
@@ -157,6 +162,11 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),
     windowOf,
     /** Somebody has come in or left, and no window may go on showing what the last person saw. */
-    awaitPages: (): void => [...windows.keys()].forEach((id) => awaitPage(id, PAGE_LEAVES_WITHIN_MS)),
+    awaitPages({ isSomebodyIn }: PersonChange): void {
+      for (const id of windows.keys()) {
+        if (!isSomebodyIn) leftOpen.add(id);
+        awaitPage(id, PAGE_LEAVES_WITHIN_MS);
+      }
+    },
   };
 }
