@@ -416,6 +416,12 @@ it.each<[string, known: Deed[], since: Deed[], signsIn: Record<string, string>]>
   ],
   ['the removal of somebody who was added on both tills', [], [...TWICE, ['office', null]], {}],
   [
+    'somebody who was removed at the office, and is hired again at the other till',
+    [],
+    [KNOWN, ['office', null], ['late', { role: 'cashier', password: 'the latest' }]],
+    { 'the latest': 'Cashier' },
+  ],
+  [
     'another user of the same name after a removal',
     [KNOWN],
     [

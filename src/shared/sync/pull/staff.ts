@@ -155,6 +155,8 @@ async function takeLater(
 async function isOwnCreate(exec: ErpExecutor, id: number, pulled: Values): Promise<boolean> {
   const { username = null, phone } = pulled;
   const [own] = await storedRows(exec, 'shared_users', 'username = ? COLLATE NOCASE AND remote_id IS NULL', username);
+  // Somebody who was removed here may have been hired again on another till.
+  if (own?.values.deleted === 1 && str(pulled.last_updated) > str(own.values.last_updated)) return false;
   if (!own || phone === undefined) return own !== undefined;
   // Each new user has a phone. A till that comes from another service was perhaps never told it, as only staff were in there.
   const isUntold = own.values.phone === null || phone === null;
