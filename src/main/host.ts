@@ -309,6 +309,7 @@ export async function startHost(
     may: async () => ({
       setUp: await isAllowed(signedIn, [['settings.edit']]),
       doAll: await isAllowed(signedIn, ALL_RIGHTS),
+      isOwner: await isAllowed(signedIn, ['owner']),
     }),
     drafts,
     syncBefore: () => sync.engine.syncOnceMore(SYNC_BEFORE_RESTORE_MS),

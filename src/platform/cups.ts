@@ -5,7 +5,6 @@ import { buffer } from 'node:stream/consumers';
 
 export interface CupsPrinter {
   name: string;
-  description: string;
   device: string;
   /** 3 means ready, 4 printing and 5 paused. */
   state: number;
@@ -36,7 +35,7 @@ export async function listCupsPrinters(server: string, limit: number): Promise<C
 const field = (kind: number, name: string, value: string): Buffer =>
   Buffer.from([kind, 0, name.length, ...Buffer.from(name), 0, value.length, ...Buffer.from(value)]);
 
-const WANTED = ['printer-name', 'printer-info', 'device-uri', 'printer-state', 'printer-is-temporary', 'member-names'];
+const WANTED = ['printer-name', 'device-uri', 'printer-state', 'printer-is-temporary', 'member-names'];
 const [FIELDS, END, PRINTER] = [1, 3, 4];
 
 const QUESTION = Buffer.concat([
@@ -70,7 +69,6 @@ function readPrinters(answer: Buffer): CupsPrinter[] {
     const text = (name: string): string => String(fields.get(name)?.[0] ?? '');
     return {
       name: text('printer-name'),
-      description: text('printer-info'),
       device: text('device-uri'),
       state: fields.get('printer-state')?.[0]?.readInt32BE() ?? 0,
       isTemporary: fields.get('printer-is-temporary')?.[0]?.[0] === 1,

@@ -39,9 +39,10 @@ export function turnedFor(landscape: boolean, { width, height }: PaperSize): Pap
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();
   const { printers, byDefault } = await askCups();
-  return printers.map(({ name, description, state }) => ({
+  return printers.map(({ name, state }) => ({
     name,
-    displayName: description.trim() || name,
+    // Any user can give two printers each other's descriptions.
+    displayName: name,
     isDefault: name === byDefault,
     status: state === READY ? 0 : state,
   }));

@@ -33,16 +33,13 @@ export async function pretendPrinters(printers: Partial<CupsPrinter>[], byDefaul
   const folder = mkdtempSync(join(tmpdir(), 'printers-'));
   const socket = join(folder, 'cups.sock');
   const server = createServer((asked, answer) => {
-    const told = printers.map(
-      ({ name = '', description = '', device = '', state = 3, isTemporary = false, members = [] }): Field[] => [
-        [0x22, 'printer-is-temporary', Uint8Array.of(Number(isTemporary))],
-        [0x23, 'printer-state', Uint8Array.of(0, 0, 0, state)],
-        [0x42, 'printer-name', name],
-        [0x41, 'printer-info', description],
-        [0x45, 'device-uri', device],
-        ...members.map((member, nth): Field => [0x42, nth ? '' : 'member-names', member]),
-      ],
-    );
+    const told = printers.map(({ name = '', device = '', state = 3, isTemporary = false, members = [] }): Field[] => [
+      [0x22, 'printer-is-temporary', Uint8Array.of(Number(isTemporary))],
+      [0x23, 'printer-state', Uint8Array.of(0, 0, 0, state)],
+      [0x42, 'printer-name', name],
+      [0x45, 'device-uri', device],
+      ...members.map((member, nth): Field => [0x42, nth ? '' : 'member-names', member]),
+    ]);
     asked.resume().on('end', () => answer.end(message(0, told)));
   }).listen(socket);
   await once(server, 'listening');

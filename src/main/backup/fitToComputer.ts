@@ -14,6 +14,8 @@ interface Fitting {
   present: HostSettings;
   /** Whether all settings stay, with printers, reminders and shortcuts. */
   staysAsSet: boolean;
+  /** Whether the owner restores it. Nobody else may have TAVO remind of anything. */
+  isOwners: boolean;
   /** Whether the backup was made on another computer. */
   isForeign: boolean;
   hasOtherTills: boolean;
@@ -31,12 +33,12 @@ export async function readArchivedSettings(dataFolder: string): Promise<Record<s
 
 /** Makes the unpacked configuration files those that the restored shop is to have on this computer. */
 export async function fitToComputer(fitting: Fitting): Promise<void> {
-  const { dataFolder, present, staysAsSet } = fitting;
+  const { dataFolder, present, staysAsSet, isOwners } = fitting;
   // Printers and shortcuts were set up for this computer; only the reminders go with the books.
   for (const name of CONFIG_FILES.filter((one) => one !== 'settings.json')) {
     const own = await readJsonFile(join(dataFolder, name)).catch(() => undefined);
-    if (staysAsSet || (own !== undefined && name !== 'reminders.json'))
-      await rm(join(preparationFolder(dataFolder), name), { force: true });
+    const isWanted = name === 'reminders.json' ? isOwners : own === undefined;
+    if (staysAsSet || !isWanted) await rm(join(preparationFolder(dataFolder), name), { force: true });
   }
   const archived = staysAsSet ? undefined : await readArchivedSettings(dataFolder);
   const fitted = archived

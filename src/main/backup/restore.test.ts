@@ -30,7 +30,7 @@ let root: string;
 let folder: string;
 let shop: Computer;
 let isSaleOpen: boolean;
-const may = { setUp: true, doAll: true };
+const may = { setUp: true, doAll: true, isOwner: true };
 const inFolder = (...names: string[]) => join(folder, ...names);
 
 const start = async (name: string): Promise<void> => {
@@ -47,7 +47,7 @@ const rows = (sql: string) => shop.db().prepare(sql).raw().all();
 beforeEach(async () => {
   root = mkdtempSync(join(tmpdir(), 'tavo-restore-'));
   isSaleOpen = false;
-  Object.assign(may, { setUp: true, doAll: true });
+  Object.assign(may, { setUp: true, doAll: true, isOwner: true });
   await start('old');
   await fillShop(shop.db(), tradeOf({ sales: 200, items: 20, parties: 20 }));
   await shop.settings.setSettings({ vals: { companyName: 'Corner Shop', companyLogo: 'logo-1.png' } });
@@ -121,6 +121,13 @@ test('who works in the shop and what they may do comes from no backup while anyb
     await restart();
     expect(staff()).toEqual([[['sells', 'sells']], [], ['sells']]);
   }
+  // A till may not have heard of them yet.
+  shop.stop();
+  await start('new');
+  may.isOwner = false;
+  await shop.restore({ filePath: path });
+  await restart();
+  expect(staff().slice(0, 2)).toEqual([[], []]);
 });
 
 test('whoever may not change the settings changes none by a restore', async () => {

@@ -55,6 +55,8 @@ interface Rights {
   setUp: boolean;
   /** A backup from elsewhere can hold anything. */
   doAll: boolean;
+  /** Nobody else decides who works in the shop. */
+  isOwner: boolean;
 }
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
@@ -135,6 +137,7 @@ export function openRestore(options: Options): Restore {
     const archived = {
       name,
       isFromHere,
+      isOwners: may.isOwner,
       isNamedOtherwise: isNamed && isPresentNamed && !isNamedAlike,
       hasSameOwner: isNamed && isPresentNamed && isNamedAlike && isSameOwner,
       staysAsSet: {
@@ -152,7 +155,7 @@ export function openRestore(options: Options): Restore {
   });
 
   const replace = async (
-    { isFromHere, staysAsSet }: ArchivedShop,
+    { isFromHere, isOwners, staysAsSet }: ArchivedShop,
     answer: LaterChanges,
     backUp: () => Promise<unknown>,
   ): Promise<void> => {
@@ -161,11 +164,12 @@ export function openRestore(options: Options): Restore {
       refuseDuringSale();
       // Damaged books may not say it, nor those that were emptied.
       const areStaffHere =
+        !isOwners ||
         (await readShop(dataFolder).catch(() => undefined))?.hasStaff === true ||
         (await hasStaff(erp.executor).catch(() => false));
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
-        hasStaff: areStaffHere,
+        ...{ hasStaff: areStaffHere, isOwners },
         staysAsSet: staysAsSet[answer],
       });
       changePrepared(dataFolder, (db) => {

@@ -20,7 +20,11 @@ const secrets = {
  * Starts the parts of the host that backups need, on this data folder. Only one can run at a time, as they share the
  * database connection.
  */
-export async function startComputer(dataFolder: string, isSaleOpen = () => false, may = { setUp: true, doAll: true }) {
+export async function startComputer(
+  dataFolder: string,
+  isSaleOpen = () => false,
+  may = { setUp: true, doAll: true, isOwner: true },
+) {
   const log = createLog([]);
   // A new process starts with writes allowed. Here an earlier restore may have refused them.
   refuseWrites(undefined);

@@ -184,5 +184,6 @@ export function registerGoogleAuthIpc(
 }
 
 function answer(response: ServerResponse, html: string): void {
-  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' }).end(html);
+  const headers = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store', connection: 'close' };
+  response.writeHead(200, headers).end(html);
 }

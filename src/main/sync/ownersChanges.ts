@@ -84,7 +84,10 @@ export function followOwnersChanges(options: Options): void {
       userId,
     );
   };
-  every(clock, ASK_EVERY_MS, () => ask().catch(warn("The service could not be asked for the owner's changes")));
+  const follow = () => ask().catch(warn("The service could not be asked for the owner's changes"));
+  // Whoever is remembered from an earlier run may have been dismissed since.
+  void follow();
+  every(clock, ASK_EVERY_MS, follow);
 }
 
 const SESSION = z.looseObject({
