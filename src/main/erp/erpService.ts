@@ -245,7 +245,7 @@ function assertOfToday(date: string, { toggles }: HostSettings): void {
     throw new Error(`This shop's documents are of today, and this one is of ${date}. Load the page anew.`);
 }
 
-/** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
+/** Several windows may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
 /** Each document gets the number after the largest one, as the shop writes it, so that none passes for another. */
@@ -265,11 +265,10 @@ async function assertNumberFollows(
   if (isPayment(docKey) || number === 0 || ref !== refOf(number))
     throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
   const { table } = DOC_KINDS[docKey];
-  const lastSale = table === 'sales' ? await largestSaleNumber(executor, prefix) : 0;
-  // Customers and the tax authority may know a sale by it that is gone.
-  if (number <= lastSale) throw new NumberTakenError(ref);
-  const isNear = (last: number): boolean => number <= last + LARGEST_GAP;
-  if (!isNear(Math.max(start, lastSale)) && !isNear(await lastNumber(executor, table, prefix)))
+  if (table === 'sales') {
+    // A gap tells that a sale was deleted. Its page then asks for the next number.
+    if (number !== Math.max(start, (await largestSaleNumber(executor, prefix)) + 1)) throw new NumberTakenError(ref);
+  } else if (number > Math.max(start, await lastNumber(executor, table, prefix)) + LARGEST_GAP)
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
 }
 
