@@ -178,7 +178,10 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     assertSound(op, before);
-    if (before.ref !== op.draft.ref || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
+    const { ref } = op.draft;
+    // The books number payments themselves.
+    const isNumbered = ref === before.ref || (isPayment(op.draft.docKey) && ref === '');
+    if (!isNumbered || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
     const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
     if (isReported) assertTaxed(op.draft, settings, billTaxRate(before));
@@ -254,7 +257,6 @@ async function assertNumberFollows(
   { docKey, ref }: LedgerDraft | NonLedgerDraft,
   settings: HostSettings,
 ): Promise<void> {
-  // The books number payments themselves.
   if (isPayment(docKey) && ref === '') return;
   const { prefix, start, refOf } = numberingOf(
     mergeIn(DEFAULTS, settings),

@@ -67,7 +67,10 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       windows.set(id, window);
       purposes.set(window, purpose);
       awaitPage(id);
-      window.onPage(() => leftOpen.delete(id));
+      window.onPage(() => {
+        leftOpen.delete(id);
+        awaitPage(id);
+      });
       window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
@@ -105,7 +108,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
-  bridge.onPage((page) => page.onGone(() => awaitPage(page.windowId ?? '')));
+  // What a page says of its window puts off no wait after a sign-out.
+  bridge.onPage((page) => page.onGone(() => leftOpen.has(page.windowId ?? '') || awaitPage(page.windowId ?? '')));
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {
