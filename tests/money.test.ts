@@ -322,6 +322,8 @@ it('saves an expense once while Enter is held down', async () => {
 
 it('shows a sale of the till in the open cash list', async () => {
   await shop.addItems(['Soap']);
+  // The pages' day is another one than the host's here.
+  await office.evaluate(() => api!.settings.set({ toggles: { txn_backdate: true } }));
   await open('Cash In Hand');
   const till = await shop.openTill();
   await scan(till, 'Soap');
