@@ -14,6 +14,7 @@ const BY_CODE: Record<string, string> = {
   EBUSY: 'Another program is using that file. Close it there and try again.',
   EMFILE: 'The computer has too many files open. Close some programs and try again.',
   EIO: "The disk doesn't answer as it should. Make a backup to another disk soon.",
+  NOT_OURS: "Another user's program answers there, and got nothing. Have it closed, then try again.",
   ECONNREFUSED: 'Nothing answers there. Check that the device or service is switched on, and try again.',
   ECONNRESET: 'The connection broke off. Try again.',
   EPIPE: 'The connection broke off. Try again.',

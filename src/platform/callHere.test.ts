@@ -31,6 +31,6 @@ test('an answer that never ends fails at the time limit', async () => {
 test.skipIf(!canStartStranger)("another user's program at the port gets nothing", async () => {
   const stranger = await startStranger();
   const posted = post(`http://localhost:${stranger.port}/`, { body: 'sale', signal: AbortSignal.timeout(3000) });
-  await expect(posted).rejects.toMatchObject({ cause: { code: 'ECONNREFUSED' } });
+  await expect(posted).rejects.toMatchObject({ cause: { code: 'NOT_OURS' } });
   expect(stranger.hasGotAny()).toBe(false);
 });

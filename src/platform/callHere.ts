@@ -14,9 +14,9 @@ type Done = (error: Error | null, stream: Duplex) => void;
 /** How long a program may take to accept a call. Nothing was sent to it by then. */
 const PATIENCE_MS = 5000;
 
-/** Another user's program answers, which may have taken the port. It gets nothing, as if nobody listened there. */
+/** Another user's program answers, which may have taken the port. It gets nothing. */
 export class NotOurs extends Error {
-  readonly code = 'ECONNREFUSED';
+  readonly code = 'NOT_OURS';
 }
 
 /** Another user can meet most calls to a port, but not each. */
@@ -52,7 +52,8 @@ export function connectHere({ host, port }: ClientRequestArgs, done: Done): unde
   reach(first, Number(port))
     .catch((error: unknown) => {
       if (second === undefined) throw error;
-      return reach(second, Number(port));
+      // Nearly all programs listen at the first one, so its error tells more.
+      return reach(second, Number(port)).catch(() => Promise.reject(error));
     })
     .then(
       (socket) => done(null, socket),

@@ -68,6 +68,7 @@ export async function submitToService(
     // Only a program that refuses the connection surely has nothing of the invoice. A browser doesn't tell why a call
     // failed, and most often there is no such program.
     const why = cause instanceof Error ? codeOf(cause.cause) : '';
+    if (why === 'NOT_OURS') return takenByOthers(endpoint, cause);
     return ['', 'ECONNREFUSED'].includes(why) ? unreachable(endpoint, cause) : unclear(endpoint, 'broke off', cause);
   }
 }
@@ -100,6 +101,14 @@ function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown
     raw: cause,
   };
 }
+
+/** It names no address: whoever opens that would see the other program's page. */
+const takenByOthers = ({ name }: LocalEndpoint, cause: unknown): TaxSubmitResult => ({
+  ok: false,
+  error: `Another user's program answers in the place of the ${name} on this machine, and got nothing. Have it closed.`,
+  mayBeReported: false,
+  raw: cause,
+});
 
 const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): TaxSubmitResult => ({
   ok: false,
