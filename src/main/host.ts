@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '#basics/errors';
+import { isDoneWithin } from '#basics/isDoneWithin';
 import { Pace } from '#basics/pace';
 import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
@@ -79,6 +80,7 @@ const APP_NAME = 'TAVO';
 const SYNC_BEFORE_RESTORE_MS = 20_000;
 /** The page that has replaced the books is told before its connection ends. */
 const UNTIL_ANSWERED_MS = 500;
+const ASKED_WITHIN_MS = 2000;
 
 /** Starts the program on a data folder. "elsewhere": it runs there already. "refused": the user was told why not. */
 export async function startHost(
@@ -328,7 +330,7 @@ export async function startHost(
   };
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
-  const { shopWindows, missingReceipts, reinstallMenu } = registerAllIpc(bridge, {
+  const { shopWindows, missingReceipts, reinstallMenu, isAsked } = registerAllIpc(bridge, {
     dataFolder,
     log,
     deployment: deploymentOf(environment, apiBaseUrl),
@@ -396,6 +398,8 @@ export async function startHost(
     // Not to the log: anyone who reads the address is let in.
     console.log(`${why} ${where}: ${webServer.inviteBrowser()}`.trim());
   };
+  // Whoever is remembered from an earlier run may have been dismissed since. Without an answer the shop opens all the same.
+  await isDoneWithin(ASKED_WITHIN_MS, isAsked);
   await show();
   comeForward = () => void show();
   // Who starts the program while it quits wants it to start again, not the window that is about to close.

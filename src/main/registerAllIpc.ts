@@ -77,7 +77,12 @@ interface Services {
 export function registerAllIpc(
   bridge: BridgeServer,
   services: Services,
-): { shopWindows: ShopWindows; missingReceipts: MissingReceipts; reinstallMenu(): Promise<void> } {
+): {
+  shopWindows: ShopWindows;
+  missingReceipts: MissingReceipts;
+  reinstallMenu(): Promise<void>;
+  isAsked: Promise<void>;
+} {
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
@@ -158,10 +163,10 @@ export function registerAllIpc(
   registerEmailIpc(bridge, services.email, services.erp.executor, () => isAllowed(signedIn, ['owner']));
   const isSaleOpenBeside = ({ id }: Caller): boolean => services.updates.hasActiveSaleAnywhere(id);
   registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside });
-  followOwnersChanges({ ...services, bridge, clock: systemClock });
+  const isAsked = followOwnersChanges({ ...services, bridge, clock: systemClock });
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);
   registerCustomRolesIpc(bridge, services.staff);
-  return { shopWindows, missingReceipts, reinstallMenu };
+  return { shopWindows, missingReceipts, reinstallMenu, isAsked };
 }

@@ -6,7 +6,7 @@ import { createTestClock } from '../clock/testClock';
 import type { Rights } from '../staff/signedIn';
 import { followOwnersChanges } from './ownersChanges';
 
-test('a till that nobody syncs hears within a minute of a new role, and of a dismissal', async () => {
+test('a till that nobody syncs hears at its start, and within a minute, of a new role, and of a dismissal', async () => {
   const clock = createTestClock(0);
   const session = JSON.stringify({ token: 'own', user: { id: 7 } });
   const askService = vi.fn(async (): Promise<unknown> => ({
@@ -14,7 +14,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
   }));
   const [takeRights, signOut] = [vi.fn(), vi.fn(async () => undefined)];
   let rights: Rights = { kind: 'limited', grid: resolveRole('manager').permissions, why: '' };
-  followOwnersChanges({
+  await followOwnersChanges({
     bridge: { push: () => undefined },
     sync: {
       engine: { onPullCompleted: () => undefined, clearSession: () => undefined },
@@ -34,9 +34,9 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
     clock,
     log: { warn: () => undefined },
   } as never);
-
+  expect(takeRights).toHaveBeenCalledWith(7, { tavo_permissions: { sale: { view: true } } });
   await clock.advance(60_000);
-  await vi.waitFor(() => expect(takeRights).toHaveBeenCalledWith(7, { tavo_permissions: { sale: { view: true } } }));
+  await vi.waitFor(() => expect(takeRights).toHaveBeenCalledTimes(2));
   // Without a network everybody goes on.
   askService.mockRejectedValue(new ApiError('No answer', 0));
   await clock.advance(60_000);

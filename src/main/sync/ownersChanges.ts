@@ -28,9 +28,9 @@ const ASK_EVERY_MS = 60_000;
 
 /**
  * Applies at once what the owner has changed about who is signed in here: role, password, or that they left. A bill that they have
- * open is kept, and whoever comes in next goes on with it.
+ * open is kept, and whoever comes in next goes on with it. Resolves once the service was asked about a sign-in that is remembered.
  */
-export function followOwnersChanges(options: Options): void {
+export function followOwnersChanges(options: Options): Promise<void> {
   const { bridge, sync, secrets, signedIn, tokens, signOut, askService, clock, log } = options;
   const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
     const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told) };
@@ -74,20 +74,21 @@ export function followOwnersChanges(options: Options): void {
     if ((await signedIn.cloudBooks()) === null) return;
     const token = await tokens.own();
     if (token === undefined) return;
+    let ended: Promise<void> | undefined;
     await followRole(
       {
         request: (path) => askService(token, path),
         failed(_step, error) {
-          if (error instanceof ApiError && error.status === 401) void end(token, error.message);
+          if (error instanceof ApiError && error.status === 401) ended = end(token, error.message);
         },
       },
       userId,
     );
+    await ended;
   };
   const follow = () => ask().catch(warn("The service could not be asked for the owner's changes"));
-  // Whoever is remembered from an earlier run may have been dismissed since.
-  void follow();
   every(clock, ASK_EVERY_MS, follow);
+  return follow();
 }
 
 const SESSION = z.looseObject({
