@@ -125,6 +125,12 @@ describe.skipIf(!canShow)('windows', () => {
     expect(await window.title()).toBe('/first');
   }, 60_000);
 
+  test('have no place for passwords that somebody lets the browser save', async () => {
+    await windows.open(`${origin}/first`);
+    // The browser would make a file of it.
+    expect(readdirSync(join(folder, 'profile', 'Default', 'Login Data'))).toEqual([]);
+  }, 60_000);
+
   test('begin their print dialog anew for whoever prints next', async () => {
     const window = await windows.open(`${origin}/first`);
     const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { readlink, rm } from 'node:fs/promises';
+import { mkdir, readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -176,6 +176,11 @@ export function openWindows({
     const preferences = join(profile, 'Default', 'Preferences');
     const kept = await readJsonFile(preferences).catch(() => undefined);
     await writeJsonFile(preferences, { ...(kept as object | undefined), ...PREFERENCES });
+    // Anybody at a window could switch the offer to save passwords on again. With a folder in its file's place there is none.
+    for (const name of ['Login Data', 'Login Data For Account']) {
+      await rm(join(profile, 'Default', name), { recursive: true, force: true });
+      await mkdir(join(profile, 'Default', name));
+    }
     // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
     await removeForeignLock(profile);
