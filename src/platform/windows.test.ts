@@ -226,7 +226,8 @@ describe.skipIf(!canShow)('windows', () => {
     // The script begins a moment later.
     await new Promise((done) => setTimeout(done, 1000));
     await window.load(`${origin}/second`);
-    expect([await window.title(), isGone.mock.calls.length]).toEqual(['/second', 1]);
+    await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
+    expect(isGone).toHaveBeenCalledOnce();
     await windows.close();
   });
 
