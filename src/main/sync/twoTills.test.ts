@@ -839,6 +839,20 @@ it.each(['has sold', 'has closed the year'])(
 );
 
 it.each(['deletes a sale', 'changes what a party owed'])(
+  'tells nothing of a till that %s and closes the year after that',
+  async (late) => {
+    await post(front, 'sale-invoices', { date: '30/12/2024', total: 200 });
+    await untilQuiet(front, back);
+    const { __src: source, partyId } = await documentOf(front, 200);
+    if (late === 'deletes a sale') await front.write({ kind: 'removeLedgerTxn', source });
+    else await front.write({ kind: 'updateParty', id: partyId ?? 0, changes: { openingBalance: 900 } });
+    await front.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+    await untilQuiet(front, back);
+    expect((await back.sync()).differences).toEqual([]);
+  },
+);
+
+it.each(['deletes a sale', 'changes what a party owed'])(
   'tells of a closed year of which a till %s before it hears of the closing',
   async (late) => {
     await post(front, 'sale-invoices', { date: '30/12/2024', total: 200 });

@@ -102,11 +102,13 @@ export type RecordTable = keyof typeof FORMS;
 export const FORM: Readonly<Record<RecordTable, RecordForm>> = FORMS;
 export const RECORD_TABLES = Object.keys(FORMS) as readonly RecordTable[];
 
-/** What is named goes before what names it, and is deleted after it. */
+const isClosing = ({ table }: { table: RecordTable }): number => Number(table === 'fiscal_year_closes');
+
+/** What is named goes before what names it, and is deleted after it. A year is closed after all that was done before. */
 export const IN_TURN = [
   ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
   ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
-];
+].toSorted((one, other) => isClosing(one) - isClosing(other));
 
 export const isRecordTable = (table: unknown): table is RecordTable => Object.hasOwn(FORMS, String(table));
 
