@@ -11,7 +11,7 @@ test("documents get letters of their own beside another computer's, whichever se
   mkdirSync(preparationFolder(dataFolder));
   for (const staysAsSet of [true, false]) {
     writeFileSync(join(preparationFolder(dataFolder), 'settings.json'), '{"sync": {"series": "B"}}');
-    const others = { isForeign: true, hasOtherTills: true, isOwners: true, hasStaff: true };
+    const others = { isForeign: true, hasOtherTills: true, isOwner: true, hasStaff: true };
     await fitToComputer({ ...others, dataFolder, present: HOST_DEFAULTS, staysAsSet });
     const { series } = (await readArchivedSettings(dataFolder))?.sync as { series?: string };
     expect(series).toMatch(/^[A-Z]+$/);

@@ -15,7 +15,7 @@ interface Fitting {
   /** Whether all settings stay, with printers, reminders and shortcuts. */
   staysAsSet: boolean;
   /** Whether the owner restores it. Nobody else may have TAVO remind of anything. */
-  isOwners: boolean;
+  isOwner: boolean;
   /** Whether the backup was made on another computer. */
   isForeign: boolean;
   hasOtherTills: boolean;
@@ -33,11 +33,11 @@ export async function readArchivedSettings(dataFolder: string): Promise<Record<s
 
 /** Makes the unpacked configuration files those that the restored shop is to have on this computer. */
 export async function fitToComputer(fitting: Fitting): Promise<void> {
-  const { dataFolder, present, staysAsSet, isOwners } = fitting;
+  const { dataFolder, present, staysAsSet, isOwner } = fitting;
   // Printers and shortcuts were set up for this computer; only the reminders go with the books.
   for (const name of CONFIG_FILES.filter((one) => one !== 'settings.json')) {
     const own = await readJsonFile(join(dataFolder, name)).catch(() => undefined);
-    const isWanted = name === 'reminders.json' ? isOwners : own === undefined;
+    const isWanted = name === 'reminders.json' ? isOwner : own === undefined;
     if (staysAsSet || !isWanted) await rm(join(preparationFolder(dataFolder), name), { force: true });
   }
   const archived = staysAsSet ? undefined : await readArchivedSettings(dataFolder);

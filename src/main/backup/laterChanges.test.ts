@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 
 const NAMED_ALIKE = {
-  ...{ name: 'Corner Shop', isOwners: true, isFromHere: false, isNamedOtherwise: false, hasSameOwner: false },
+  ...{ name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false },
   staysAsSet: { undo: false, keep: true },
 };
 

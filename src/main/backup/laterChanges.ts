@@ -45,8 +45,6 @@ export interface ArchivedShop {
   name: string;
   /** Whether it is a backup of the data on this computer. */
   isFromHere: boolean;
-  /** Whether the owner restores it. */
-  isOwners: boolean;
   isNamedOtherwise: boolean;
   /** Whether shop and owner are called as here, by which a shop is known on a new computer. */
   hasSameOwner: boolean;

@@ -137,7 +137,6 @@ export function openRestore(options: Options): Restore {
     const archived = {
       name,
       isFromHere,
-      isOwners: may.isOwner,
       isNamedOtherwise: isNamed && isPresentNamed && !isNamedAlike,
       hasSameOwner: isNamed && isPresentNamed && isNamedAlike && isSameOwner,
       staysAsSet: {
@@ -155,7 +154,8 @@ export function openRestore(options: Options): Restore {
   });
 
   const replace = async (
-    { isFromHere, isOwners, staysAsSet }: ArchivedShop,
+    { isFromHere, staysAsSet }: ArchivedShop,
+    { isOwner }: Rights,
     answer: LaterChanges,
     backUp: () => Promise<unknown>,
   ): Promise<void> => {
@@ -164,12 +164,12 @@ export function openRestore(options: Options): Restore {
       refuseDuringSale();
       // Damaged books may not say it, nor those that were emptied.
       const areStaffHere =
-        !isOwners ||
+        !isOwner ||
         (await readShop(dataFolder).catch(() => undefined))?.hasStaff === true ||
         (await hasStaff(erp.executor).catch(() => false));
       await fitToComputer({
         ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
-        ...{ hasStaff: areStaffHere, isOwners },
+        ...{ hasStaff: areStaffHere, isOwner },
         staysAsSet: staysAsSet[answer],
       });
       changePrepared(dataFolder, (db) => {
@@ -219,7 +219,7 @@ export function openRestore(options: Options): Restore {
           const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });
           if (question) return { asksAbout: 'laterChanges', ...question, madeAt, hasOtherTills };
         }
-        await replace(archived, laterChanges ?? 'undo', backUp);
+        await replace(archived, may, laterChanges ?? 'undo', backUp);
       } finally {
         await rm(preparationFolder(dataFolder), { recursive: true, force: true });
       }

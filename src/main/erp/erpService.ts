@@ -178,10 +178,8 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (before.docKey !== op.draft.docKey || op.converts)
       throw new Error('Nothing was saved: this was another kind of document. Load the page anew.');
     assertSound(op, before);
-    const { ref } = op.draft;
-    // The books number payments themselves.
-    const isNumbered = ref === before.ref || (isPayment(op.draft.docKey) && ref === '');
-    if (!isNumbered || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
+    const isSameNumber = before.ref === op.draft.ref || isNumberedByBooks(op.draft);
+    if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
     const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
     if (isReported) assertTaxed(op.draft, settings, billTaxRate(before));
@@ -251,13 +249,17 @@ function assertOfToday(date: string, { toggles }: HostSettings): void {
 /** Several windows may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
+/** Payments get their number when they are stored. */
+const isNumberedByBooks = ({ docKey, ref }: LedgerDraft | NonLedgerDraft): boolean => isPayment(docKey) && ref === '';
+
 /** Each document gets the number after the largest one, as the shop writes it, so that none passes for another. */
 async function assertNumberFollows(
   executor: ErpExecutor,
-  { docKey, ref }: LedgerDraft | NonLedgerDraft,
+  draft: LedgerDraft | NonLedgerDraft,
   settings: HostSettings,
 ): Promise<void> {
-  if (isPayment(docKey) && ref === '') return;
+  if (isNumberedByBooks(draft)) return;
+  const { docKey, ref } = draft;
   const { prefix, start, refOf } = numberingOf(
     mergeIn(DEFAULTS, settings),
     docKey,

@@ -101,18 +101,15 @@ const withGrid = ({ name, description, permissions }: CustomRoleMirror) => ({
   permissions: gridIn(permissions),
 });
 
-// The rows stay, marked as deleted, until the cloud has removed them or is found not to have them.
-export const removeLocalSharedUser = async (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx([
-    {
-      sql: 'UPDATE shared_users SET deleted = 1, password = NULL, last_updated = ? WHERE local_id = ?',
-      params: [await timeOfChange(exec), localId],
-    },
-  ]);
-export const removeLocalCustomRole = async (exec: ErpExecutor, localId: string): Promise<void> =>
-  exec.writeTx([
-    {
-      sql: 'UPDATE custom_roles SET deleted = 1, last_updated = ? WHERE local_id = ?',
-      params: [await timeOfChange(exec), localId],
-    },
-  ]);
+/** The row stays, marked as deleted, until the cloud has removed it or is found not to have it. */
+const remover =
+  (table: 'shared_users' | 'custom_roles', also = '') =>
+  async (exec: ErpExecutor, localId: string): Promise<void> =>
+    exec.writeTx([
+      {
+        sql: `UPDATE ${table} SET deleted = 1, ${also} last_updated = ? WHERE local_id = ?`,
+        params: [await timeOfChange(exec), localId],
+      },
+    ]);
+export const removeLocalSharedUser = remover('shared_users', 'password = NULL,');
+export const removeLocalCustomRole = remover('custom_roles');

@@ -109,7 +109,12 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
   // What a page says of its window puts off no wait after a sign-out.
-  bridge.onPage((page) => page.onGone(() => leftOpen.has(page.windowId ?? '') || awaitPage(page.windowId ?? '')));
+  bridge.onPage((page) => {
+    const { windowId = '' } = page;
+    page.onGone(() => {
+      if (!leftOpen.has(windowId)) awaitPage(windowId);
+    });
+  });
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {

@@ -204,25 +204,30 @@ const dayOf = (table: RecordTable, body: Body | null): string =>
   str(body?.[DAY_OF[table] ?? 'period_end']).slice(0, 10);
 
 /** The end of the closed year in which an entry was here, if another till has deleted it or given it another day or opening balance. */
-async function closedBefore(exec: ErpExecutor, { uid, table, body }: SharedRecord): Promise<string | undefined> {
+async function closedBefore(exec: ErpExecutor, record: SharedRecord): Promise<string | undefined> {
+  const day = await formerDay(exec, record);
+  if (!day) return undefined;
+  const [closed] = await exec.query<{ through: string }>(
+    'SELECT min(period_end) AS through FROM fiscal_year_closes WHERE period_end >= ? HAVING through',
+    [day],
+  );
+  return closed?.through;
+}
+
+/** The day from which an entry has counted here until now. None if that stays. */
+async function formerDay(exec: ErpExecutor, { uid, table, body }: SharedRecord): Promise<string | undefined> {
   if (table === 'companies') {
-    const [own] = body ? await exec.query<{ key: number }>('SELECT key FROM records WHERE uid = ?', [uid]) : [];
-    const day = own?.key && (await firstDayOf(exec, own.key, num(body?.opening_balance)));
-    if (!day) return undefined;
-    const [closed] = await exec.query<{ day: string }>(
-      'SELECT min(period_end) AS day FROM fiscal_year_closes WHERE period_end >= ? HAVING day',
-      [day],
-    );
-    return closed?.day;
+    const [own] = body ? await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]) : [];
+    return own?.key ? firstDayOf(exec, own.key, num(body?.opening_balance)) : undefined;
   }
   const column = DAY_OF[table];
   if (!column) return undefined;
-  const [closed] = await exec.query<{ day: string }>(
-    `SELECT min(period_end) AS day FROM records CROSS JOIN ${table} AS own ON own.id = key JOIN fiscal_year_closes
-      ON period_end >= substr(own.${column}, 1, 10) WHERE uid = ? AND substr(own.${column}, 1, 10) <> ? HAVING day`,
+  const [own] = await exec.query<{ day: string }>(
+    `SELECT substr(own.${column}, 1, 10) AS day FROM records CROSS JOIN ${table} AS own ON own.id = key
+      WHERE uid = ? AND substr(own.${column}, 1, 10) <> ?`,
     [uid, dayOf(table, body)],
   );
-  return closed?.day;
+  return own?.day;
 }
 
 /** The end of the closed year that an entry belongs to, or that arrives while entries of it wait here, if one is still to be sent. */
