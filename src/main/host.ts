@@ -211,7 +211,7 @@ export async function startHost(
   const openLink = async (url: string): Promise<void> => {
     if (!bridge.shift.isSomebodyIn && !linksBeforeSignIn.allows(bridge.shift.name))
       throw new Error('TAVO has opened several pages since the last sign-out. Sign in first, or start TAVO again.');
-    await openExternal(url, webServer.leadTo);
+    await openExternal(url);
   };
   const { desktop, whyNone } = openDesktop({
     dataFolder,

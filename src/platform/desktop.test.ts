@@ -1,6 +1,6 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { isSupported, notify } from './notifications';
 import { openExternal } from './openExternal';
@@ -11,6 +11,7 @@ let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'desktop-'));
   vi.stubEnv('PATH', folder);
+  vi.stubEnv('HOME', folder);
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere');
 });
 afterEach(() => {
@@ -29,14 +30,20 @@ const given = (name: string): string[] =>
     .slice(0, -1);
 
 describe.runIf(process.platform === 'linux')('the desktop', () => {
-  test.each(['https://example.com/a?b=c&d=$(id)', 'mailto:a@b.pk?subject=x%20y', 'tel:+92300', 'sms:+92300'])(
-    'opens %s',
-    async (url) => {
-      stand('xdg-open');
-      await openExternal(url);
-      expect(given('xdg-open')).toEqual([url]);
-    },
-  );
+  test.each(['mailto:a@b.pk?subject=x%20y', 'tel:+92300', 'sms:+92300'])('opens %s', async (url) => {
+    stand('xdg-open');
+    await openExternal(url);
+    expect(given('xdg-open')).toEqual([url]);
+  });
+
+  test('leads a browser to a page by a file that only its own user can read', async () => {
+    stand('xdg-open');
+    await openExternal('https://example.com/a?text="You owe"&copy=$(id)');
+    const [file = ''] = given('xdg-open');
+    expect(dirname(file)).toBe(folder);
+    expect(statSync(file).mode & 0o777).toBe(0o600);
+    expect(readFileSync(file, 'utf8')).toContain('url=https://example.com/a?text=%22You%20owe%22&amp;copy=$(id)"');
+  });
 
   test.each(['file:///etc/passwd', 'javascript:alert(1)', 'smb://host/x', '--help', 'ms-msdt:/id', ''])(
     'never opens %s',

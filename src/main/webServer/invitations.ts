@@ -17,7 +17,6 @@ export function createInvitations(clock: Clock) {
       clock.after(INVITATION_LIFE_MS, () => paths.delete(ticket));
       return ticket;
     },
-    isAnyOpen: (): boolean => paths.size > 0,
     /** Answers where the ticket leads; undefined for one that is made up, used or too old. */
     redeem(ticket: string): string | undefined {
       const path = paths.get(ticket);

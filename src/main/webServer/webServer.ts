@@ -3,7 +3,6 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { createServer as createSecureServer } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
@@ -34,7 +33,6 @@ const LOADING = new RegExp(`[?&]${PAGE_KEY.loading}=([\\w-]*)$`);
 /** In the place of a ticket, for a browser that looked like another one than that in which somebody is signed in. */
 const ONCE_MORE = 'once-more';
 const MARK_ARRIVES_MS = 1000;
-const LINK_WAITS_MS = 4000;
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -106,7 +104,6 @@ export async function startWebServer({
   /** The key for each name that pages have for the server, such as "127.0.0.1:4000". */
   const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
-  const links = createInvitations(clock);
   const loadings = createInvitations(clock);
   const arrivals = createInvitations(clock);
   let loaded = 0;
@@ -155,11 +152,6 @@ export async function startWebServer({
     }
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
-  };
-  const leave = (request: IncomingMessage, response: ServerResponse): void => {
-    const location = links.redeem(readQuery(request).get('ticket') ?? '');
-    if (location) response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
-    else response.writeHead(404).end();
   };
 
   const showScreens = (request: IncomingMessage, response: ServerResponse, url: string, loading: string): void => {
@@ -213,7 +205,6 @@ export async function startWebServer({
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
-    if (url.startsWith('/leave?')) return leave(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
     if (!isServicePath(url)) return showScreens(request, response, url, ticket?.[1] ?? '');
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
@@ -273,11 +264,7 @@ export async function startWebServer({
     invite: (path: string) => invite(OWN_HOST, path),
     /** The same for a browser that somebody opens. */
     inviteBrowser: () => invite(browserHost, '/'),
-    /** An address that leads a browser of the same user to this page of another site, once and soon. */
-    leadTo: (url: string) => `http://${browserHost}/leave?ticket=${links.issue(url)}`,
     async close(): Promise<void> {
-      // A browser that starts slowly still comes for the message that was sent last. Another program could answer it later.
-      for (let left = LINK_WAITS_MS; left > 0 && links.isAnyOpen(); left -= 100) await sleep(100);
       browserDoor.close();
       const closed = new Promise((done) => ownServer.close(done));
       // Closes upgraded connections too, which the server itself leaves open.
