@@ -13,12 +13,12 @@ export function noteLinksIn(folder: string) {
     toggle: (): void => (existsSync(refusal) ? rmSync(refusal) : writeFileSync(refusal, '')),
     /** What the program was started with. */
     given: (): string[] => readFileSync(links, 'utf8').split('\n').filter(Boolean),
-    /** Where the links have led. */
-    async opened(): Promise<string[]> {
+    /** Where they lead, to a web page by way of a file. */
+    opened(): string[] {
       for (const link of this.given())
         if (!followed.has(link)) {
-          const answer = link.startsWith('http') ? await fetch(link, { redirect: 'manual' }) : undefined;
-          followed.set(link, decodeURIComponent(answer?.headers.get('location') ?? link));
+          const [, page] = link.startsWith('/') ? (/href="(.*?)"/.exec(readFileSync(link, 'utf8')) ?? []) : [];
+          followed.set(link, decodeURIComponent(page?.replaceAll('&amp;', '&') ?? link));
         }
       return [...followed.values()];
     },

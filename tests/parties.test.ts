@@ -173,7 +173,7 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await closeWith('Done');
   // Other users of the computer can read what a browser is started with.
   expect(links.given()[0]).not.toContain('923007654321');
-  expect(await links.opened()).toEqual([
+  expect(links.opened()).toEqual([
     'https://wa.me/923007654321?text=Thanks',
     'sms:923007654321?body=Dear Asif 24, a payment of Rs 1,000 is due. Please clear it at your earliest convenience.',
     expect.stringMatching(/^mailto:asif@shop.pk\?/),
@@ -202,7 +202,7 @@ it('reminds everybody who owes at once, however many they are', async () => {
   await press('Send to All');
   await dialog().getByText('Payment reminders were sent to all customers with a due balance.').waitFor();
   await closeWith('Done');
-  const messages = (await links.opened()).slice(before);
+  const messages = links.opened().slice(before);
   expect(schools.filter((name) => !messages.some((text) => text.includes(`Dear ${name}, a payment`)))).toEqual([]);
   for (const id of ids) await shop.write({ kind: 'deleteParty', id });
 });

@@ -31,7 +31,7 @@ const PROFILE = {
 /** The user's home folder, with the logo and a script that stands in for the system's program that opens links. */
 const home = mkdtempSync(join(tmpdir(), 'tavo-home-'));
 const links = noteLinksIn(home);
-const lastLink = async () => (await links.opened()).at(-1);
+const lastLink = () => links.opened().at(-1);
 
 /**
  * A site with a store that tries what a frame must not do, and with a bot's page that refuses to be shown in a frame
