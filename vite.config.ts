@@ -13,6 +13,7 @@ const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
  * style sheets, which are code.
  */
 const withinProject: UserConfig = {
+  tsconfig: inProject('tsconfig.json'),
   css: { postcss: {} },
   resolve: {
     alias: Object.entries(tsconfig.compilerOptions.paths).map(([name, [place = '']]) => ({
