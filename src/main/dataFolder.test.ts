@@ -30,7 +30,7 @@ test.skipIf(!canStartStranger).each(['', 'tavo.db', 'cloud', 'cloud/cloud.db', '
     lend(name);
     for (const mode of [0o755, 0o700]) {
       chmodSync(root, mode);
-      const refusal = `${join(folder, name)} belongs to another user of this computer. Move away what is theirs`;
+      const refusal = `${join(folder, name)} belongs to another user of this computer. Start with a copy`;
       await expect(prepareDataFolder(folder)).rejects.toThrow(refusal);
     }
   },
@@ -46,21 +46,22 @@ test.skipIf(!canStartStranger)(
   },
 );
 
-test.skipIf(!canStartStranger)('nothing starts on a file that another user could change until now', async () => {
-  chmodSync(join(folder, 'tavo.db'), 0o666);
-  await expect(prepareDataFolder(folder)).rejects.toThrow(`can change what is in ${join(folder, 'tavo.db')}`);
-});
+test.skipIf(!canStartStranger).each(['tavo.db', 'images'])(
+  'nothing starts on what another user could change until now: %s',
+  async (name) => {
+    chmodSync(join(folder, name), 0o777);
+    await expect(prepareDataFolder(folder)).rejects.toThrow(`can change what is in ${join(folder, name)}`);
+  },
+);
 
 test.skipIf(process.platform === 'win32')(
   "a new folder and an earlier version's are taken, whoever's other files lie there",
   async () => {
     if (canStartStranger) lend('notes.txt');
     // As on a disk that Windows uses, too.
-    mkdirSync(join(folder, 'browser/vulkan'), { recursive: true });
-    for (const name of ['', 'browser']) chmodSync(join(folder, name), 0o777);
+    for (const name of ['', 'images']) chmodSync(join(folder, name), 0o777);
     chmodSync(root, 0o700);
     await prepareDataFolder(folder);
-    expect(existsSync(join(folder, 'browser'))).toBe(false);
     for (const name of ['', 'tavo.db', 'cloud/cloud.db']) expect(statSync(join(folder, name)).mode & 0o077).toBe(0);
     const fresh = join(dirname(folder), 'new', 'tavo');
     await prepareDataFolder(fresh);

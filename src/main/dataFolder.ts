@@ -1,7 +1,7 @@
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import { findTheirs, ifThere, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
+import { findTheirs, makeNewFilesPrivate, makePrivate, whyNotOwn } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
 export function dataFolderOf(env: Record<string, string | undefined> = process.env): string {
@@ -29,10 +29,6 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   // Said here, too, as a folder above may give others rights to all that is new in it.
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   let why = await whyNotOwn(dataFolder);
-  // Its browser would run what others have left or changed there. It is made anew, and holds nothing of the shop.
-  const profile = join(dataFolder, 'browser');
-  const isOpen = (((await ifThere(stat(profile)))?.mode ?? 0) & 0o077) !== 0;
-  if (!why && isOpen) await rm(profile, { recursive: true, force: true });
   const readOwn = async () => (await readdir(dataFolder)).filter(isOwnEntry).map((name) => join(dataFolder, name));
   // Such as files that were copied with their rights from a disk that gives all to everybody.
   if ((await stat(dataFolder)).mode & 0o077) why ??= await findTheirs(await readOwn(), (path) => whyNotOwn(path));
@@ -45,7 +41,7 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   const variable = dataFolder === sharedFolderOf() ? 'TAVO_CLOUD_DIR' : 'TAVO_DATA_DIR';
   if (why)
     throw new Error(
-      `${why}. Move away what is theirs and keep them out of what is yours, or name a folder below your own user folder in ${variable}.`,
+      `${why}. Start with a copy that they can't have changed, as the README says, or name a folder below your own user folder in ${variable}.`,
     );
   await Promise.all([...own, ...ofAccounts].map(makePrivate));
 }
