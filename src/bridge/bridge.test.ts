@@ -221,8 +221,8 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   const stored: string[] = [];
   bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });
   bridge.openShift('Bilal');
-  const [leftOpen, signInPage] = [openPage(), openPage()];
-  await Promise.all([leftOpen.api.secrets.load(), signInPage.api.secrets.load()]);
+  const leftOpen = openPage();
+  await leftOpen.api.secrets.load();
   // A script in a page can keep its own line to the host, whatever the program's code does.
   const former = bridge.loadedFor;
   const heard: string[] = [];
@@ -230,8 +230,13 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   script.on('message', (data) => heard.push(String(data)));
   await once(script, 'message');
   // Somebody may come in while a call of the one before is still being checked.
+  let signInPage = leftOpen;
   bridge.checkCalls(async (_page, _channel, [name]) => {
-    if (name === 'slow') bridge.openShift('Amna', signInPage.id);
+    if (name !== 'slow') return;
+    bridge.endShift('nobody');
+    signInPage = openPage();
+    await signInPage.api.secrets.load();
+    bridge.openShift('Amna', signInPage.id);
   });
   const call = (name: string) => JSON.stringify({ call: { number: 1, channel: 'secrets:set', args: [name] }, seen: 0 });
   script.send(call('slow'));
@@ -293,12 +298,16 @@ test('nobody signs in on a page that served somebody else before it is loaded an
   await next.api.secrets.set('once more', null);
   bridge.openShift('Amna', next.id);
   await next.api.secrets.set('by Amna', null);
+  // Nor while somebody is in on it, who may have drawn the form.
+  bridge.openShift('Bilal', next.id);
+  await expect(next.api.secrets.set('by her script', null)).rejects.toThrow('Load it anew');
   expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
 });
 
 test("a tab that has read another page's id doesn't go on in its place", async () => {
   const stored: string[] = [];
   bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });
+  bridge.endShift('nobody');
   const signInPage = openPage();
   await signInPage.api.secrets.load();
   const { loadedFor } = bridge;
