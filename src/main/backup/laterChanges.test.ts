@@ -12,6 +12,7 @@ import { testRun } from '#shared/sync/push/testPush';
 import { SYNCED } from '#shared/sync/sharing';
 import { createExecutor } from '../db/executor';
 import { TestTill, startTestService, untilQuiet, type TestService } from '../sync/testTills';
+import { LAST_VERSION } from '#shared/db/migrations/records';
 import { settleLaterChanges, askAboutLaterChanges, type Exchange } from './laterChanges';
 
 let service: TestService;
@@ -196,6 +197,16 @@ it.each(['a later shop', 'the shop that a mistaken restore has replaced'])(
     expect(suggested).toBe(of === 'a later shop' ? 'undo' : 'keep');
   },
 );
+
+it('goes on telling the other tills, whatever versions somebody has written into the backup', async () => {
+  await untilQuiet(own, other);
+  own.db.exec(`UPDATE records SET version = ${LAST_VERSION} - 1;
+    INSERT OR REPLACE INTO app_kv (key, value) VALUES ('sync.heard', ${LAST_VERSION})`);
+  await own.restore(own.backUp());
+  await sell(own, 'INV-1');
+  await untilQuiet(own, other);
+  expect(other.db.prepare('SELECT reference_no FROM sales').pluck().all()).toEqual(['INV-1']);
+});
 
 it('takes over what another till has done, sent or not, without asking the service', async () => {
   await untilQuiet(own, other);

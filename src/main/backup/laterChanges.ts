@@ -10,6 +10,7 @@ import {
   DOUBT_EDITED,
   EDITED_APART,
   FORGET_DELETED,
+  LEAVE_ROOM,
   RECOGNISE_EARLIER,
   UNDONE_BY_RESTORE,
   goBack,
@@ -126,6 +127,7 @@ export async function settleLaterChanges({
   wereWhole: boolean;
 }> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
+    await exec.writeTx([...LEAVE_ROOM]);
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));

@@ -2,6 +2,7 @@
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
 import { chunksOf } from '#basics/parts';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
+import { HEARD, LAST_VERSION } from '../../db/migrations/records';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { haveSameCloudBooks, linkedCloudBooks } from '../cloudBooks';
@@ -154,6 +155,13 @@ export const DOUBT_EDITED: SqlStatement = {
 export const FORGET_DELETED: SqlStatement = {
   sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told) AND gone = 1',
 };
+
+/** Somebody may have changed the backup so that nothing could be told after it. This leaves room for all that is ever entered. */
+const LATEST = LAST_VERSION / 2;
+export const LEAVE_ROOM: readonly SqlStatement[] = [
+  { sql: `UPDATE main.records SET version = ${LATEST} WHERE version > ${LATEST}` },
+  { sql: `DELETE FROM main.app_kv WHERE key = '${HEARD}' AND CAST(value AS INTEGER) > ${LATEST}` },
+];
 
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>
