@@ -58,6 +58,26 @@ it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, i
   for (const till of [front, back]) expect((await till.sync()).differences.toSorted()).toEqual(told);
 });
 
+it.each(['who has sold', 'who has deleted'])(
+  'leaves a code with the item that has it by now, if %s syncs first',
+  async (first) => {
+    await front.write({ kind: 'createItem', form: { name: 'Clip', itemCode: '777', salePrice: 10, stock: 5 } });
+    await untilQuiet(front, back);
+    const clipAt = async (till: TestTill) => (await till.books()).items.find(({ name }) => name === 'Clip')!.id;
+    await front.write({ kind: 'deleteItem', id: await clipAt(front) });
+    await front.write({ kind: 'createItem', form: { name: 'Tablet', itemCode: '777', salePrice: 60_000 } });
+    const items = [{ itemId: await clipAt(back), qty: 1, unitId: 0, price: 10 }];
+    await post(back, 'sale-invoices', { ref: 'INV-7', total: 10, items });
+    await untilQuiet(...(first === 'who has sold' ? [back, front] : [front, back]));
+    for (const till of [front, back]) {
+      const { items: held } = await till.books();
+      const codes = held.map(({ name, itemCode }) => [name, itemCode]).toSorted();
+      expect(codes.slice(0, 1)).toEqual([['Clip', expect.stringMatching(/^777-R/)]]);
+      expect(codes.at(-1)).toEqual(['Tablet', '777']);
+    }
+  },
+);
+
 it.each(['who has paid', 'who has deleted'])(
   'keeps the account, category and brand that somebody has used, if %s syncs first',
   async (first) => {

@@ -70,8 +70,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null, farewell: Farewell = { notice: peekSignedOutNotice() }): void => {
-    if (state.session && !session) loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
-    state = stateOf(session);
+    const next = stateOf(session);
+    // The sign-in screen shows on no page that served somebody before: a script could still be there.
+    const isLeft = state.session && (!session || (state.isAuthenticated && !next.isAuthenticated));
+    if (isLeft) loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
+    state = next;
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
     if (isAuthenticated && session) writeDataOwner(session);

@@ -3,12 +3,12 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { str } from '../../records/values';
-import { codesOfItem } from '../../rules/itemCodes';
+import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
 import { FORM, type RecordTable } from './forms';
-import { UNASKED, pack, type Body, type Known } from './pack';
+import { UNASKED, pack, rowsIn, type Body, type Known } from './pack';
 import { LEG_OF } from '../unsent';
 import { contradiction } from './twins';
 
@@ -127,6 +127,19 @@ async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<Sq
     ...others.flatMap(({ id, code }) => FREE_BARCODE.map((sql) => ({ sql, params: [id, code] }))),
     ...others.map(({ id }) => noteRoom('products', id)),
   ];
+}
+
+/** An item that comes back takes no code from the item that has it by now. */
+export async function leaveCodes(exec: ErpExecutor, key: number | null, body: Body): Promise<Body> {
+  const taken = new Set((await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ code }) => codeKey(code)));
+  const isFree = (code: unknown): boolean => !taken.has(codeKey(str(code)));
+  if (taken.size === 0) return body;
+  return {
+    ...body,
+    code: isFree(body.code) ? body.code! : `${str(body.code)}-R${key}`,
+    box_barcode: isFree(body.box_barcode) ? body.box_barcode! : null,
+    product_barcodes: rowsIn(body.product_barcodes).filter((one) => isFree(one.product_code)),
+  };
 }
 
 const FREE_BARCODE = [

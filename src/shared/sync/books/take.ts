@@ -19,7 +19,7 @@ import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
 import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
 import { literally } from './packs';
-import { makeRoom } from './room';
+import { leaveCodes, makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
@@ -189,7 +189,8 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   const table = known.record_table;
   const was = toldBodyOf(known);
   const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
-  await store(exec, known, { ...told, version: laterThan(known.version) }, told, [], tellKept(was));
+  const body = told.body && table === 'products' ? await leaveCodes(exec, known.key, told.body) : told.body;
+  await store(exec, known, { ...told, body, version: laterThan(known.version) }, told, [], tellKept(was));
 }
 
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
