@@ -105,6 +105,7 @@ function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): u
   // A bill names its bank and no more. What lies there follows from the entries, and a row that doesn't say it changes no
   // till's balance.
   if (hidesMoney) for (const row of rows) for (const column of ['a_balance', 'a_account']) delete row[column];
+  if (table === 'companies' && closed.has('deposits')) for (const row of rows) delete row.opening_balance;
   if (table === 'products' && closed.has(PURCHASE_PRICES))
     for (const row of rows)
       for (const [column] of sharedColumns(table)) if (!SOLD_BY.includes(column)) delete row[column];

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { makeGrid } from '#shared/permissions/permissions';
+import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import { LOGOUT_PATH, TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
@@ -83,15 +83,23 @@ test('balances, loans, purchase prices and phone numbers are only in the lists o
   expect(await read(await service.signIn('sara', PASSWORD))).toEqual(sold);
 });
 
-test('a list that a role has no page for is empty', async () => {
-  await owner.post('/api/companies', { name: 'Bilal', phone: '0300' });
+test('a list that a role has no page for is empty, and parties say what they owe only beside their documents', async () => {
+  await owner.post('/api/companies', { name: 'Bilal', phone: '0300', opening_balance: 700 });
   await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
   await owner.post('/api/products', { name: 'Soap', code: 'soap' });
-  await owner.send('users', { ...SARA, id: sara, permissions: makeGrid({ items: { view: true } }) });
-  const till = await service.signIn('sara', PASSWORD);
-  const lists = { companies: 'data', accounts: 'accounts', products: 'products' };
-  const counts = Object.entries(lists).map(async ([path, key]) => (await till.list(`/api/${path}`, key)).length);
-  expect(await Promise.all(counts)).toEqual([0, 0, 1]);
+  const listsFor = async (grid: PermissionGrid) => {
+    await owner.send('users', { ...SARA, id: sara, permissions: makeGrid(grid) });
+    const till = await service.signIn('sara', PASSWORD);
+    const parties = await till.list('/api/companies', 'data');
+    const [accounts, items] = [
+      await till.list('/api/accounts', 'accounts'),
+      await till.list('/api/products', 'products'),
+    ];
+    return [parties.map(({ opening_balance }) => opening_balance), accounts.length, items.length];
+  };
+  expect(await listsFor({ items: { view: true } })).toEqual([[], 0, 1]);
+  expect(await listsFor({ cashbank: { view: true } })).toEqual([[undefined], 1, 0]);
+  expect(await listsFor({ sale: { view: true } })).toEqual([[700], 1, 1]);
 });
 
 test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {

@@ -6,7 +6,7 @@ import { HISTORY_TABLES } from '#shared/erp/history';
 import { HISTORY_READINGS } from '#shared/erp/read/history';
 import { unpack } from '#shared/erp/read/reading';
 import { draftOf } from '#shared/erp/write/testShop';
-import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
+import { fullGrid, makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import { ErpService } from '../erp/erpService';
 import { followRole } from './readableBooks';
@@ -18,6 +18,7 @@ const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
 async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
+  await shop.write({ kind: 'createParty', form: { name: 'Karim', openingBalance: 5000 } });
   const inCash = { ref: 'CASH-1', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
   for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
@@ -51,6 +52,7 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
   const { changes } = await erp.hydrate(page);
   const lists = Object.entries(changes).filter(([, change]) => change && 'put' in change && change.put?.length);
   const seen = lists.map(([name]) => name);
+  if (changes.parties?.put?.some(({ openingBalance }) => openingBalance)) seen.push('opening balances');
   if (changes.bankAccounts?.put?.some(({ balance }) => balance !== 0)) seen.push('bank balances');
   if (changes.items?.put?.some(({ purchasePrice }) => purchasePrice)) seen.push('purchase prices');
   const offered = await erp.historyKeys(page, { kind: 'all' });
@@ -92,7 +94,7 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   // They are told how many documents name what they delete, and no more.
   [
     'who clears the lists out',
-    makeGrid({ items: { delete: true }, parties: { delete: true } }),
+    makeGrid({ items: { view: true, delete: true }, parties: { view: true, delete: true } }),
     [...MONEY, ...COSTS, ...SOLD, 'bankAccounts', 'quotes'],
   ],
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
@@ -107,6 +109,22 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   expect(all).toEqual(expect.arrayContaining([...MONEY, ...COSTS]));
   await host.signIn(grid);
   expect(await seenBy(host)).toEqual(all.filter((one) => !hidden.includes(one)));
+});
+
+const ALL_BUT_VIEW: PermissionGrid = Object.fromEntries(
+  Object.entries(fullGrid()).map(([module, rights]) => [module, { ...rights, view: false }]),
+);
+
+it.each<[string, PermissionGrid, seen: string[]]>([
+  // A cheque names its party, and tells nothing of what that owes.
+  ['who keeps the money', makeGrid({ cashbank: { view: true, add: true } }), ['bankAccounts', 'parties', ...MONEY]],
+  ['who writes to customers', makeGrid({ grow: { view: true, edit: true } }), []],
+  // No page opens for them.
+  ['who may do everything but view it', ALL_BUT_VIEW, []],
+])('%s gets nothing of the trade', async (_who, grid, seen) => {
+  const host = await openHost();
+  await host.signIn(grid);
+  expect(await seenBy(host)).toEqual(seen.toSorted());
 });
 
 it('tells a page of no change that the role may not see, and shows all of it to the next who may', async () => {

@@ -1,43 +1,47 @@
 import { isMet, type Need, type Right } from '../permissions/needs';
-import { PERMISSION_ACTIONS, type PermissionGrid, type PermissionModuleKey } from '../permissions/permissions';
+import type { PermissionGrid, PermissionModuleKey } from '../permissions/permissions';
 import type { BookTable } from './read/columns';
 import { PURCHASE_PRICES } from './read/reading';
-
-/** Any right in one of these modules: a form that adds a record reads as much as the list does. */
-const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
-  modules.flatMap((module) => PERMISSION_ACTIONS.map((action): Right => `${module}.${action}`));
 
 /** Their pages show, check or fill all of the books. */
 const ALL = ['reports', 'utilities'] as const;
 
-const GOODS = anyIn('items', 'sale', 'purchase', ...ALL);
-/** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
-const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
+/** Whoever may view one of these modules. Without that right none of its pages opens, and no form on them. */
+const viewersOf = (...modules: PermissionModuleKey[]): Right[] =>
+  [...modules, ...ALL].map((module): Right => `${module}.view`);
+
+const GOODS = viewersOf('items', 'sale', 'purchase');
+/**
+ * What a party owes, and what is open on its bills, follow from its documents of all kinds. So whoever sees either needs them,
+ * though not their lines.
+ */
+const TRADE = viewersOf('parties', 'sale', 'purchase');
 
 /** Who may read each table: roles with a page that needs it. Parts of a record go with it, unless they stand here. */
 const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need } = {
-  companies: TRADE,
+  // A cheque names its party. What that owed when the shop began with it goes with the trade.
+  companies: viewersOf('parties', 'sale', 'purchase', 'cashbank'),
   products: GOODS,
   // What the shop earns follows from them. Whoever may store them sees them, so that no form puts others in their place.
-  [PURCHASE_PRICES]: [...anyIn('purchase', ...ALL), 'items.add', 'items.edit'],
+  [PURCHASE_PRICES]: [...viewersOf('purchase'), 'items.add', 'items.edit'],
   categories: GOODS,
   brands: GOODS,
   units: GOODS,
   unit_conversions: GOODS,
   fiscal_year_closes: 'signedIn',
   sales: TRADE,
-  sale_items: anyIn('sale', ...ALL),
+  sale_items: viewersOf('sale'),
   purchases: TRADE,
-  purchase_items: anyIn('purchase', ...ALL),
+  purchase_items: viewersOf('purchase'),
   deposits: TRADE,
-  quotes: anyIn('sale', 'purchase', ...ALL),
-  adjustment_items: anyIn('items', ...ALL),
-  expense_categories: anyIn('purchase', ...ALL),
-  expenses: anyIn('purchase', ...ALL),
+  quotes: viewersOf('sale', 'purchase'),
+  adjustment_items: viewersOf('items'),
+  expense_categories: viewersOf('purchase'),
+  expenses: viewersOf('purchase'),
   // A bill names the bank that was paid into. What lies there follows from the entries.
-  accounts: anyIn('sale', 'purchase', 'cashbank', ...ALL),
-  bank_go: anyIn('cashbank', ...ALL),
-  payments: anyIn('cashbank', ...ALL),
+  accounts: viewersOf('sale', 'purchase', 'cashbank'),
+  bank_go: viewersOf('cashbank'),
+  payments: viewersOf('cashbank'),
 };
 
 /** The tables that somebody may not read, and the purchase prices. */

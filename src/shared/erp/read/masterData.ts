@@ -25,12 +25,12 @@ export async function readMasterChanges(
     const keys = touched.get(table);
     return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
   }
-  const parties = await list('companies', hydrateParties);
+  const parties = await list('companies', mayRead('deposits') ? hydrateParties : hydratePartyNames);
   const items = await list('products', mayRead(PURCHASE_PRICES) ? hydrateItems : hydrateSaleItems);
   const isAnyGone = (change?: ListDelta<unknown>): boolean => !touched || !!change?.gone?.length;
   return {
     parties,
-    goneParties: isAnyGone(parties) ? await list('companies', hydrateGoneParties) : undefined,
+    goneParties: isAnyGone(parties) && mayRead('deposits') ? await list('companies', hydrateGoneParties) : undefined,
     categories: await list('categories', hydrateCategories),
     units: await list('units', hydrateUnits),
     unitConversions: await list('unit_conversions', hydrateUnitConversions),
@@ -54,6 +54,9 @@ const rowsOf =
 
 /** Customers and suppliers. Their balance here is the opening balance; what they bought and paid comes on top. */
 export const hydrateParties = rowsOf('companies', mapPartyRow);
+/** The same for those who choose a party for a cheque, but may not know what it owes. */
+const hydratePartyNames = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
+  (await hydrateParties(exec, keys)).map((party) => ({ ...party, openingBalance: 0, balance: 0 }));
 const hydrateCategories = rowsOf('categories', ({ id, name }): CategoryRow => ({ id, name: str(name) }));
 const hydrateBrands = rowsOf('brands', ({ id, name }): BrandRow => ({ id, name: str(name) }));
 const hydrateUnits = rowsOf('units', ({ id, name, code }): UnitRow => ({ id, full: str(name), short: str(code) }));

@@ -2,6 +2,7 @@ import { useReducer } from 'react';
 import { Badge, Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
 import { PARTIES, txnCountForParty, useFromBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import { ActionDialog, notify, useResponsiveLayout, useTarget } from '#kit';
 import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { OFFERS, actionOf } from './actions';
@@ -50,8 +51,10 @@ export function MarketingTools() {
   );
 }
 
+/** Customers are counted for those who may view them. */
 function Figures({ offers }: { offers: number }) {
   const isPhone = useResponsiveLayout().layout === 'phone';
+  const mayCount = usePermissions().canView('parties');
   const figures = useFromBooks(
     () => {
       const customers = PARTIES.filter(({ type }) => type === 'customer');
@@ -64,7 +67,7 @@ function Figures({ offers }: { offers: number }) {
   );
   return (
     <Columns least={isPhone ? 768 : 200}>
-      {MARKETING_STATS.map(({ key, label, icon, tile }) => (
+      {MARKETING_STATS.filter(({ key }) => mayCount || key === 'offers').map(({ key, label, icon, tile }) => (
         <Panel key={key} aria-label={label}>
           <Row>
             <IconTile icon={icon} color={tile} />
