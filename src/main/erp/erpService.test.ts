@@ -409,12 +409,9 @@ it('reports a sale by itself whose page has gone without asking for it', async (
   const shop = await openShop();
   shop.open.db.exec(SOAP_IN_PACKETS);
   const reported = vi.spyOn(shop.service, 'reportSale').mockResolvedValue(null);
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
   const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 0 } as LedgerDraft;
   await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft }, 'sale');
-  await vi.advanceTimersByTimeAsync(60_000);
-  vi.useRealTimers();
   expect(reported.mock.calls.map(([ref]) => ref)).toEqual(['INV-1']);
 });
 

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
+import { forgetOldest } from '#basics/forgetOldest';
 import { SerialQueue } from '#basics/serialQueue';
 import type { AreaHandlers } from '#bridge/channels';
 import { LOAD_ANEW } from '#bridge/protocol';
@@ -118,6 +119,8 @@ export const registerErpIpc = (
     const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
     return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
   };
+  /** What the tax authority has said of each sale, until its page asks. */
+  const reports = new Map<string, ReturnType<typeof report>>();
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
@@ -140,9 +143,13 @@ export const registerErpIpc = (
           async check() {
             const op = await checked();
             await list?.();
-            // The page asks for it at once, unless it has gone. A sale is reported only once.
-            if (op.kind === 'postLedgerTxn' && op.draft.taxAuthorityPending)
-              setTimeout(() => void report(op.draft.ref).catch(() => undefined), PAGE_REPORTS_MS).unref();
+            // As soon as it is stored, as its page may be gone by then.
+            if (op.kind === 'postLedgerTxn' && op.draft.taxAuthorityPending) {
+              const answer = report(op.draft.ref);
+              answer.catch(() => undefined);
+              reports.set(op.draft.ref, answer);
+              forgetOldest(reports);
+            }
             return op;
           },
         });
@@ -153,11 +160,13 @@ export const registerErpIpc = (
       return interrupted.whileStoring(page, { op: asked, writer: createdBy, writeId }, run);
     },
     takeInterrupted: async () => interrupted.take(await userId()),
-    reportSale: (_page, ref) => report(ref),
+    async reportSale(_page, ref) {
+      const answer = reports.get(ref) ?? report(ref);
+      reports.delete(ref);
+      return answer;
+    },
   });
 };
-
-const PAGE_REPORTS_MS = 20_000;
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
 async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
