@@ -237,7 +237,7 @@ export function bearerOf(store: CloudStore, token: string): Bearer {
     )
     .get(digest(token));
   const staff = owner ? undefined : staffOfToken(store, token);
-  const tillsShop = owner || staff ? undefined : shopOfTill(store, token);
+  const tillsShop = owner || staff ? undefined : shopOfTill(store, digest(token));
   const shop = owner?.id ?? staff?.shop ?? tillsShop ?? 0;
   const account = owner ?? (shop ? accountById({ store }, shop) : undefined);
   return { account, shop, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };

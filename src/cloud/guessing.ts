@@ -1,5 +1,6 @@
 import { Refusal, type CloudCall } from './endpoint';
 import type { CloudStore } from './store';
+import { shopAround } from './tillKeys';
 
 /** Wrong passwords that cost no wait, since people mistype. */
 export const FREE_TRIES = 5;
@@ -18,8 +19,8 @@ interface Login {
 }
 
 /** Each till of the shop has a count of its own, so nobody keeps the owner out there by guessing elsewhere. */
-export const tillOf = ({ isTill, account, caller }: CloudCall, shop: number): string =>
-  isTill && account?.id === shop ? caller : '';
+export const tillOf = ({ store, caller }: CloudCall, shop: number): string =>
+  shopAround(store, caller) === shop ? caller : '';
 
 /** Counts a try before its password is checked, or refuses it: after a few, each doubles the next wait. */
 export function countTry({ store, uptime }: CloudCall, login: Login): void {

@@ -27,5 +27,17 @@ export function newTillKey(store: CloudStore, shop: number, now: number): string
   return key;
 }
 
-export const shopOfTill = (store: CloudStore, key: string): number | undefined =>
-  store.prepare<[string], number>('SELECT shop FROM till_keys WHERE digest = ?').pluck().get(digest(key));
+export const shopOfTill = (store: CloudStore, keyDigest: string): number | undefined =>
+  store.prepare<[string], number>('SELECT shop FROM till_keys WHERE digest = ?').pluck().get(keyDigest);
+
+const ENDED = 'ended ';
+
+/** They open nothing any more. But they still tell at which till somebody is. */
+export const endTillKeys = (store: CloudStore, shop: number): void =>
+  void store
+    .prepare(`UPDATE till_keys SET digest = ? || digest WHERE shop = ? AND digest NOT GLOB ? || '*'`)
+    .run(ENDED, shop, ENDED);
+
+/** Also by a key that has ended. */
+export const shopAround = (store: CloudStore, keyDigest: string): number | undefined =>
+  shopOfTill(store, keyDigest) ?? shopOfTill(store, ENDED + keyDigest);

@@ -1,7 +1,8 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
 import { SEE_STAFF, isMet } from '#shared/permissions/needs';
-import { STAFFED_PATH } from '#shared/sync/tillKey';
+import { OWNER_FIRST, STAFFED_PATH } from '#shared/sync/tillKey';
 import { Refusal, listIn, pageAnswer, record, text, type CloudCall, type Endpoint } from '../endpoint';
+import { shopAround } from '../tillKeys';
 import { describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
 import { Roster, type Fields, type Kind, type Member } from './roster';
 
@@ -24,8 +25,13 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
   {
     method: 'GET',
     path: STAFFED_PATH,
-    needs: 'till',
-    run: (call) => ({ success: true, staffed: rosterOf(call).list('users').length > 0 }),
+    // A till whose key has ended asks before it lets another shop in.
+    needs: 'anybody',
+    run({ store, caller }) {
+      const shop = shopAround(store, caller);
+      if (shop === undefined) throw new Refusal(403, OWNER_FIRST);
+      return { success: true, staffed: new Roster(store, shop).list('users').length > 0 };
+    },
   },
 ];
 

@@ -5,9 +5,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
-import { LOGOUT_PATH, TILL_KEY_PATH } from '#shared/sync/tillKey';
+import { LOGOUT_PATH, STAFFED_PATH, TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
 import { record } from '../endpoint';
+import { accountNamed } from '../accounts';
+import { setNewPassword } from '../newPassword';
 import { hashPassword } from '../passwords';
 import { openCloudStore } from '../store';
 
@@ -199,6 +201,13 @@ test('guesses from elsewhere keep nobody out at a till of the shop, which has a 
     for (const guess of '12345') await statusAt(own, username, guess);
     expect(await statusAt(own, username, password)).toBe(429);
   }
+  // A new password ends the keys of the tills, and they still tell the places apart, and that the shop has staff.
+  const { store } = service.cloud;
+  await setNewPassword(store, accountNamed(store, 'amna')!.id, 'another one');
+  expect((await own.call('GET', '/api/books/records')).status).toBe(403);
+  expect(await own.call('GET', STAFFED_PATH)).toMatchObject({ staffed: true });
+  for (const guess of '12345') await statusAt(new Caller(service.cloud), 'amna', guess);
+  expect(await statusAt(own, 'amna', 'another one')).toBe(200);
 });
 
 test.each([

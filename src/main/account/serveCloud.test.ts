@@ -75,6 +75,6 @@ test.skipIf(process.platform !== 'linux')('nothing starts in a folder that other
   const folder = makeHome();
   chmodSync(folder, 0o777);
   const { ended, shows } = serve(folder, 8640);
-  expect(await shows(/(keep them out|API_BASE_URL)/)).toBe('keep them out');
+  expect(await shows(/(can't have changed|API_BASE_URL)/)).toBe("can't have changed");
   expect(await ended).toBe(1);
 });

@@ -88,14 +88,14 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a manager', role('manager'), []],
   // Their reports show everything.
   ['a stock keeper', role('stockkeeper'), []],
-  ['a cashier', role('cashier'), COSTS],
-  ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
+  ['a cashier', role('cashier'), [...COSTS, 'adjustment_items']],
+  ['a salesman', role('salesman'), [...MONEY, ...COSTS, 'adjustment_items']],
   // What a party owes, or is owed, follows from the bills, but not from what stands on them.
   // They are told how many documents name what they delete, and no more.
   [
     'who clears the lists out',
     makeGrid({ items: { view: true, delete: true }, parties: { view: true, delete: true } }),
-    [...MONEY, ...COSTS, ...SOLD, 'bankAccounts', 'quotes'],
+    [...MONEY, ...COSTS, ...SOLD, 'bankAccounts', 'quotes', 'adjustment_items'],
   ],
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
   ['who only buys', makeGrid({ purchase: { view: true, add: true } }), [...MONEY, ...SOLD, 'adjustment_items']],

@@ -124,10 +124,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
   /** Without a stored session the sign-in screen shows again, and whoever is there comes in. */
-  const hasSession = async (): Promise<boolean> => {
-    const session = parseJson(await secrets.get(SESSION_SECRET).catch(() => undefined));
-    return isPlainObject(session) && isPlainObject(session.user) && session.deployCompleted !== false;
-  };
+  const hasSession = async (): Promise<boolean> => letsIn(await secrets.get(SESSION_SECRET).catch(() => undefined));
   const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
     const all = await secrets.all();
     const session = parseJson(all.get(SESSION_SECRET)) ?? null;
@@ -253,6 +250,18 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);
     },
+    /**
+     * Whether this session is that of whoever is in. Once one has let them in, none shows them the sign-in screen: a script of
+     * theirs would still be there, and read what the next person types.
+     */
+    async isOwnSession(session: string): Promise<boolean> {
+      const { data } = SESSION.safeParse(parseJson(session));
+      const stored = await secrets.get(SESSION_SECRET);
+      if (!data || !state?.isIn || state.token !== digestOf(data.token)) return false;
+      const wasIn = letsIn(stored) && digestOf(SESSION.safeParse(parseJson(stored)).data?.token) === state.token;
+      const isOfShop = !state.deviceOwner || !isOthers(state.deviceOwner, data.user);
+      return !wasIn || (letsIn(session) && isOfShop && String(data.user.id) === String(state.user.id));
+    },
     /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
     async cloudBooks(): Promise<string | null> {
       await loaded;
@@ -296,6 +305,11 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await keep({ ...state, ...(newcomer && { ...newcomer, isIn: true }), newcomer: undefined, deviceOwner });
     },
   };
+}
+
+function letsIn(stored: string | undefined): boolean {
+  const session = parseJson(stored);
+  return isPlainObject(session) && isPlainObject(session.user) && session.deployCompleted !== false;
 }
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */

@@ -35,7 +35,7 @@ const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need
   purchase_items: viewersOf('purchase'),
   deposits: TRADE,
   quotes: viewersOf('sale', 'purchase'),
-  adjustment_items: viewersOf('items'),
+  adjustment_items: viewersOf(),
   expense_categories: viewersOf('purchase'),
   expenses: viewersOf('purchase'),
   // A bill names the bank that was paid into. What lies there follows from the entries.

@@ -2,6 +2,7 @@ import { SerialQueue } from '#basics/serialQueue';
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
 import type { LedgerSource } from '../../records/documents';
+import type { TaxAuthorityStatus } from '../../records/money';
 import type { TaxInvoicePayload, TaxSubmitResult } from '../../tax/invoice';
 import type { ErpDelta, MasterChanges } from '../delta';
 import type { HistoryTable } from '../history';
@@ -164,11 +165,15 @@ export class Books<Page = never> {
     try {
       const sale = await this.inTurn(() => readUnreportedSale(this.executor, ref));
       if (!sale) return null;
+      const note = (said: { status: TaxAuthorityStatus; invoiceNo?: string; error?: string }) =>
+        this.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, ...said });
+      // Nobody reports it a second time if the program ends before the answer.
+      await note({ status: 'pending', error: 'TAVO ended before it answered' });
       const answer = await submit(sale);
       const said = answer.ok
         ? ({ status: 'synced', invoiceNo: answer.invoiceNumber } as const)
         : ({ status: answer.mayBeReported ? 'pending' : 'failed', error: answer.error } as const);
-      await this.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, ...said });
+      await note(said);
       return answer;
     } finally {
       this.reporting.delete(ref);
