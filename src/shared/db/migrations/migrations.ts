@@ -258,6 +258,7 @@ DELETE FROM app_kv WHERE key = 'sync.joined';`,
       timesOfEdits('shared_users', ['name', 'phone', 'role', 'username']) +
       timesOfEdits('custom_roles', ['name', 'description', 'permissions']),
   },
+  { name: '0079_staff_names.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {
