@@ -38,7 +38,8 @@ function ownersOnly(path: string, run: (roster: Roster, body: Fields, now: numbe
   return {
     method: 'POST',
     path,
-    needs: 'owner or till',
+    needs: 'owner',
+    orTill: true,
     run: (call) => run(rosterOf(call), call.body, call.now),
   };
 }
@@ -48,10 +49,12 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
     method: 'GET',
     path,
     needs: 'signedIn',
+    orTill: true,
     run(call) {
       const roster = rosterOf(call);
-      const { store, staffId } = call;
-      const seesPhones = staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId));
+      const { store, staffId, isTill } = call;
+      const isOwner = staffId === undefined && !isTill;
+      const seesPhones = isOwner || (staffId !== undefined && isMet(SEE_STAFF, gridOf(store, roster.shop, staffId)));
       const members = roster.list(kind).map((member) => ({
         ...{ permissions: null, ...member.fields, id: member.id },
         // A till keeps the number that it has when a row names none.

@@ -109,7 +109,9 @@ export class Roster {
     const { password, ...kept } = joinVersions<unknown>(known?.fields ?? {}, told);
     const gone = kept.deleted === 1 ? 1 : 0;
     const put = known
-      ? this.store.prepare('UPDATE roster SET fields = ?, gone = ? WHERE id = ?').run(JSON.stringify(kept), gone, known.id)
+      ? this.store
+          .prepare('UPDATE roster SET fields = ?, gone = ? WHERE id = ?')
+          .run(JSON.stringify(kept), gone, known.id)
       : this.store
           .prepare(ADD)
           .run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept), gone, Number(id) || 0);

@@ -25,10 +25,7 @@ export async function linkToCloudBooks(
   const before = await linkedCloudBooks(exec);
   if (before === cloudBooks) return;
   if (cloudBooks === null) await forgetCursors();
-  await exec.writeTx([
-    ...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW),
-    note(CLOUD_BOOKS_KEY, cloudBooks),
-  ]);
+  await exec.writeTx([...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW), note(CLOUD_BOOKS_KEY, cloudBooks)]);
 }
 
 export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);

@@ -49,8 +49,8 @@ async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
     if (!Array.isArray(listed)) return 0;
     /** When somebody was removed who is missing in the list. Undefined if they weren't. */
     const whenRemoved = ({ values, unsent }: StoredRow): string | undefined => {
-      // Where nothing tells who was removed, an edit that hasn't been sent stays.
-      if (!Array.isArray(removed)) return unsent ? undefined : '';
+      // Where nothing tells who was removed, an edit that hasn't been sent stays, but nobody whom the cloud never had.
+      if (!Array.isArray(removed)) return unsent && values.remote_id ? undefined : '';
       const at = str(readPath(answer, ['removed_at', String(values.remote_id)]));
       const isHiredSince = at !== '' && at < changedAt(values, 'deleted');
       return removed.includes(values.remote_id) && !isHiredSince ? at : undefined;
@@ -80,7 +80,7 @@ async function takeRoster(
   for (const listed of roster) if (await takeLater(exec, table, listed)) pulled += 1;
 
   const ids = new Set<unknown>(roster.map(({ id }) => id));
-  const known = await storedRows(exec, table, 'remote_id IS NOT NULL');
+  const known = await storedRows(exec, table, 'remote_id IS NOT NULL OR deleted = 1');
   const statements = known
     .filter(({ values }) => !ids.has(values.remote_id))
     .flatMap((missing) => {
@@ -129,11 +129,14 @@ async function takeLater(exec: ErpExecutor, table: StaffTable, { id, row }: List
     values = joinVersions<SqlValue>(told, { deleted: 1, last_updated: await timeOfChange(exec) });
   const isLater = tellsTime && isAheadOf(values, told);
   const marks = inStep(table, stored, values, id);
-  if (pulled.client_uid) marks.client_uid = pulled.client_uid;
+  // Another service gives no names, so the tills make the same one of its id.
+  if (table === 'shared_users') marks.client_uid = pulled.client_uid ?? `u_remote_${id}`;
   if (isLater) marks.synced_last_updated = (stored?.unsent && stored.values.synced_last_updated) || null;
   await commit(exec, putRow(table, stored, { ...values, ...marks }));
   return !isLater;
 }
+
+const BY_PHONE = { table: 'shared_users', knownBy: ['username', 'phone'] } as const;
 
 /** Also without an id of the cloud, if the answer to a create was lost. Another service knows no names. */
 async function storedAs(
@@ -142,9 +145,11 @@ async function storedAs(
   id: number,
   pulled: Values,
 ): Promise<StoredRow | undefined> {
-  const named = NAMED_BY[table];
-  if (!pulled[named]) await linkUnanswered(exec, { table, knownBy: ['username', 'phone'] }, id, pulled);
-  const rows = await storedRows(exec, table, `remote_id = ? OR ${named} = ?`, id, pulled[named] ?? null);
+  const name = pulled[NAMED_BY[table]] ?? null;
+  const find = () => storedRows(exec, table, `remote_id = ? OR ${NAMED_BY[table]} = ?`, id, name);
+  const rows = await find();
+  const isLinked = rows.length === 0 && !name && (await linkUnanswered(exec, BY_PHONE, id, pulled));
+  if (isLinked) return (await find())[0];
   // Somebody who was removed here may have been hired again, and neither was told yet.
   return rows.find(({ values }) => values.remote_id === id) ?? rows.find(({ values }) => !values.deleted) ?? rows[0];
 }

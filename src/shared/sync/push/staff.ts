@@ -2,9 +2,9 @@
 import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { DISMISSED } from '../laterChange';
 import type { SyncRun } from '../run';
+import { isRemoved } from '../unsent';
 import { pick, type Fields } from './fields';
 import {
   bulk,
@@ -47,10 +47,6 @@ export const forget = (table: StaffTable, key: number, at = ''): SqlStatement[] 
   },
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
 ];
-
-/** Whom TAVO's own service has never heard of, another till may have hired, too. No other service can be told. */
-const isRemoved = (table: StaffTable): string =>
-  `(${table}.deleted = 1 AND (${table}.remote_id IS NOT NULL OR EXISTS (SELECT 1 FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}')))`;
 
 /** Removals and edits go first, since they may free the user name that a new user takes. */
 function staffTasks<T extends StaffTable>(list: StaffList<T>): readonly RowTask[] {
