@@ -53,8 +53,7 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
     run(call) {
       const roster = rosterOf(call);
       const { store, staffId, isTill } = call;
-      const isOwner = staffId === undefined && !isTill;
-      const seesPhones = isOwner || (staffId !== undefined && isMet(SEE_STAFF, gridOf(store, roster.shop, staffId)));
+      const seesPhones = !isTill && (staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId)));
       const members = roster.list(kind).map((member) => ({
         ...{ permissions: null, ...member.fields, id: member.id },
         // A till keeps the number that it has when a row names none.

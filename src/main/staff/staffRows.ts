@@ -4,7 +4,7 @@ import { insertRow, updateRow } from '#shared/erp/write/rowStatements';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { str } from '#shared/records/values';
-import { joinVersions, timeOfChange } from '#shared/sync/laterChange';
+import { joinVersions, nameOfHired, timeOfChange } from '#shared/sync/laterChange';
 import type { ChangeTimes } from '#shared/sync/ownRole';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
@@ -63,12 +63,9 @@ export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserM
   return exec.writeTx([await edit(exec, 'shared_users', localId, entered), await hire(exec, user)]);
 }
 
-/**
- * Notes when a new user was hired, and gives them the name by which all tills know them, whatever is edited. Two that hire the same
- * person give the same one. It tells only a remainder of the phone number, as not all who get it may read that.
- */
+/** Notes of a new user when they were hired, and gives them their name. Somebody may have it whose username was changed since. */
 async function hire(exec: ErpExecutor, { localId, username, phone }: SharedUserMirror): Promise<SqlStatement> {
-  const name = `${username.trim().toLowerCase()}.${Number(phone.replace(/\D/g, '')) % 9973}`;
+  const name = nameOfHired(username, phone);
   const isTaken = await isAny(exec, 'shared_users WHERE client_uid = ? AND deleted = 0', [name]);
   return {
     sql: `UPDATE shared_users SET client_uid = ?, times = json_set(times, '$.deleted', last_updated)

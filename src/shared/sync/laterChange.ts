@@ -58,3 +58,10 @@ export async function timeOfChange(exec: ErpExecutor): Promise<string> {
   const now = Date.now() + Number(await noted(exec, CLOCK));
   return new Date(Math.max(now, Date.parse(latest?.at ?? '') + 1 || 0)).toISOString();
 }
+
+/**
+ * The name by which all tills know somebody from the hire on, whatever is edited. Two that hire the same person give the same one. It
+ * tells only a remainder of the phone number, as not all who get it may read that.
+ */
+export const nameOfHired = (username: string, phone: string): string =>
+  `${username.trim().toLowerCase()}.${Number(phone.replace(/\D/g, '')) % 9973}`;

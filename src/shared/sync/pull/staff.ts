@@ -4,12 +4,12 @@ import { note, noted } from '../../db/noted';
 import { updateRow } from '../../erp/write/rowStatements';
 import { FALLBACK_ROLE_ID, resolveRole } from '../../permissions/roles';
 import { str } from '../../records/values';
-import { CLOCK, DISMISSED, changedAt, isAheadOf, joinVersions, timeOfChange } from '../laterChange';
+import { CLOCK, DISMISSED, changedAt, isAheadOf, joinVersions, nameOfHired, timeOfChange } from '../laterChange';
 import { NAMED_BY, forget, type StaffTable } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type Values } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
-import { linkUnanswered, type PullEntityConfig } from './pullEntity';
+import type { PullEntityConfig } from './pullEntity';
 import { commit, inStep, putRow, storedRows, type StoredRow } from './rowWriter';
 
 /** The roles at another service than TAVO's own. */
@@ -100,10 +100,10 @@ const moveToSalesman = (role: SqlValue | undefined): SqlStatement => ({
   params: [FALLBACK_ROLE_ID, JSON.stringify(resolveRole(FALLBACK_ROLE_ID).permissions), role],
 });
 
-/** What a row has that is told nothing else. */
+/** What a row has that is told nothing else. The cloud has the password, also when the answer to it was lost. */
 const PLAIN = {
   custom_roles: { name: '', permissions: '{}' },
-  shared_users: { name: '', role: null, username: null, permissions: null },
+  shared_users: { name: '', role: null, username: null, permissions: null, password: null },
 } as const;
 
 /**
@@ -112,46 +112,34 @@ const PLAIN = {
  */
 async function takeLater(exec: ErpExecutor, table: StaffTable, { id, row }: ListedRow): Promise<boolean> {
   const pulled = valuesOf(table, row);
+  // Another service gives no names.
+  const name = str(pulled[NAMED_BY[table]]) || nameOfHired(str(pulled.username), str(pulled.phone));
+  const known = await storedRows(exec, table, `remote_id = ? OR ${NAMED_BY[table]} = ?`, id, name);
+  // Somebody who was removed here may have been hired again, and neither was told yet.
+  const stored =
+    known.find(({ values }) => values.remote_id === id) ?? known.find(({ values }) => !values.deleted) ?? known[0];
   const tellsTime = Boolean(pulled.last_updated);
-  const stored = await storedAs(exec, table, id, pulled);
-  if (stored && !tellsTime && (stored.values.deleted === 1 || stored.unsent)) return false;
+  if (stored && !tellsTime && (stored.values.deleted === 1 || stored.unsent)) {
+    // If the answer to a create was lost, it is due as an edit from now on.
+    await commit(exec, putRow(table, stored, { remote_id: id, sync: 1 }));
+    return false;
+  }
   const told: Values = {
     ...{ ...PLAIN[table], ...pulled, deleted: 0 },
-    // The cloud has all of this row, also when its answer was lost.
-    ...(table === 'shared_users' && { password: null }),
     ...(row.permissions ? { permissions: jsonOf(row.permissions) } : {}),
     local_id: stored?.values.local_id ?? (str(pulled.local_id) || (await newLocalId(exec, id))),
   };
-  const dismissed = await noted(exec, DISMISSED + str(told[NAMED_BY[table]]));
   let values: Values = stored && tellsTime ? joinVersions(stored.values, told) : told;
+  const dismissed = await noted(exec, DISMISSED + name);
   // An older copy of the service has brought them back.
   if (!stored && tellsTime && dismissed !== null && dismissed >= changedAt(told, 'deleted'))
     values = joinVersions<SqlValue>(told, { deleted: 1, last_updated: await timeOfChange(exec) });
   const isLater = tellsTime && isAheadOf(values, told);
   const marks = inStep(table, stored, values, id);
-  // Another service gives no names, so the tills make the same one of its id.
-  if (table === 'shared_users') marks.client_uid = pulled.client_uid ?? `u_remote_${id}`;
+  if (table === 'shared_users') marks.client_uid = name;
   if (isLater) marks.synced_last_updated = (stored?.unsent && stored.values.synced_last_updated) || null;
   await commit(exec, putRow(table, stored, { ...values, ...marks }));
   return !isLater;
-}
-
-const BY_PHONE = { table: 'shared_users', knownBy: ['username', 'phone'] } as const;
-
-/** Also without an id of the cloud, if the answer to a create was lost. Another service knows no names. */
-async function storedAs(
-  exec: ErpExecutor,
-  table: StaffTable,
-  id: number,
-  pulled: Values,
-): Promise<StoredRow | undefined> {
-  const name = pulled[NAMED_BY[table]] ?? null;
-  const find = () => storedRows(exec, table, `remote_id = ? OR ${NAMED_BY[table]} = ?`, id, name);
-  const rows = await find();
-  const isLinked = rows.length === 0 && !name && (await linkUnanswered(exec, BY_PHONE, id, pulled));
-  if (isLinked) return (await find())[0];
-  // Somebody who was removed here may have been hired again, and neither was told yet.
-  return rows.find(({ values }) => values.remote_id === id) ?? rows.find(({ values }) => !values.deleted) ?? rows[0];
 }
 
 /** Books that were synced with another service may have a user with this id. */
