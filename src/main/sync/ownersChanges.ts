@@ -30,9 +30,9 @@ interface Options {
 const ASK_EVERY_MS = 60_000;
 
 /**
- * Applies at once what the owner has changed about who is signed in here: role, password, or that they left. What the owner has
- * changed here, it tells the service until that has it. A bill that they have
- * open is kept, and whoever comes in next goes on with it. Resolves once the service was asked about a sign-in that is remembered.
+ * Applies at once what the owner has changed about who is signed in here: role, password, or that they left. A bill that they have
+ * open is kept, and whoever comes in next goes on with it. What the owner has changed here it tells the service, until that has it.
+ * Resolves once the service was asked about a sign-in that is remembered.
  */
 export function followOwnersChanges(options: Options): Promise<void> {
   const { bridge, sync, secrets, signedIn, tokens, deployment, signOut, askService, clock, log } = options;

@@ -60,6 +60,9 @@ const at =
   (call, deliver) =>
     call.path === path ? instead(deliver) : deliver();
 const fail = () => Promise.reject(new ApiError('Out of order.', 503));
+/** No answer to what is told about the staff comes back. */
+const LOSING: Line = ({ path }, deliver) =>
+  path.startsWith('/api/sync/users-') && path !== ROSTER ? deliver().then(fail) : deliver();
 
 it('sends the plain fields to a service without the protocol extensions, and a password only when there is a new one', async () => {
   const { till, username, saveUser, saveRole } = await openShop({ extensions: false });
@@ -189,14 +192,19 @@ it.each<[string, (till: TestTill, remove: () => Promise<void>) => Promise<unknow
   expect([await signIn(), till.db.prepare('SELECT * FROM shared_users').all()]).toEqual([null, []]);
 });
 
-it('gives the name of a removed user to a new one in one sync', async () => {
-  const { till, saveUser, signIn } = await openShop();
-  await saveUser({ password: 'the old one' });
-  await till.sync();
-  await till.staff.removeUser('u_1');
-  await saveUser({ localId: 'u_2', name: 'Sana', password: PASSWORD });
-  expect(await till.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
-  expect(await signIn()).toMatchObject({ first_name: 'Sana' });
+it('gives the name of a removed user to a new one in one sync, also if its answers are lost', async () => {
+  for (const line of [undefined, at(USERS, (deliver) => deliver().then(fail)), LOSING]) {
+    const { till, saveUser, signIn, names } = await openShop();
+    await saveUser({ password: 'the old one' });
+    await till.sync();
+    await till.staff.removeUser('u_1');
+    await saveUser({ localId: 'u_2', name: 'Sana', password: PASSWORD });
+    const { lastError } = await till.sync(line);
+    expect(lastError).toBe(line ? 'Out of order.' : null);
+    expect(await signIn()).toMatchObject({ first_name: 'Sana' });
+    await untilQuiet(till);
+    expect([await names(), await signIn()]).toEqual([['Sana'], expect.objectContaining({ first_name: 'Sana' })]);
+  }
 });
 
 it('takes rights from the users of a role, whatever another till sends of them later', async () => {

@@ -115,10 +115,10 @@ async function takeLater(exec: ErpExecutor, table: StaffTable, { id, row }: List
   // Another service gives no names.
   const name = str(pulled[NAMED_BY[table]]) || nameOfHired(str(pulled.username), str(pulled.phone));
   const known = await storedRows(exec, table, `remote_id = ? OR ${NAMED_BY[table]} = ?`, id, name);
-  // Somebody who was removed here may have been hired again, and neither was told yet.
-  const stored =
-    known.find(({ values }) => values.remote_id === id) ?? known.find(({ values }) => !values.deleted) ?? known[0];
   const tellsTime = Boolean(pulled.last_updated);
+  // Somebody who was removed here may have been hired again. TAVO's own service takes them for one person.
+  const isStored = ({ values }: StoredRow): boolean => (tellsTime ? !values.deleted : values.remote_id === id);
+  const stored = known.find(isStored) ?? known[0];
   if (stored && !tellsTime && (stored.values.deleted === 1 || stored.unsent)) {
     // If the answer to a create was lost, it is due as an edit from now on.
     await commit(exec, putRow(table, stored, { remote_id: id, sync: 1 }));
