@@ -55,7 +55,9 @@ export interface Endpoint {
   method: 'GET' | 'POST' | 'PUT';
   path: string;
   /** Who may call it. The books belong to the shop's tills, each with its own key, whoever is signed in there. */
-  needs: CallNeed | 'till' | 'owner or till';
+  needs: CallNeed | 'till';
+  /** A till may call it, too, with its own key. */
+  orTill?: true;
   run(call: CloudCall): unknown;
 }
 

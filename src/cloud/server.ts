@@ -186,7 +186,7 @@ async function listen(server: Server, port: number, socketFile?: string): Promis
 
 function assertAllowed(store: CloudStore, endpoint: Endpoint, bearer: Bearer): Bearer {
   const { account, staffId, isTill, caller } = bearer;
-  const needs = endpoint.needs !== 'owner or till' ? endpoint.needs : isTill ? 'till' : 'owner';
+  const needs = isTill && endpoint.orTill ? 'till' : endpoint.needs;
   if (needs === 'anybody') return bearer;
   if (needs === 'till') {
     if (!isTill) throw new Refusal(403, OWNER_FIRST);

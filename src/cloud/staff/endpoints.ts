@@ -1,5 +1,6 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
 import { SEE_STAFF, isMet } from '#shared/permissions/needs';
+import { changedAt } from '#shared/sync/laterChange';
 import { OWNER_FIRST, STAFFED_PATH } from '#shared/sync/tillKey';
 import { Refusal, listIn, pageAnswer, record, text, type CloudCall, type Endpoint } from '../endpoint';
 import { shopAround } from '../tillKeys';
@@ -12,11 +13,12 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
     eachOf(listIn(roles), (role) => roster.save('roles', record(role)).id),
   ),
   ...(['users', 'roles'] as const).map((kind) =>
-    ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids, last_updated }) =>
-      eachOf(listIn(ids), (sent) => {
-        const id = roster.remove(kind, sent, text(last_updated));
-        if (kind === 'users') removeLogin(roster.store, id);
-        return id;
+    ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids, ...told }, now) =>
+      eachOf(listIn(ids), (id) => {
+        const last_updated = text(told.last_updated) || new Date(now).toISOString();
+        const member = roster.save(kind, { ...told, id, last_updated }, 1);
+        if (kind === 'users' && member.gone) removeLogin(roster.store, member.id);
+        return member.id;
       }),
     ),
   ),
@@ -38,12 +40,13 @@ export const STAFF_ENDPOINTS: Endpoint[] = [
 const rosterOf = ({ store, shop }: CloudCall): Roster => new Roster(store, shop);
 
 /** A till tells what the owner has changed there as soon as it can, whoever is signed in by then. */
-function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
+function ownersOnly(path: string, run: (roster: Roster, body: Fields, now: number) => unknown): Endpoint {
   return {
     method: 'POST',
     path,
-    needs: 'owner or till',
-    run: (call) => run(rosterOf(call), call.body),
+    needs: 'owner',
+    orTill: true,
+    run: (call) => run(rosterOf(call), call.body, call.now),
   };
 }
 
@@ -52,18 +55,26 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
     method: 'GET',
     path,
     needs: 'signedIn',
+    orTill: true,
     run(call) {
       const roster = rosterOf(call);
-      const { store, staffId } = call;
-      const seesPhones = staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId));
+      const { store, staffId, isTill } = call;
+      const seesPhones = !isTill && (staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId)));
       const members = roster.list(kind).map((member) => ({
         ...{ permissions: null, ...member.fields, id: member.id },
         // A till keeps the number that it has when a row names none.
         ...(!seesPhones && member.id !== staffId && { phone: undefined }),
         ...more?.(roster, member),
       }));
-      // Whom a till knows and neither list has, an older copy of the service has lost.
-      return { ...pageAnswer(kind, members), removed: roster.removed(kind), latest: roster.latest() };
+      const gone = roster.list(kind, 1);
+      return {
+        ...pageAnswer(kind, members),
+        // Whom a till knows and neither list has, an older copy of the service has lost.
+        removed: gone.map(({ id }) => id),
+        removed_at: Object.fromEntries(gone.map(({ id, fields }) => [id, changedAt(fields, 'deleted')])),
+        // By this clock the tills date what the owner changes.
+        now: call.now,
+      };
     },
   };
 }

@@ -92,6 +92,7 @@ const PUBLISHED = {
   '0076_recipe_units.sqm': '3c93e7074d872bbae28405e1a9b6188a88a8c406d18b44753834622e7afde57f',
   '0077_changed_bills.sqm': 'c8381f520d311431592fb282ce14cb38b0a4315b54ee0fd21554a915af9e8b61',
   '0078_staff_times.sqm': '06652450d6edbe3dcb1ad7f7a61b8eed9d4fddeabba4049a64ada49bd37b9944',
+  '0079_staff_names.sqm': 'd5d88e2702bb9df7e1615eb202d37c9bd84b9baf4886bd58e5ea7b53991f86cf',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -346,6 +347,15 @@ const CASES: Case[] = [
       ['2027-02', '2027-01'],
       [null, null],
     ],
+  },
+  {
+    what: 'whom the service knows has the same name on all tills, also after they were removed',
+    from: '0078_staff_times.sqm',
+    given: `INSERT INTO shared_users (local_id, name, remote_id) VALUES ('u_1', 'Omar', 1001), ('u_2', 'Sana', NULL);
+      INSERT INTO app_kv (key, value) VALUES ('staff.dismissed.0b9e8a1c-1f0e-4c55-9d2b-3d8f0a7b6c5d.1002', '2027'),
+        ('staff.dismissed.name.zara', '2027');`,
+    then: `SELECT client_uid FROM shared_users UNION ALL SELECT key || value FROM app_kv WHERE key GLOB 'staff.*'`,
+    expected: [['u_remote_1001'], [null], ['staff.dismissed.u_remote_10022027']],
   },
 ];
 

@@ -4,7 +4,7 @@ import { insertRow, updateRow } from '#shared/erp/write/rowStatements';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { str } from '#shared/records/values';
-import { joinVersions, timeOfChange } from '#shared/sync/laterChange';
+import { joinVersions, nameOfHired, timeOfChange } from '#shared/sync/laterChange';
 import type { ChangeTimes } from '#shared/sync/ownRole';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
@@ -60,7 +60,18 @@ export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserM
   const { localId, name, phone, role, username, password } = user;
   const permissions = (await storedRole(exec, role))?.permissions ?? user.permissions;
   const entered = { name, phone, role, username, ...(password && { password }), ...(permissions && { permissions }) };
-  return exec.writeTx([await edit(exec, 'shared_users', localId, entered)]);
+  return exec.writeTx([await edit(exec, 'shared_users', localId, entered), await hire(exec, user)]);
+}
+
+/** Notes of a new user when they were hired, and gives them their name. Somebody may have it whose username was changed since. */
+async function hire(exec: ErpExecutor, { localId, username, phone }: SharedUserMirror): Promise<SqlStatement> {
+  const name = nameOfHired(username, phone);
+  const isTaken = await isAny(exec, 'shared_users WHERE client_uid = ? AND deleted = 0', [name]);
+  return {
+    sql: `UPDATE shared_users SET client_uid = ?, times = json_set(times, '$.deleted', last_updated)
+      WHERE local_id = ? AND client_uid IS NULL AND remote_id IS NULL`,
+    params: [isTaken ? `${name}.${localId}` : name, localId],
+  };
 }
 
 /** Stores what was changed of a role as it `was`, also for all who hold it. Answers the role as it is now. */
@@ -104,12 +115,11 @@ const withGrid = ({ name, description, permissions }: CustomRoleMirror) => ({
 /** The row stays, marked as deleted, until the cloud has removed it or is found not to have it. */
 const remover =
   (table: 'shared_users' | 'custom_roles', also = '') =>
-  async (exec: ErpExecutor, localId: string): Promise<void> =>
-    exec.writeTx([
-      {
-        sql: `UPDATE ${table} SET deleted = 1, ${also} last_updated = ? WHERE local_id = ?`,
-        params: [await timeOfChange(exec), localId],
-      },
-    ]);
+  async (exec: ErpExecutor, localId: string): Promise<void> => {
+    const now = await timeOfChange(exec);
+    const sql = `UPDATE ${table} SET deleted = 1, ${also} last_updated = ?, times = json_set(coalesce(times, '{}'), '$.deleted', ?)
+      WHERE local_id = ?`;
+    await exec.writeTx([{ sql, params: [now, now, localId] }]);
+  };
 export const removeLocalSharedUser = remover('shared_users', 'password = NULL,');
 export const removeLocalCustomRole = remover('custom_roles');

@@ -542,6 +542,11 @@ const SERVICE: Outcome = {
     POST /api/sync/users-bulk
     POST /api/sync/users-delete
   `,
+  // Without phone numbers for the till, whose next person may not read them.
+  "another shop, another shop's till, salesman, owner, till": `
+    GET /api/roles
+    GET /api/sync/users-changes
+  `,
   'another shop, owner': `
     POST /api/accounts
     POST /api/brands
@@ -558,8 +563,6 @@ const SERVICE: Outcome = {
     GET /api/categories
     GET /api/companies
     GET /api/products
-    GET /api/roles
-    GET /api/sync/users-changes
     GET /api/tickets
     GET /api/tickets/:id
     GET /api/units

@@ -6,6 +6,20 @@ import { createTestClock } from '../clock/testClock';
 import type { Rights } from '../staff/signedIn';
 import { followOwnersChanges } from './ownersChanges';
 
+test('what the owner has changed is told with the key of the till while nobody is in', async () => {
+  const [clock, tellStaff] = [createTestClock(0), vi.fn(async () => undefined)];
+  await followOwnersChanges({
+    sync: { engine: { onPullCompleted: () => undefined }, onSignInEnded: () => undefined, tellStaff },
+    secrets: { get: async () => JSON.stringify({ books: 'key' }) },
+    signedIn: { userId: async () => undefined, cloudBooks: async () => 'books' },
+    deployment: { apiBaseUrl: 'http://service', apiKey: '' },
+    clock,
+  } as never);
+  await clock.advance(60_000);
+  const session = { token: 'key', cloudBooks: 'books', baseUrl: 'http://service', apiKey: '' };
+  await vi.waitFor(() => expect(tellStaff).toHaveBeenCalledWith(session));
+});
+
 test('a till that nobody syncs hears at its start, and within a minute, of a new role, and of a dismissal', async () => {
   const clock = createTestClock(0);
   const session = JSON.stringify({ token: 'own', user: { id: 7 } });

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { ApiError } from '#shared/apiError';
+import type { Deployment } from '#shared/deployment/deployment';
 import { PASSWORD_CHANGED, SESSION_SECRET, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import { readOwnRole, type OwnRole } from '#shared/sync/ownRole';
 import { every, type Clock } from '../clock/clock';
@@ -9,13 +10,15 @@ import type { Log } from '../log';
 import type { SignedIn } from '../staff/signedIn';
 import type { Tokens } from '../staff/tokens';
 import type { Sync } from './sync';
+import { readTillKey } from './tillKeys';
 
 interface Options {
   bridge: Pick<BridgeServer, 'push'>;
-  sync: Pick<Sync, 'engine' | 'onSignInEnded'>;
+  sync: Pick<Sync, 'engine' | 'onSignInEnded' | 'tellStaff'>;
   secrets: Secrets;
   signedIn: SignedIn;
   tokens: Pick<Tokens, 'own'>;
+  deployment: Pick<Deployment, 'apiBaseUrl' | 'apiKey'>;
   signOut(): Promise<void>;
   /** Calls the service in the name of whoever has this token. */
   askService(token: string, path: string): Promise<unknown>;
@@ -28,10 +31,11 @@ const ASK_EVERY_MS = 60_000;
 
 /**
  * Applies at once what the owner has changed about who is signed in here: role, password, or that they left. A bill that they have
- * open is kept, and whoever comes in next goes on with it. Resolves once the service was asked about a sign-in that is remembered.
+ * open is kept, and whoever comes in next goes on with it. What the owner has changed here it tells the service, until that has it.
+ * Resolves once the service was asked about a sign-in that is remembered.
  */
 export function followOwnersChanges(options: Options): Promise<void> {
-  const { bridge, sync, secrets, signedIn, tokens, signOut, askService, clock, log } = options;
+  const { bridge, sync, secrets, signedIn, tokens, deployment, signOut, askService, clock, log } = options;
   const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
     const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told) };
     const stored = await secrets.get(SESSION_SECRET);
@@ -87,7 +91,16 @@ export function followOwnersChanges(options: Options): Promise<void> {
     await ended;
   };
   const follow = () => ask().catch(warn("The service could not be asked for the owner's changes"));
-  every(clock, ASK_EVERY_MS, follow);
+  // With the till's own key, so that it doesn't matter who is in, or whether anybody is.
+  const tell = async (): Promise<void> => {
+    const cloudBooks = await signedIn.cloudBooks();
+    const token = await readTillKey({ secrets }, cloudBooks);
+    const { apiBaseUrl: baseUrl, apiKey } = deployment;
+    if (token !== undefined) await sync.tellStaff({ token, cloudBooks, baseUrl, apiKey });
+  };
+  every(clock, ASK_EVERY_MS, () =>
+    follow().then(tell).catch(warn("The service could not be told the owner's changes")),
+  );
   return follow();
 }
 

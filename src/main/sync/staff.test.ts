@@ -60,6 +60,9 @@ const at =
   (call, deliver) =>
     call.path === path ? instead(deliver) : deliver();
 const fail = () => Promise.reject(new ApiError('Out of order.', 503));
+/** No answer to what is told about the staff comes back. */
+const LOSING: Line = ({ path }, deliver) =>
+  path.startsWith('/api/sync/users-') && path !== ROSTER ? deliver().then(fail) : deliver();
 
 it('sends the plain fields to a service without the protocol extensions, and a password only when there is a new one', async () => {
   const { till, username, saveUser, saveRole } = await openShop({ extensions: false });
@@ -142,6 +145,26 @@ it('lets nobody take over the login of somebody who was given the same username 
   for (const one of [till, second]) expect((await names(one)).toSorted()).toEqual(['Bilal', 'Bilal Shah']);
 });
 
+it.each(['the till that hired them', 'another till'])(
+  'knows a new user again whose answer was lost, though their phone was corrected at %s',
+  async (where) => {
+    const { till, saveUser, signIn, names, other } = await openShop();
+    const second = other();
+    await saveUser({ password: PASSWORD });
+    await till.sync(at(USERS, (deliver) => deliver().then(fail)));
+    await second.sync();
+    const corrects = where === 'another till' ? second : till;
+    await saveUser({ localId: (await corrects.roster())[0]?.id, phone: '+923009999999' }, corrects);
+    if (corrects === second) await second.sync();
+    else await untilQuiet(till, second);
+    expect([await names(), await names(second)]).toEqual([['Bilal'], ['Bilal']]);
+    await sleep(2);
+    await till.staff.removeUser('u_1');
+    await untilQuiet(till, second);
+    expect([await names(), await names(second), await signIn()]).toEqual([[], [], null]);
+  },
+);
+
 it("sends no other secret that a row names as a user's password", async () => {
   const { till, saveUser } = await openShop();
   await saveUser();
@@ -169,14 +192,19 @@ it.each<[string, (till: TestTill, remove: () => Promise<void>) => Promise<unknow
   expect([await signIn(), till.db.prepare('SELECT * FROM shared_users').all()]).toEqual([null, []]);
 });
 
-it('gives the name of a removed user to a new one in one sync', async () => {
-  const { till, saveUser, signIn } = await openShop();
-  await saveUser({ password: 'the old one' });
-  await till.sync();
-  await till.staff.removeUser('u_1');
-  await saveUser({ localId: 'u_2', name: 'Sana', password: PASSWORD });
-  expect(await till.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
-  expect(await signIn()).toMatchObject({ first_name: 'Sana' });
+it('gives the name of a removed user to a new one in one sync, also if its answers are lost', async () => {
+  for (const line of [undefined, at(USERS, (deliver) => deliver().then(fail)), LOSING]) {
+    const { till, saveUser, signIn, names } = await openShop();
+    await saveUser({ password: 'the old one' });
+    await till.sync();
+    await till.staff.removeUser('u_1');
+    await saveUser({ localId: 'u_2', name: 'Sana', password: PASSWORD });
+    const { lastError } = await till.sync(line);
+    expect(lastError).toBe(line ? 'Out of order.' : null);
+    expect(await signIn()).toMatchObject({ first_name: 'Sana' });
+    await untilQuiet(till);
+    expect([await names(), await signIn()]).toEqual([['Sana'], expect.objectContaining({ first_name: 'Sana' })]);
+  }
 });
 
 it('takes rights from the users of a role, whatever another till sends of them later', async () => {
@@ -415,6 +443,7 @@ it.each<[string, known: Deed[], since: Deed[], signsIn: Record<string, string>]>
     {},
   ],
   ['the removal of somebody who was added on both tills', [], [...TWICE, ['office', null]], {}],
+  ['the same at the till that heard of nothing', [], [...TWICE, ['late', null]], {}],
   [
     'somebody who was removed at the office, and is hired again at the other till',
     [],
@@ -530,7 +559,30 @@ it.each([-3, 3])('lets the owner go on changing roles when the clock of one till
   expect(await signIn()).toMatchObject({ tavo_role: 'Manager' });
 });
 
-it('tells what the owner has taken away as soon as it can, also while somebody of the staff is in', async () => {
+it.each([-5, 5])(
+  'lets a later change hold that was made unheard of a till whose clock is %i hours ahead',
+  async (hours) => {
+    const { till, saveUser, signIn, other } = await openShop();
+    await saveUser({ role: 'salesman', password: PASSWORD });
+    const wrong = other();
+    await wrong.setClock(hours * 60);
+    await untilQuiet(till, wrong);
+    const [early, late] = hours > 0 ? [wrong, till] : [till, wrong];
+    for (const [on, role] of [
+      [early, 'manager'],
+      [late, 'cashier'],
+    ] as const) {
+      const localId = (await on.roster())[0]?.id;
+      // By then the clocks of the tests differ by less than that.
+      await sleep(1100);
+      await byClock(on.minutesAhead, on.db, () => saveUser({ localId, role }, on));
+    }
+    await untilQuiet(early, late);
+    expect(await signIn()).toMatchObject({ tavo_role: 'Cashier' });
+  },
+);
+
+it.each(['somebody of the staff', 'nobody'])('tells what the owner has taken away also while %s is in', async (who) => {
   const { till, username, saveUser, signIn } = await openShop();
   const sana = { localId: 'u_2', name: 'Sana', phone: '+923004445556', username: `${username}.sana` };
   await saveUser({ password: PASSWORD });
@@ -538,7 +590,9 @@ it('tells what the owner has taken away as soon as it can, also while somebody o
   await untilQuiet(till);
   await till.staff.removeUser('u_1');
   await till.sync(fail);
-  till.session = { ...till.session, token: String((await answerTo(sana.username, PASSWORD))?.token) };
+  const key = service.cloud.newTillKey(till.session.cloudBooks ?? '');
+  const token = who === 'nobody' ? key : (await answerTo(sana.username, PASSWORD))?.token;
+  till.session = { ...till.session, token: String(token) };
   expect(await till.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
   expect(await signIn()).toBeNull();
 });

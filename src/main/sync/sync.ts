@@ -10,6 +10,7 @@ import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { noteCopied } from '#shared/sync/books/merge';
 import { hasHeard } from '#shared/sync/books/restored';
+import { STAFF_TASKS, countPending } from '#shared/sync/push';
 import type { SyncRun } from '#shared/sync/run';
 import {
   SIGN_IN_ENDED,
@@ -120,6 +121,11 @@ export function openSync(options: SyncOptions) {
   return {
     engine,
     wipeIfSynced,
+    /** Syncs if the service hasn't heard yet what the owner has changed about the staff: whom they dismissed may get in elsewhere. */
+    async tellStaff(session: SyncSession): Promise<void> {
+      if (engine.getSyncStatus().running || (await countPending(erp.executor, STAFF_TASKS)) === 0) return;
+      await engine.start(session);
+    },
     /** Runs when the service refuses the token of a sync. */
     onSignInEnded: signInEnded.add,
     /** Until when the service has all of these books. Null when it has never had them. */

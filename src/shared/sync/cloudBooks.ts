@@ -8,8 +8,6 @@ import { SYNCED, type SyncedTable } from './sharing';
 
 /** How the keys in `app_kv` begin that say who may come back as one of the staff. No backup brings older ones. */
 export const STAFF_NOTES = 'staff.';
-/** Those that say when the till left these books of TAVO's own service for others. */
-export const LEFT = `${STAFF_NOTES}left.`;
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
 export function cloudBooksIn(answer: object): string | undefined {
@@ -27,11 +25,7 @@ export async function linkToCloudBooks(
   const before = await linkedCloudBooks(exec);
   if (before === cloudBooks) return;
   if (cloudBooks === null) await forgetCursors();
-  await exec.writeTx([
-    ...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW),
-    ...(before === null ? [] : [note(LEFT + before, new Date().toISOString())]),
-    note(CLOUD_BOOKS_KEY, cloudBooks),
-  ]);
+  await exec.writeTx([...(cloudBooks === null ? FORGET_CLOUD_IDS : STAFF_AS_NEW), note(CLOUD_BOOKS_KEY, cloudBooks)]);
 }
 
 export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);
@@ -40,22 +34,18 @@ export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => n
 export const haveSameCloudBooks = async (one: ErpExecutor, other: ErpExecutor): Promise<boolean> =>
   (await linkedCloudBooks(one)) === (await linkedCloudBooks(other));
 
-function forgetIdsOf(table: SyncedTable): string[] {
-  return [
-    ...(SYNCED[table].keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),
-    `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,
-  ];
-}
+const forgetIdsOf = (table: SyncedTable): string =>
+  `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`;
 
 /** For a service that doesn't know the staff and their roles yet. */
 export const STAFF_AS_NEW: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const)
-  .flatMap(forgetIdsOf)
+  .map(forgetIdsOf)
   .map((sql) => ({ sql }));
 
 const FORGET_CLOUD_IDS: SqlStatement[] = quietly(
   [
     'UPDATE deleted_tavo SET del_id = 0, sync = 1',
     'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
-    ...(Object.keys(SYNCED) as SyncedTable[]).flatMap(forgetIdsOf),
+    ...(Object.keys(SYNCED) as SyncedTable[]).map(forgetIdsOf),
   ].map((sql) => ({ sql })),
 );

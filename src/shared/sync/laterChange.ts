@@ -2,6 +2,7 @@
 // they have with what they are told, field by field.
 import { parseJson } from '#basics/parseJson';
 import type { ErpExecutor } from '../db/executor';
+import { noted } from '../db/noted';
 import { str } from '../records/values';
 import { isPlainObject } from '../settings/merge';
 import { STAFF_NOTES } from './cloudBooks';
@@ -10,7 +11,8 @@ import { STAFF_NOTES } from './cloudBooks';
 type Version<Value = unknown> = Readonly<Record<string, Value>>;
 type Joined<Value> = Record<string, Value | string> & { times: string; last_updated: string };
 
-const FIELDS = ['name', 'phone', 'role', 'username', 'password', 'description', 'permissions', 'local_id'];
+/** `deleted` is 1 after a removal, and 0 from the next hire on. */
+const FIELDS = ['name', 'phone', 'role', 'username', 'password', 'description', 'permissions', 'local_id', 'deleted'];
 
 /** Empty where nothing tells it. Earlier versions noted only when any of the fields was changed. */
 export function changedAt(version: Version, field: string): string {
@@ -19,7 +21,9 @@ export function changedAt(version: Version, field: string): string {
   const times = parseJson(str(version.times));
   // The rights of a person change with the role.
   const by = field === 'permissions' && 'role' in version ? 'role' : field;
-  return str((isPlainObject(times) ? times[by] : undefined) ?? version.last_updated);
+  // They didn't note a hire either. An edit is none.
+  const latest = field === 'deleted' && !version.deleted ? '' : version.last_updated;
+  return str((isPlainObject(times) ? times[by] : undefined) ?? latest);
 }
 
 /** What holds of both. What is `told` without a time holds, too: only TAVO's own programs tell it. */
@@ -40,20 +44,24 @@ export function joinVersions<Value>(known: Version<Value>, told: Version<Value>)
 export const isAheadOf = (version: Version, other: Version): boolean =>
   FIELDS.some((field) => (version[field] ?? null) !== null && changedAt(version, field) > changedAt(other, field));
 
-/** The latest change that the service knows of, where that is a removal. */
-export const HEARD = `${STAFF_NOTES}heard`;
+/** How the keys in `app_kv` begin that say when somebody was removed. An older copy of the service may still have them. */
+export const DISMISSED = `${STAFF_NOTES}dismissed.`;
+/** By how many milliseconds the service's clock is ahead of this till's. */
+export const CLOCK = `${STAFF_NOTES}clock`;
 
-/** When the latest change was made that these books have heard of. */
-export async function latestHeard(exec: ErpExecutor): Promise<string> {
-  const [{ at } = { at: '' }] = await exec.query<{ at: string }>(
-    `SELECT max(at) AS at FROM (SELECT last_updated AS at FROM shared_users UNION ALL SELECT last_updated FROM custom_roles
-      UNION ALL SELECT value FROM app_kv WHERE key = '${HEARD}' UNION ALL SELECT '')`,
-  );
-  return at;
-}
-
-/** The time of a change that is made now: later than all that was heard of, wherever the clocks stand. */
+/** The time of a change that is made now: by the service's clock, and later than all that was heard of. */
 export async function timeOfChange(exec: ErpExecutor): Promise<string> {
-  const next = Date.parse(await latestHeard(exec)) + 1;
-  return new Date(Math.max(Date.now(), next || 0)).toISOString();
+  const [latest] = await exec.query<{ at: string }>(
+    `SELECT max(at) AS at FROM (SELECT last_updated AS at FROM shared_users UNION ALL SELECT last_updated FROM custom_roles
+      UNION ALL SELECT value FROM app_kv WHERE key > '${DISMISSED}' AND key < '${DISMISSED}~' UNION ALL SELECT '')`,
+  );
+  const now = Date.now() + Number(await noted(exec, CLOCK));
+  return new Date(Math.max(now, Date.parse(latest?.at ?? '') + 1 || 0)).toISOString();
 }
+
+/**
+ * The name by which all tills know somebody from the hire on, whatever is edited. Two that hire the same person give the same one. It
+ * tells only a remainder of the phone number, as not all who get it may read that.
+ */
+export const nameOfHired = (username: string, phone: string): string =>
+  `${username.trim().toLowerCase()}.${Number(phone.replace(/\D/g, '')) % 9973}`;

@@ -7,6 +7,7 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import { purchasesNamedIn } from '../erp/notes';
+import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
 import { SYNCED, type SyncedTable } from './sharing';
 
 // The conditions below are for a WHERE on the table under its own name. A plus before a column keeps SQLite from going
@@ -53,8 +54,11 @@ export function isEdited(table: SyncedTable): string {
 export const isUnsent = (table: SyncedTable): string =>
   `(${[isNew(table), isEdited(table)].filter((rows) => rows !== '0').join(' OR ')})`;
 
+/** Whom TAVO's own service has never heard of, another till may have hired, too. No other service can be told. */
 export const isRemoved = (table: SyncedTable): string =>
-  SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';
+  SYNCED[table].keepsRemoved
+    ? `(${table}.deleted = 1 AND (${table}.remote_id IS NOT NULL OR EXISTS (SELECT 1 FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}')))`
+    : '0';
 
 /** Whether the cloud's copy would undo something unsent: of the row, its payments, or those set against a bill. */
 export function hasUnsentWork(table: SyncedTable): string {

@@ -258,6 +258,14 @@ DELETE FROM app_kv WHERE key = 'sync.joined';`,
       timesOfEdits('shared_users', ['name', 'phone', 'role', 'username']) +
       timesOfEdits('custom_roles', ['name', 'description', 'permissions']),
   },
+  {
+    name: '0079_staff_names.sqm',
+    after: `
+-- The service knows them by the same names. Who was removed was noted by the id alone, after the 36 letters of the books.
+UPDATE shared_users SET client_uid = 'u_remote_' || remote_id WHERE remote_id IS NOT NULL;
+UPDATE OR REPLACE app_kv SET key = 'staff.dismissed.u_remote_' || substr(key, 54) WHERE key GLOB 'staff.dismissed.????????-*';
+DELETE FROM app_kv WHERE key GLOB 'staff.dismissed.name.*' OR key GLOB 'staff.left.*' OR key = 'staff.heard';`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -123,6 +123,8 @@ export const cloud = tables({
       '0026_shared_users_deleted.sqm': { columns: { deleted: 'INTEGER NOT NULL DEFAULT 0' } },
       // When each field was changed, as a JSON text. Without one, all of them count as changed at `last_updated`.
       '0078_staff_times.sqm': { columns: { times: 'TEXT' } },
+      // By this name all tills and TAVO's own service know the person, whatever is edited.
+      '0079_staff_names.sqm': { columns: { client_uid: 'TEXT' } },
     },
   },
 

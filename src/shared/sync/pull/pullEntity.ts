@@ -91,7 +91,7 @@ export const sentByEarlierVersion = async (
   (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
 
 /** Gives an unanswered new row the id of the pulled record that agrees with it. From now on it is due as an edit. */
-export async function linkUnanswered(
+async function linkUnanswered(
   exec: ErpExecutor,
   { table, knownBy = [], sendsNoEdits }: Pick<PullEntityConfig, 'table' | 'knownBy' | 'sendsNoEdits'>,
   id: number,

@@ -1,15 +1,15 @@
 // The shop's staff and its own roles.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
-import { note } from '../../db/noted';
+import { note, noted } from '../../db/noted';
 import { updateRow } from '../../erp/write/rowStatements';
 import { FALLBACK_ROLE_ID, resolveRole } from '../../permissions/roles';
 import { str } from '../../records/values';
-import { HEARD, isAheadOf, joinVersions, latestHeard } from '../laterChange';
-import { REMOVE_DISMISSED, forget } from '../push/staff';
+import { CLOCK, DISMISSED, changedAt, isAheadOf, joinVersions, nameOfHired, timeOfChange } from '../laterChange';
+import { NAMED_BY, forget, type StaffTable } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type Values } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
-import { linkUnanswered, type PullEntityConfig } from './pullEntity';
+import type { PullEntityConfig } from './pullEntity';
 import { commit, inStep, putRow, storedRows, type StoredRow } from './rowWriter';
 
 /** The roles at another service than TAVO's own. */
@@ -21,16 +21,14 @@ export const CUSTOM_ROLES: PullEntityConfig = {
   totalPagesPath: ['total_pages'],
   overrides: (_intake, { row, stored }) => ({
     local_id: stored?.values.local_id ?? null,
-    permissions: jsonOf(row.permissions) ?? '{}',
+    permissions: jsonOf(row.permissions ?? {}),
     deleted: 0,
   }),
 };
 
-type StaffTable = 'shared_users' | 'custom_roles';
-
 const LISTS = {
-  custom_roles: { step: 'pullRoles', path: '/api/roles', key: 'roles', take: takeRole },
-  shared_users: { step: 'pullSharedUsers', path: '/api/sync/users-changes', key: 'users', take: takeUser },
+  custom_roles: { step: 'pullRoles', path: '/api/roles', key: 'roles' },
+  shared_users: { step: 'pullSharedUsers', path: '/api/sync/users-changes', key: 'users' },
 } as const;
 
 /** Brings in the staff and their roles alone, from TAVO's own service. */
@@ -46,16 +44,20 @@ async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
   const { step, path, key } = LISTS[table];
   try {
     const answer = await run.request(path);
-    const [listed, removed, latest] = [key, 'removed', 'latest'].map((field) => readPath(answer, [field]));
+    const [listed, removed, now] = [key, 'removed', 'now'].map((field) => readPath(answer, [field]));
     // An answer without a list doesn't say that nobody works here.
     if (!Array.isArray(listed)) return 0;
-    // Where nothing tells who was removed, an edit that hasn't been sent stays.
-    const isGone = ({ values, unsent }: StoredRow): boolean =>
-      Array.isArray(removed) ? removed.includes(values.remote_id) : !unsent;
+    /** When somebody was removed who is missing in the list. Undefined if they weren't. */
+    const whenRemoved = ({ values, unsent }: StoredRow): string | undefined => {
+      // Where nothing tells who was removed, an edit that hasn't been sent stays, but nobody whom the cloud never had.
+      if (!Array.isArray(removed)) return unsent && values.remote_id ? undefined : '';
+      const at = str(readPath(answer, ['removed_at', String(values.remote_id)]));
+      const isHiredSince = at !== '' && at < changedAt(values, 'deleted');
+      return removed.includes(values.remote_id) && !isHiredSince ? at : undefined;
+    };
     return await run.inTurn(async (exec) => {
-      const pulled = await takeRoster(exec, table, withIds(rowsOf(listed)), isGone);
-      if (str(latest) > (await latestHeard(exec))) await commit(exec, [note(HEARD, str(latest))]);
-      return pulled;
+      if (typeof now === 'number') await setClock(exec, now - Date.now());
+      return takeRoster(exec, table, withIds(rowsOf(listed)), whenRemoved);
     });
   } catch (error) {
     if (!isUnimplementedBackendRoute(error)) run.failed(step, error);
@@ -63,28 +65,32 @@ async function pullRoster(run: SyncRun, table: StaffTable): Promise<number> {
   }
 }
 
+/** An answer takes a moment, which doesn't count. */
+async function setClock(exec: ErpExecutor, ahead: number): Promise<void> {
+  if (Math.abs(ahead - Number(await noted(exec, CLOCK))) > 1000) await exec.writeTx([note(CLOCK, String(ahead))]);
+}
+
 async function takeRoster(
   exec: ErpExecutor,
   table: StaffTable,
   roster: readonly ListedRow[],
-  isGone: (missing: StoredRow) => boolean,
+  whenRemoved: (missing: StoredRow) => string | undefined,
 ): Promise<number> {
   let pulled = 0;
-  for (const listed of roster) if (await LISTS[table].take(exec, listed)) pulled += 1;
+  for (const listed of roster) if (await takeLater(exec, table, listed)) pulled += 1;
 
   const ids = new Set<unknown>(roster.map(({ id }) => id));
-  const known = await storedRows(exec, table, 'remote_id IS NOT NULL');
-  const missing = known.filter(({ values }) => !ids.has(values.remote_id));
-  const gone = missing.filter(isGone);
-  // They go up again.
-  const lost = missing.filter((one) => !one.unsent && !gone.includes(one));
-  // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
-  const neverArrived = await storedRows(exec, table, 'deleted = 1 AND remote_id IS NULL');
-  await commit(exec, [
-    ...(table === 'custom_roles' ? gone.map(({ values }) => moveToSalesman(values.local_id)) : []),
-    ...[...gone, ...neverArrived].flatMap(({ key }) => forget(table, key)),
-    ...lost.map(({ key }) => updateRow(table, key, { synced_last_updated: null })),
-  ]);
+  const known = await storedRows(exec, table, 'remote_id IS NOT NULL OR deleted = 1');
+  const statements = known
+    .filter(({ values }) => !ids.has(values.remote_id))
+    .flatMap((missing) => {
+      const at = whenRemoved(missing);
+      // They go up again.
+      if (at === undefined) return missing.unsent ? [] : [updateRow(table, missing.key, { synced_last_updated: null })];
+      const moved = table === 'custom_roles' ? [moveToSalesman(missing.values.local_id)] : [];
+      return [...moved, ...forget(table, missing.key, at)];
+    });
+  await commit(exec, statements);
   return pulled;
 }
 
@@ -94,87 +100,54 @@ const moveToSalesman = (role: SqlValue | undefined): SqlStatement => ({
   params: [FALLBACK_ROLE_ID, JSON.stringify(resolveRole(FALLBACK_ROLE_ID).permissions), role],
 });
 
-const rowOf = async (exec: ErpExecutor, table: StaffTable, id: number): Promise<StoredRow | undefined> =>
-  (await storedRows(exec, table, 'remote_id = ?', id))[0];
-
-async function takeRole(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
-  const pulled = valuesOf('custom_roles', row);
-  const known = await rowOf(exec, 'custom_roles', id);
-  if (!known) await linkUnanswered(exec, { table: 'custom_roles', knownBy: ['local_id'] }, id, pulled);
-  const stored = known ?? (await rowOf(exec, 'custom_roles', id));
-  // With its old `local_id`, the till that made the role can change it again after its books were emptied.
-  const named = str(pulled.local_id);
-  const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
-  return takeLater(exec, 'custom_roles', id, stored, {
-    ...{ name: '', ...pulled, deleted: 0 },
-    local_id: stored?.values.local_id ?? (isFree ? named : null),
-    permissions: jsonOf(row.permissions) ?? '{}',
-  });
-}
-
-async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
-  const pulled = valuesOf('shared_users', row);
-  const known = await rowOf(exec, 'shared_users', id);
-  const isOwn = !known && (await isOwnCreate(exec, id, pulled));
-  const stored = known ?? (await rowOf(exec, 'shared_users', id));
-  if (isOwn && !stored) return false;
-  return takeLater(exec, 'shared_users', id, stored, {
-    ...{ name: '', role: null, username: null, ...pulled, deleted: 0 },
-    local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
-    permissions: jsonOf(row.permissions),
-    // The cloud has all of this row, also when its answer was lost.
-    password: null,
-  });
-}
+/** What a row has that is told nothing else. The cloud has the password, also when the answer to it was lost. */
+const PLAIN = {
+  custom_roles: { name: '', permissions: '{}' },
+  shared_users: { name: '', role: null, username: null, permissions: null, password: null },
+} as const;
 
 /**
  * Stores what the service lists. What was changed here later stays, and goes up: perhaps that is an older copy of the service,
  * or another one that the shop comes back to.
  */
-async function takeLater(
-  exec: ErpExecutor,
-  table: StaffTable,
-  id: number,
-  stored: StoredRow | undefined,
-  told: Values,
-): Promise<boolean> {
-  const tellsTime = Boolean(told.last_updated);
-  if (stored && (stored.values.deleted === 1 || (stored.unsent && !tellsTime))) return false;
-  const values = stored && tellsTime ? joinVersions(stored.values, told) : told;
-  const isLater = stored !== undefined && tellsTime && isAheadOf(values, told);
+async function takeLater(exec: ErpExecutor, table: StaffTable, { id, row }: ListedRow): Promise<boolean> {
+  const pulled = valuesOf(table, row);
+  // Another service gives no names.
+  const name = str(pulled[NAMED_BY[table]]) || nameOfHired(str(pulled.username), str(pulled.phone));
+  const known = await storedRows(exec, table, `remote_id = ? OR ${NAMED_BY[table]} = ?`, id, name);
+  const tellsTime = Boolean(pulled.last_updated);
+  // Somebody who was removed here may have been hired again. TAVO's own service takes them for one person.
+  const isStored = ({ values }: StoredRow): boolean => (tellsTime ? !values.deleted : values.remote_id === id);
+  const stored = known.find(isStored) ?? known[0];
+  if (stored && !tellsTime && (stored.values.deleted === 1 || stored.unsent)) {
+    // If the answer to a create was lost, it is due as an edit from now on.
+    await commit(exec, putRow(table, stored, { remote_id: id, sync: 1 }));
+    return false;
+  }
+  const told: Values = {
+    ...{ ...PLAIN[table], ...pulled, deleted: 0 },
+    ...(row.permissions ? { permissions: jsonOf(row.permissions) } : {}),
+    local_id: stored?.values.local_id ?? (str(pulled.local_id) || (await newLocalId(exec, id))),
+  };
+  let values: Values = stored && tellsTime ? joinVersions(stored.values, told) : told;
+  const dismissed = await noted(exec, DISMISSED + name);
+  // An older copy of the service has brought them back.
+  if (!stored && tellsTime && dismissed !== null && dismissed >= changedAt(told, 'deleted'))
+    values = joinVersions<SqlValue>(told, { deleted: 1, last_updated: await timeOfChange(exec) });
+  const isLater = tellsTime && isAheadOf(values, told);
   const marks = inStep(table, stored, values, id);
-  if (isLater) marks.synced_last_updated = (stored.unsent && stored.values.synced_last_updated) || null;
-  await commit(exec, [...putRow(table, stored, { ...values, ...marks }), ...(stored ? [] : [REMOVE_DISMISSED])]);
+  if (table === 'shared_users') marks.client_uid = name;
+  if (isLater) marks.synced_last_updated = (stored?.unsent && stored.values.synced_last_updated) || null;
+  await commit(exec, putRow(table, stored, { ...values, ...marks }));
   return !isLater;
-}
-
-/**
- * Whether it is a new user of this till, whose answer was lost. Another till may have given their username to somebody else,
- * which only shows by the phone. While somebody is in who isn't told that, the new user waits for the owner.
- */
-async function isOwnCreate(exec: ErpExecutor, id: number, pulled: Values): Promise<boolean> {
-  const { username = null, phone } = pulled;
-  const [own] = await storedRows(exec, 'shared_users', 'username = ? COLLATE NOCASE AND remote_id IS NULL', username);
-  // Somebody who was removed here may have been hired again on another till.
-  if (own?.values.deleted === 1 && str(pulled.last_updated) > str(own.values.last_updated)) return false;
-  if (!own || phone === undefined) return own !== undefined;
-  // Each new user has a phone. A till that comes from another service was perhaps never told it, as only staff were in there.
-  const isUntold = own.values.phone === null || phone === null;
-  const knownBy = isUntold ? ['username'] : ['username', 'phone'];
-  return linkUnanswered(exec, { table: 'shared_users', knownBy }, id, pulled);
 }
 
 /** Books that were synced with another service may have a user with this id. */
 async function newLocalId(exec: ErpExecutor, remoteId: number): Promise<string> {
   let localId = `u_remote_${remoteId}`;
-  while (await isLocalIdTaken(exec, 'shared_users', localId)) localId += '_';
+  while ((await storedRows(exec, 'shared_users', 'local_id = ?', localId)).length > 0) localId += '_';
   return localId;
 }
 
-const isLocalIdTaken = async (exec: ErpExecutor, table: 'shared_users' | 'custom_roles', localId: string) =>
-  (await storedRows(exec, table, 'local_id = ?', localId)).length > 0;
-
-function jsonOf(permissions: unknown): string | null {
-  if (permissions === undefined || permissions === null) return null;
-  return typeof permissions === 'string' ? permissions : JSON.stringify(permissions);
-}
+const jsonOf = (permissions: unknown): string =>
+  typeof permissions === 'string' ? permissions : JSON.stringify(permissions);

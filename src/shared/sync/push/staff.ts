@@ -1,10 +1,8 @@
 // The shop's staff and its own roles.
 import { parseJson } from '#basics/parseJson';
 import type { SqlStatement } from '../../db/executor';
-import { NOW } from '../../db/migrations/schema';
 import type { Row } from '../../db/rows';
-import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
-import { LEFT, STAFF_NOTES } from '../cloudBooks';
+import { DISMISSED } from '../laterChange';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
 import { pick, type Fields } from './fields';
@@ -23,7 +21,12 @@ import {
   type RowTask,
 } from './task';
 
-interface StaffList<T extends 'shared_users' | 'custom_roles'> {
+export type StaffTable = 'shared_users' | 'custom_roles';
+
+/** The column by which all tills and TAVO's own service know one of them. */
+export const NAMED_BY = { shared_users: 'client_uid', custom_roles: 'local_id' } as const;
+
+interface StaffList<T extends StaffTable> {
   table: T;
   /** One of them, in the names of the tasks. */
   called: 'Shared User' | 'Custom Role';
@@ -35,36 +38,22 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   writeBack?: (row: Row<T>) => SqlStatement[];
 }
 
-/** How the keys in `app_kv` begin that say who was removed, and when. */
-const DISMISSED = `${STAFF_NOTES}dismissed.`;
-const BOOKS = `(SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}')`;
-/** SQL for such keys: the name, and at TAVO's own service the id, which another one may give again. */
-const BY_NAME = `'${DISMISSED}name.' || lower(username)`;
-const BY_ID = `'${DISMISSED}' || ${BOOKS} || '.' || remote_id`;
-
-/** Deletes the row of somebody who is gone from the service. An older copy of it may still have them, or a former service. */
-export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
-  ...(table === 'shared_users' ? [BY_NAME, BY_ID] : []).map((name) => ({
-    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${name}, max(${NOW}, last_updated) FROM shared_users WHERE id = ? AND ${name} IS NOT NULL`,
-    params: [key],
-  })),
+/** Deletes the row of somebody who is gone from the service, `at` that time if another till has removed them. */
+export const forget = (table: StaffTable, key: number, at = ''): SqlStatement[] => [
+  {
+    sql: `INSERT OR REPLACE INTO app_kv (key, value)
+      SELECT '${DISMISSED}' || ${NAMED_BY[table]}, max(coalesce(times ->> 'deleted', ''), ?) FROM ${table} WHERE id = ? AND ${NAMED_BY[table]} IS NOT NULL`,
+    params: [at, key],
+  },
   { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
 ];
 
-/** Whoever was removed before is removed once more: at a service to which the shop has come back, if nobody has edited them since. */
-export const REMOVE_DISMISSED: SqlStatement = {
-  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND (EXISTS (SELECT 1 FROM app_kv WHERE key = ${BY_ID})
-    OR EXISTS (SELECT 1 FROM app_kv AS gone JOIN app_kv AS away ON away.key = '${LEFT}' || ${BOOKS} AND away.value < gone.value
-      WHERE gone.key = ${BY_NAME} AND gone.value >= last_updated))`,
-};
-
-/** By it the service knows what it has later changes of, and a till an older copy of the service. */
-const timesOf = ({ last_updated, times }: Row<'shared_users' | 'custom_roles'>, { isOwnService }: Building): Fields =>
-  isOwnService ? { last_updated, times } : {};
-
 /** Removals and edits go first, since they may free the user name that a new user takes. */
-function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
+function staffTasks<T extends StaffTable>(list: StaffList<T>): readonly RowTask[] {
   const { table, called, short, record, passwordOf, writeBack } = list;
+  /** By the times the service knows what it has later changes of, and a till an older copy of the service. */
+  const versionOf = ({ last_updated, times, ...row }: Fields, { isOwnService }: Building): Fields =>
+    isOwnService ? { [NAMED_BY[table]]: row[NAMED_BY[table]], last_updated, times } : {};
   const path = `${short.toLowerCase()}s`;
   const [one, several] = [called.toLowerCase(), `${called.toLowerCase()}s`];
   const accepts = (answer: Answer): boolean => succeeded(answer) && !failedChunkOf(answer);
@@ -76,7 +65,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       table,
       due: isRemoved(table),
       route: { path: `/api/sync/${path}-delete` },
-      record: (row, building) => ({ ids: [remoteIdIn(row)], ...timesOf(row, building) }),
+      record: (row, building) => ({ ids: [remoteIdIn(row)], ...versionOf(row, building) }),
       accepts,
       writeBack: (key) => forget(table, key),
     }),
@@ -89,7 +78,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       record: (row, building) => ({
         ...{ sync: 1, id: remoteIdIn(row) },
         ...record(row, building),
-        ...timesOf(row, building),
+        ...versionOf(row, building),
       }),
       async slowFields(row, run) {
         const password = await passwordOf?.(row, run);
@@ -105,7 +94,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       table,
       only: 'deleted = 0',
       route: bulk(path),
-      record: (row, building) => ({ sync: 0, ...record(row, building), ...timesOf(row, building) }),
+      record: (row, building) => ({ sync: 0, ...record(row, building), ...versionOf(row, building) }),
       slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
       idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
       writeBack,
@@ -130,11 +119,6 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'custom_roles',
     called: 'Custom Role',
     short: 'Role',
-    record: (role, { isOwnService }) => ({
-      ...pick(role, 'name description'),
-      // By that the users of the role name it.
-      ...(isOwnService && { local_id: role.local_id }),
-      permissions: parseJson(role.permissions) ?? null,
-    }),
+    record: (role) => ({ ...pick(role, 'name description'), permissions: parseJson(role.permissions) ?? null }),
   }),
 ];
