@@ -92,7 +92,7 @@ const PUBLISHED = {
   '0076_recipe_units.sqm': '3c93e7074d872bbae28405e1a9b6188a88a8c406d18b44753834622e7afde57f',
   '0077_changed_bills.sqm': 'c8381f520d311431592fb282ce14cb38b0a4315b54ee0fd21554a915af9e8b61',
   '0078_staff_times.sqm': '06652450d6edbe3dcb1ad7f7a61b8eed9d4fddeabba4049a64ada49bd37b9944',
-  '0079_spent_sale_numbers.sqm': 'c84343795c09124a3d0f45a110eee7ee10c1d000f9bb745183a79818e693ac7f',
+  '0080_spent_sale_numbers.sqm': 'c84343795c09124a3d0f45a110eee7ee10c1d000f9bb745183a79818e693ac7f',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -270,7 +270,7 @@ DELETE FROM app_kv WHERE key = 'sync.joined';`,
       timesOfEdits('custom_roles', ['name', 'description', 'permissions']),
   },
   {
-    name: '0079_spent_sale_numbers.sqm',
+    name: '0080_spent_sale_numbers.sqm',
     after: `
 ${noteSaleNumbers(`SELECT reference_no AS ref FROM sales UNION ALL SELECT last.key || last.value
   FROM app_kv, json_each(app_kv.value) AS last WHERE app_kv.key IN ('sync.saleNumbers', 'tax.saleNumbers')`)}

@@ -30,7 +30,7 @@ export const program = tables({
    * it on their receipts, and a gap tells that a sale was deleted.
    */
   sale_numbers: {
-    since: '0079_spent_sale_numbers.sqm',
+    since: '0080_spent_sale_numbers.sqm',
     columns: {
       head: 'TEXT PRIMARY KEY NOT NULL COLLATE NOCASE',
       number: 'INTEGER NOT NULL',
