@@ -221,7 +221,7 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await expectRows([
     `${today} | Payment | PMT-1 | -Rs 400`,
     `15${today.slice(2)} | Interest | CHG-1 | +Rs 100`,
-    `${today} | Loan Received | LN-1 | +Rs 1,000`,
+    `${hostDay()} | Loan Received | LN-1 | +Rs 1,000`,
   ]);
   await button('More').click();
   await office.getByRole('menuitem', { name: 'Print Loan Details' }).click();

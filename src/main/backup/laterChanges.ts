@@ -24,7 +24,7 @@ import { tellGone } from '#shared/sync/books/differences';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { RECOGNISE_FORMER_NAMES } from '#shared/sync/books/formerNames';
 import { noteCopied } from '#shared/sync/books/merge';
-import { keepNumbers } from '#shared/sync/books/printedNumbers';
+import { KEEP_SALE_NUMBERS } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { STAFF_AS_NEW, STAFF_NOTES, haveSameCloudBooks, linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -136,7 +136,7 @@ export async function settleLaterChanges({
     if (answer === 'keep' && isInformed && !(await isAnyNews())) return { areKept: true, wereWhole: true };
     if (answer === 'keep') await exec.writeTx([DOUBT_EDITED]);
     if (replaced) await keepTaxReports(exec);
-    if (replaced) await keepNumbers(exec);
+    if (replaced) await exec.writeTx([KEEP_SALE_NUMBERS]);
     const gone = isInformed && answer === 'undo' && hasOtherTills ? (await whatGoes(exec)).names : '';
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);

@@ -93,6 +93,7 @@ const PUBLISHED = {
   '0077_changed_bills.sqm': 'c8381f520d311431592fb282ce14cb38b0a4315b54ee0fd21554a915af9e8b61',
   '0078_staff_times.sqm': '06652450d6edbe3dcb1ad7f7a61b8eed9d4fddeabba4049a64ada49bd37b9944',
   '0079_staff_names.sqm': 'd5d88e2702bb9df7e1615eb202d37c9bd84b9baf4886bd58e5ea7b53991f86cf',
+  '0080_spent_sale_numbers.sqm': 'c84343795c09124a3d0f45a110eee7ee10c1d000f9bb745183a79818e693ac7f',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -194,6 +195,7 @@ const CASES: Case[] = [
   {
     what: 'reported sales keep their sums, and their numbers are noted',
     from: '0053_quotes_in_base_units.sqm',
+    to: '0054_reported_sums.sqm',
     given: `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, total_tax, grand_total, paymentmethod, tax_authority_status)
       VALUES ('INV-9', 0, '', 1, '', 1, 5, 105, 'cash', 'synced'), ('inv-0010', 0, '', 1, '', 1, 0, 1, 'cash', 'failed'),
         ('INV-77', 0, '', 1, '', 1, 0, 1, 'cash', 'not_applicable');`,
@@ -356,6 +358,19 @@ const CASES: Case[] = [
         ('staff.dismissed.name.zara', '2027');`,
     then: `SELECT client_uid FROM shared_users UNION ALL SELECT key || value FROM app_kv WHERE key GLOB 'staff.*'`,
     expected: [['u_remote_1001'], [null], ['staff.dismissed.u_remote_10022027']],
+  },
+  {
+    what: 'no sale gets a number again that was noted in either way, or that a sale has',
+    from: '0078_staff_times.sqm',
+    given: `INSERT INTO app_kv (key, value) VALUES ('sync.saleNumbers', '{"inv-":7,"sr-":3}'), ('tax.saleNumbers', '{"inv-":12}');
+      INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
+        VALUES ('INV-0009', 0, '', 1, '', 1, 1, 'cash'), ('SR-10', 0, '', 1, '', 1, 1, 'cash'), ('S-9007199254740991', 0, '', 1, '', 1, 1, 'cash'),
+          ('gift', 0, '', 1, '', 1, 1, 'cash');`,
+    then: "SELECT lower(head), number FROM sale_numbers UNION ALL SELECT key, value FROM app_kv WHERE key GLOB '*saleNumbers' ORDER BY 1",
+    expected: [
+      ['inv-', 12],
+      ['sr-', 10],
+    ],
   },
 ];
 

@@ -61,7 +61,7 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
 const standInFor = (token: string): string => createHash('sha256').update(`stand-in for ${token}`).digest('base64url');
 
 /** The token in the answer to a sign-in, or in a session. */
-export const tokenIn = (json: string): string => readHolder(json)?.token ?? '';
+const tokenIn = (json: string): string => readHolder(json)?.token ?? '';
 
 const HOLDER = z.looseObject({ token: z.string().min(1) });
 const readHolder = (json: string) => HOLDER.safeParse(parseJson(json)).data;

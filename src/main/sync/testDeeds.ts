@@ -532,7 +532,7 @@ const MONEY_DEEDS = {
 
   createLoanAccount(scene) {
     const name = open(scene, 'Loan');
-    return { kind: 'createLoanAccount', name, amount: moved(scene, [name, 1]), ref: 'L-1', date: dateOf(scene) };
+    return { kind: 'createLoanAccount', name, amount: moved(scene, [name, 1]), ref: 'L-1' };
   },
   postLoanTxn(scene) {
     const loan = pick(scene, scene.books.loanAccounts);

@@ -78,6 +78,40 @@ it.each(['who has sold', 'who has deleted'])(
   },
 );
 
+describe.each([
+  ['the office', 0],
+  ['the till', 1],
+])('of a customer without a phone number, if %s syncs first', (_first, first) => {
+  const bilalAt = async (till: TestTill) => (await till.books()).parties[0]?.id ?? 0;
+  const meet = () => untilQuiet(...(first === 0 ? [front, back] : [back, front]));
+
+  it('the one that the office has entered stays, though another was typed beside a sale since', async () => {
+    await front.write({ kind: 'updateParty', id: await bilalAt(front), changes: { phone: '0300-111' } });
+    await post(back, 'sale-invoices', { partyPhone: '0300-999' });
+    await meet();
+    for (const till of [front, back]) expect((await till.books()).parties).toMatchObject([{ phone: '0300-111' }]);
+  });
+
+  it('the one that was typed beside a sale is there beside an address from the office', async () => {
+    await front.write({ kind: 'updateParty', id: await bilalAt(front), changes: { address: 'Bazaar' } });
+    await post(back, 'sale-invoices', { partyPhone: '0300-999' });
+    await meet();
+    const both = { phone: '0300-999', address: 'Bazaar' };
+    for (const till of [front, back]) expect((await till.books()).parties).toMatchObject([both]);
+  });
+
+  it('the user reads that he comes back, once another till has changed him since he was deleted', async () => {
+    await front.write({ kind: 'deleteParty', id: await bilalAt(front) });
+    await back.write({ kind: 'updateParty', id: await bilalAt(back), changes: { phone: '0300-999' } });
+    await meet();
+    const told = '“Bilal” was deleted on one till and used on another. So it wasn’t deleted';
+    for (const till of [front, back]) {
+      expect((await till.sync()).differences).toEqual([told]);
+      expect((await till.books()).parties).toMatchObject([{ phone: '0300-999' }]);
+    }
+  });
+});
+
 it.each(['who has paid', 'who has deleted'])(
   'keeps the account, category and brand that somebody has used, if %s syncs first',
   async (first) => {

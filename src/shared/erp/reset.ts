@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../db/executor';
 
-/** What a reset keeps: the program's own notes, which migrations have run, and the keys that printed numbers come from. */
-const RESET_EXCLUDED_TABLES = ['app_kv', 'records', '_migrations'];
+/** What a reset keeps: the program's own notes, which migrations have run, and what printed numbers come from. */
+const RESET_EXCLUDED_TABLES = ['app_kv', 'records', 'sale_numbers', '_migrations'];
 
 /** Empties every table of the shop or none: half a shop is of no use to its owner, nor may the next get it. */
 export async function resetAll(exec: ErpExecutor): Promise<void> {

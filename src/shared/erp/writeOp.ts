@@ -63,9 +63,9 @@ export interface WriteFields {
   postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; ref: string };
   postCashTxn: { amount: number; direction: MoneyDirection; desc?: string };
   removeMoneyTxn: { id: number };
-  moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number; date?: string };
+  moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number };
 
-  createLoanAccount: { name: string; amount: number; ref: string; date?: string };
+  createLoanAccount: { name: string; amount: number; ref: string };
   postLoanTxn: {
     loanId: number;
     loanKind: LoanKind;

@@ -75,6 +75,7 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   unanswered_creates: { kind: 'notes' },
   app_kv: { kind: 'notes' },
   differences: { kind: 'notes' },
+  sale_numbers: { kind: 'notes' },
   stored_writes: { kind: 'notes' },
   records: { kind: 'notes' },
   taking_in: { kind: 'notes' },

@@ -179,13 +179,12 @@ export const moneyTransferAction = (
   bankAccountId: number,
   direction: FieldsOf<'moneyTransfer'>['direction'],
   amount: number,
-  date: string,
-) => runWrite({ kind: 'moneyTransfer', bankAccountId, direction, amount, date }, 'Could not complete the transfer');
+) => runWrite({ kind: 'moneyTransfer', bankAccountId, direction, amount }, 'Could not complete the transfer');
 
 const nextLoanRef = (): string => nextRef('LN', ...Object.values(LOAN_TXNS));
-export const createLoanAccountAction = (name: string, amount: number, date?: string) =>
+export const createLoanAccountAction = (name: string, amount: number) =>
   runWriteOnHistory(
-    () => ({ kind: 'createLoanAccount', name, amount, ref: nextLoanRef(), date }),
+    () => ({ kind: 'createLoanAccount', name, amount, ref: nextLoanRef() }),
     'Could not create the loan account',
   );
 const OWN_LOAN_PREFIXES: Partial<Record<LoanKind, string>> = { payment: 'PMT', charge: 'CHG' };

@@ -129,7 +129,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
     data.updateBankAccountAction(last(data.BANK_ACCOUNTS).id, { accountNo: '2', opening: 2000 }),
   postBankTxn: (data) => data.postBankTxnAction(last(data.BANK_ACCOUNTS).id, 5, 'in', 'D'),
   postCashTxn: (data) => data.postCashTxnAction(7, 'out', ''),
-  moneyTransfer: (data) => data.moneyTransferAction(last(data.BANK_ACCOUNTS).id, 'bankToCash', 100, '10/08/2025'),
+  moneyTransfer: (data) => data.moneyTransferAction(last(data.BANK_ACCOUNTS).id, 'bankToCash', 100),
   removeMoneyTxn: (data) => data.removeMoneyTxnAction(data.CASH_TXNS[0]?.id ?? 0),
   postLedgerTxn: async (data) => {
     for (const kind of ['purchase-bills', 'sale-invoices', 'sale-return', 'purchase-return'] as const)
@@ -178,7 +178,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
       '',
     ),
   deleteDeposit: (data) => data.runWrite({ kind: 'deleteDeposit', id: last(data.SAMPLE_TXNS).__src.pk }, ''),
-  createLoanAccount: (data) => data.createLoanAccountAction('Loan', 500, '10/08/2025'),
+  createLoanAccount: (data) => data.createLoanAccountAction('Loan', 500),
   postLoanTxn: (data) =>
     data.postLoanTxnAction(
       last(data.LOAN_ACCOUNTS).id,

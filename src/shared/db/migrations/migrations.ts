@@ -23,6 +23,13 @@ UPDATE ${table} SET times = json_object(${columns
 WHERE was IS NOT NULL AND last_updated IS NOT synced_last_updated;
 ALTER TABLE ${table} DROP COLUMN was;`;
 
+/** Leaves out numbers after which no next one is exact. */
+const noteSaleNumbers = (references: string): string => `
+INSERT INTO sale_numbers (head, number)
+SELECT head, CAST(substr(ref, length(head) + 1) AS INTEGER) AS digits FROM (SELECT ref, rtrim(ref, '0123456789') AS head FROM (${references}))
+WHERE head <> ref AND digits < ${Number.MAX_SAFE_INTEGER}
+ON CONFLICT (head) DO UPDATE SET number = max(number, excluded.number);`;
+
 /**
  * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the
  * tables.
@@ -121,7 +128,11 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
   },
   { name: '0040_transfer_sides.sqm' },
   { name: '0041_stored_writes.sqm' },
-  { name: '0042_sale_numbers.sqm' },
+  {
+    name: '0042_sale_numbers.sqm',
+    after:
+      'CREATE INDEX IF NOT EXISTS "idx_sales_number" ON "sales" (length(reference_no), reference_no COLLATE NOCASE);\n',
+  },
   { name: '0043_unsent_work.sqm' },
   {
     name: '0044_tax_number_text.sqm',
@@ -265,6 +276,18 @@ DELETE FROM app_kv WHERE key = 'sync.joined';`,
 UPDATE shared_users SET client_uid = 'u_remote_' || remote_id WHERE remote_id IS NOT NULL;
 UPDATE OR REPLACE app_kv SET key = 'staff.dismissed.u_remote_' || substr(key, 54) WHERE key GLOB 'staff.dismissed.????????-*';
 DELETE FROM app_kv WHERE key GLOB 'staff.dismissed.name.*' OR key GLOB 'staff.left.*' OR key = 'staff.heard';`,
+  },
+  {
+    name: '0080_spent_sale_numbers.sqm',
+    after: `
+${noteSaleNumbers(`SELECT reference_no AS ref FROM sales UNION ALL SELECT last.key || last.value
+  FROM app_kv, json_each(app_kv.value) AS last WHERE app_kv.key IN ('sync.saleNumbers', 'tax.saleNumbers')`)}
+DELETE FROM app_kv WHERE key IN ('sync.saleNumbers', 'tax.saleNumbers');
+DROP INDEX idx_sales_number;
+CREATE TRIGGER sale_numbers_made AFTER INSERT ON sales BEGIN${noteSaleNumbers('SELECT NEW.reference_no AS ref')}
+END;
+CREATE TRIGGER sale_numbers_changed AFTER UPDATE OF reference_no ON sales BEGIN${noteSaleNumbers('SELECT NEW.reference_no AS ref')}
+END;`,
   },
 ];
 

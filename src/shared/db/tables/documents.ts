@@ -70,8 +70,6 @@ export const documents = tables({
         },
       },
       '0016_sync_flags.sqm': { columns: { remote_id: 'INTEGER' }, indexed: 'remote_id sync' },
-      // Finds the largest number: among references of the same length, it sorts last.
-      '0042_sale_numbers.sqm': { indexes: { number: 'length(reference_no), reference_no COLLATE NOCASE' } },
       '0051_first_keys.sqm': {
         columns: {
           // An edit stores the sale as a new row. This is the key that it had before its first one.

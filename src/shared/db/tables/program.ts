@@ -24,6 +24,19 @@ export const program = tables({
     },
   },
 
+  /**
+   * The largest number after each beginning of a sale's reference, such as "INV-" for INV-51, kept by triggers. No sale gets it
+   * again, though the first is gone, is missing in a restored backup or has yet to come back into emptied books: customers have
+   * it on their receipts, and a gap tells that a sale was deleted.
+   */
+  sale_numbers: {
+    since: '0080_spent_sale_numbers.sqm',
+    columns: {
+      head: 'TEXT PRIMARY KEY NOT NULL COLLATE NOCASE',
+      number: 'INTEGER NOT NULL',
+    },
+  },
+
   /** The ids of the latest business writes, so that one which is sent again is not stored again. */
   stored_writes: {
     since: '0041_stored_writes.sqm',

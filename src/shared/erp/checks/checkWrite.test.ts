@@ -42,7 +42,7 @@ describe('every kind of write', () => {
   const MAY_BE_GONE = /^(delete|remove|clear)/;
   /** An edit may leave any field out. */
   const EDIT = /\.changes\./;
-  const MAY_BE_TODAY = /^(createDeposit|moneyTransfer|createLoanAccount|postLoanTxn)\./;
+  const MAY_BE_TODAY = /^(createDeposit|postLoanTxn)\./;
   const CHOICE = /(docKey|table|kind|Kind|lineType|Status\.status|direction|result|destination|settlementMethod)$/;
   const NEVER_BLANK = /((?<!Party\.(form|changes))\.name|draft\.ref|paymentMethod)$/;
 

@@ -50,7 +50,7 @@ export async function openBusyShop() {
   const expenseForm = { categoryId: RENT, date, ref: 'EXP-1', item: 'March', total: 50, ...byBank };
   const chequeFields = { date, ref: '77', amount: 5, direction: 'in', partyId: CUSTOMER } as const;
   const cashFields = { amount: 9, direction: 'in', desc: 'Float' } as const;
-  const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1', date };
+  const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1' };
   const bankFields = { accountId: BANK, amount: 7, direction: 'out', ref: 'F-1' } as const;
   const ids = {
     sale: await add(
@@ -200,7 +200,7 @@ export async function openBusyShop() {
     postBankTxn: bankFields,
     postCashTxn: cashFields,
     removeMoneyTxn: { id: ids.bankEntry },
-    moneyTransfer: { bankAccountId: BANK, direction: 'bankToCash', amount: 5, date },
+    moneyTransfer: { bankAccountId: BANK, direction: 'bankToCash', amount: 5 },
     createLoanAccount: loanFields,
     postLoanTxn: {
       loanId: ids.loan,

@@ -232,7 +232,6 @@ export const WRITE_CHECKS = {
       bankAccountId: id('bank account'),
       direction: choice('direction of the transfer', ['bankToCash', 'cashToBank']),
       amount: movedAmount,
-      date: dateOrToday('date'),
     },
     namedRows: ({ bankAccountId }) => [mustExist('bankAccount', [bankAccountId])],
   },
@@ -242,7 +241,6 @@ export const WRITE_CHECKS = {
       name: filledName('loan’s name'),
       amount: amount('amount'),
       ref: text('reference'),
-      date: dateOrToday('date'),
     },
   },
   postLoanTxn: {

@@ -61,7 +61,7 @@ describe('bank accounts', () => {
         'account has been deleted',
         [
           { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', ref: '' },
-          { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
+          { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5 },
           { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
           { kind: 'createExpense', form: { date: '10/03/2025', categoryId: RENT, total: 5, ...gone } },
           { kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: 999 },
@@ -123,7 +123,7 @@ describe('transfers', () => {
     '$direction moves money, and removing side $side takes both back',
     async ({ direction, side, cash, label }) => {
       const shop = openTestShop();
-      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction, amount: 100, date: '01/01/2025' });
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction, amount: 100 });
       expect([shop.cash(), shop.bank()]).toEqual([cash, 5000 - cash]);
       const sides = entries(shop);
       const source = Number(sides[0]?.source);
@@ -158,7 +158,7 @@ describe('transfers', () => {
   ])('go together from either side when %s', async (_, stamp) => {
     for (const side of ['min', 'max']) {
       const shop = openTestShop();
-      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100 });
       shop.db.exec(`UPDATE bank_go SET timestamp = ${stamp} WHERE a_id = ${BANK}`);
       await shop.write({ kind: 'removeMoneyTxn', id: shop.number(`SELECT ${side}(id) FROM bank_go`) });
       expect([shop.cash(), shop.bank(), entries(shop)]).toEqual([0, 5000, []]);
@@ -167,7 +167,7 @@ describe('transfers', () => {
 
   it('stay when the other side lies in a closed year', async () => {
     const shop = openTestShop();
-    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100 });
     shop.db.exec(`UPDATE bank_go SET timestamp = '2024-12-31T10:00:00.000Z' WHERE a_id = ${BANK}`);
     await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
     const id = shop.number('SELECT max(id) FROM bank_go');
@@ -186,7 +186,7 @@ describe('transfers', () => {
   it('stay apart when they follow one another within a moment', async () => {
     const shop = openTestShop();
     for (let i = 0; i < 20; i++)
-      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100 });
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT min(id) FROM bank_go') });
     expect([shop.cash(), shop.bank()]).toEqual([1900, 3100]);
   });
@@ -196,7 +196,7 @@ describe('transfers', () => {
     const seen: string[] = [];
     const query = shop.exec.query.bind(shop.exec);
     shop.exec.query = (sql, params) => (seen.push(sql), query(sql, params));
-    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100 });
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') });
     const plans = seen
       .filter((sql) => sql.includes('bank_go'))

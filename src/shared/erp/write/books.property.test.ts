@@ -200,7 +200,7 @@ function expectSoundAllocations(shop: TestShop) {
 /** Everything but what deletions, the first cash and the times of changes leave for good. */
 function traces(shop: TestShop) {
   const {
-    app_kv: _numbers,
+    sale_numbers: _numbers,
     deleted_tavo: _deleted,
     records: _records,
     sqlite_sequence: _sequence,

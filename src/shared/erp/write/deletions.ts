@@ -56,6 +56,9 @@ export const quietly = (statements: readonly SqlStatement[]): SqlStatement[] => 
   { sql: 'DELETE FROM taking_in' },
 ];
 
+/** SQL for the next version of a record that the others have to hear of, but that gives way to whatever somebody does to it. */
+export const UNASKED = 'version + 1';
+
 /** Deletes one record and notes that for the cloud. What belongs to the record is its own area's to clear. */
 export async function deleteRecord(
   exec: ErpExecutor,

@@ -621,7 +621,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, the members of one value, and the new prices of a bill's items.
-  const small = ['billed', 'fiscal_year_closes', 'json_each', 'json_tree', 'last', 'share', 'unit_conversions'];
+  const small = ['billed', 'fiscal_year_closes', 'json_each', 'json_tree', 'share', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 

@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest';
 import { loanBalance } from '../../rules/balances';
+import { todayStr } from '../../rules/dates';
 import { hydrateAll } from '../read/testSnapshot';
 import { BANK, CUSTOMER, draftOf, openTestShop, type TestShop } from './testShop';
 
 /** A loan of 900, and how to book on it. */
 async function borrow(shop: TestShop) {
-  await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 900, ref: 'LN-1', date: '01/02/2025' });
+  const ofAnotherDay = { date: '01/02/2025' };
+  await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 900, ref: 'LN-1', ...ofAnotherDay });
   const loanId = shop.number("SELECT a_id FROM accounts WHERE a_type = 'loan'");
   return {
     loanId,
@@ -27,15 +29,15 @@ async function borrow(shop: TestShop) {
   };
 }
 
-it('opens a loan with what was received, or with nothing', async () => {
+it('opens a loan today with what was received, or with nothing', async () => {
   const shop = openTestShop();
   const { loanId, owed } = await borrow(shop);
   expect(owed()).toBe(900);
-  expect(shop.rows('SELECT a_id, price, timestamp, type, notes FROM bank_go')).toEqual([
+  expect((await hydrateAll(shop.exec)).loanTxns[loanId]).toMatchObject([{ date: todayStr() }]);
+  expect(shop.rows('SELECT a_id, price, type, notes FROM bank_go')).toEqual([
     {
       a_id: loanId,
       price: 900,
-      timestamp: '2025-02-01',
       type: 0,
       notes: '{"t":"Loan Received","r":"LN-1","k":"disbursement"}',
     },
@@ -109,14 +111,12 @@ it('keeps the money of a payment and of a loan entry with one number apart', asy
 it('refuses a loan that is gone and a closed date', async () => {
   const shop = openTestShop();
   const { loanId, book } = await borrow(shop);
+  const id = await book('charge', 5);
   await expect(
     shop.write({ kind: 'postLoanTxn', loanId: 999, loanKind: 'charge', txnType: '', amount: 5, ref: '' }),
   ).rejects.toThrow('no longer exists');
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '02/02/2025' });
   await expect(book('payment', 5, 'cash')).rejects.toThrow('closed financial year');
-  await expect(borrow(shop)).rejects.toThrow('closed financial year');
-  await expect(
-    shop.write({ kind: 'removeLoanTxn', id: shop.number('SELECT id FROM bank_go WHERE a_id = ?', loanId) }),
-  ).rejects.toThrow('closed financial year');
+  await expect(shop.write({ kind: 'removeLoanTxn', id })).rejects.toThrow('closed financial year');
   await shop.write({ kind: 'postLoanTxn', loanId, loanKind: 'charge', txnType: '', amount: 5, ref: '' });
 });

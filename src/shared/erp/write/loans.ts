@@ -16,7 +16,7 @@ import { LAST_ROW_ID, insertRow, type Computed } from './rowStatements';
 export const loanWrites = {
   createLoanAccount({ name, ...received }, { createdBy, assertOpen }) {
     const { amount } = received;
-    assertOpen(dayOf(received));
+    assertOpen(todayIso());
     const account = { a_title: name, a_type: A_TYPE_LOAN };
     if (amount <= 0) return [insertRow('accounts', { ...account, a_balance: 0 })];
     return [

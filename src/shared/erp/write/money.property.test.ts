@@ -31,7 +31,6 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
       bankAccountId: BANK,
       direction: direction === 'in' ? 'bankToCash' : 'cashToBank',
       amount,
-      date: '',
     }),
     () => ({ kind: 'createExpense', form: { categoryId: RENT, date, total: amount, ...paid } }),
     () => {

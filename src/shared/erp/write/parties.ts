@@ -5,7 +5,7 @@ import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyForm } from '../../
 import { num, str } from '../../records/values';
 import { displayDateToDb, stampToDisplay } from '../../rules/dates';
 import { keepFigure } from '../read/gone';
-import { deleteRecord } from './deletions';
+import { UNASKED, deleteRecord, quietly } from './deletions';
 import type { SomeWrites } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
@@ -57,16 +57,23 @@ export async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: 
   return traded && traded < saved ? traded : saved;
 }
 
-/** Gives a party without a phone number the one that was typed on its document. */
+/** Gives a party without a phone number the one that was typed on its document, unless another till has entered one. */
 export const keepTypedPhone = ({ partyId, partyPhone }: LedgerDraft): SqlStatement[] =>
   partyId && partyPhone
-    ? [
+    ? quietly([
         {
-          sql: "UPDATE companies SET phone = ?, last_updated = ? WHERE id = ? AND trim(coalesce(phone, '')) = ''",
+          sql: `UPDATE records SET version = ${UNASKED}
+            WHERE record_table = 'companies' AND key = (SELECT id FROM companies WHERE ${LACKS_PHONE})`,
+          params: [partyId],
+        },
+        {
+          sql: `UPDATE companies SET phone = ?, last_updated = ? WHERE ${LACKS_PHONE}`,
           params: [partyPhone, new Date().toISOString(), partyId],
         },
-      ]
+      ])
     : [];
+
+const LACKS_PHONE = "id = ? AND trim(coalesce(phone, '')) = ''";
 
 type AddressParts = Pick<Row<'companies'>, 'address' | 'city' | 'state' | 'postal_code' | 'country'>;
 

@@ -4,11 +4,9 @@ import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '../../records/docu
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
-import { SPENT_SALE_NUMBERS } from '../read/saleNumbers';
 import { noteReplaced } from './deletions';
 import { columnsOfLines, documentAmounts, originOf, taxColumns, type MadeFrom } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
-import { noteSaleNumber } from './saleNumbers';
 import { paymentStatements, paymentsOfNew, type PaidWith } from './settlement';
 import { baseQtysOf, moveStockOfLines } from './stock';
 
@@ -89,7 +87,6 @@ export async function buildSaleInsert(
     ...lines,
     ...stock,
     ...paymentStatements(payments, createdBy, ofSale),
-    ...noteSaleNumber(SPENT_SALE_NUMBERS, draft.ref),
   ];
 }
 

@@ -272,11 +272,14 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   const own = (await pack(exec, [known]))[0]?.body ?? null;
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
-  if (!ref) return false;
+  const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+  if (!ref) {
+    if (!earlier) await exec.writeTx(tellKept(later));
+    return false;
+  }
   // A proforma goes once it is converted.
   const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
   const gone = made ? `converted into ${made.ref}` : 'deleted';
-  const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
   const [held, other] = await told(exec, later && earlier ? heldFirst(later, earlier) : [later, earlier], gone);
   if (held === other) return false;
   await exec.writeTx([

@@ -4,6 +4,7 @@
 import { chunksOf } from '#basics/parts';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD, LAST_VERSION } from '../../db/migrations/records';
+import { UNASKED } from '../../erp/write/deletions';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../../db/noted';
 import { str } from '../../records/values';
@@ -15,7 +16,7 @@ import { IS_COUNTED, settleCounts } from './figures';
 import { noteFormerNames } from './formerNames';
 import { IN_TURN, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
-import { IS_DUE, UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
 import { keepFormer, noteTold, take } from './take';
 
 /** The calls of the service. */

@@ -54,11 +54,7 @@ export interface Known {
 /** SQL for records that the service hasn't heard of, as an index finds them. */
 export const IS_DUE = '(version <> told) = 1 AND version > 0';
 
-/**
- * SQL for the next version of a record that nobody has edited or deleted, but that the others have to hear of. Whatever somebody
- * does is later by more than `MOST_UNASKED`.
- */
-export const UNASKED = 'version + 1';
+/** Whatever somebody does to a record makes it later by more than this. What is `UNASKED` doesn't. */
 export const MOST_UNASKED = 9;
 
 /** Records that say how many of one unit another one holds. With `literal` they mean it, whatever the units are called. */

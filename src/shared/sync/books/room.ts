@@ -1,6 +1,7 @@
 // No two records of a kind share a number, code or name. Tills that share their books give each other no reason to, but each
 // may have been used alone before. The record that the service has had first keeps it.
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
+import { UNASKED } from '../../erp/write/deletions';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
@@ -8,7 +9,7 @@ import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
 import { FORM, type RecordTable } from './forms';
-import { UNASKED, pack, rowsIn, type Body, type Known } from './pack';
+import { pack, rowsIn, type Body, type Known } from './pack';
 import { LEG_OF } from '../unsent';
 import { contradiction } from './twins';
 

@@ -3,11 +3,9 @@ import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../..
 import type { TableName } from '../../db/rows';
 import { keepFigure } from '../../erp/read/gone';
 import { encodePurchaseAllocations, purchasesNamedIn } from '../../erp/notes';
-import { SPENT_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepCompleted, reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
 import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
-import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
@@ -152,7 +150,6 @@ async function store(
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
-      ...(table === 'sales' ? noteSaleNumber(SPENT_SALE_NUMBERS, str(body.reference_no)) : []),
       ...nameAnew(table, key, uid),
       {
         sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)

@@ -1,6 +1,4 @@
 import type { SqlStatement } from '../../db/executor';
-import { SALE_NUMBERS_ELSEWHERE } from '../../erp/read/saleNumbers';
-import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import type { SyncRun } from '../run';
 import { nth, type Answer } from './task';
 
@@ -13,7 +11,5 @@ export const takeRenamed =
     run.log.info(`sync: ${logAs} row ${id} reference_no collided server-side, renamed to ${renamed}`);
     // If another document here has that number, this one keeps its own. It gets its cloud id all the same.
     const sql = `UPDATE OR IGNORE ${table} SET reference_no = ? WHERE id = ? AND reference_no = ?`;
-    // The other till's sale with it is yet to be pulled. The next sale mustn't take it again.
-    const taken = table === 'sales' ? noteSaleNumber(SALE_NUMBERS_ELSEWHERE, reference_no) : [];
-    return [{ sql, params: [renamed, id, reference_no] }, ...taken];
+    return [{ sql, params: [renamed, id, reference_no] }];
   };

@@ -2,7 +2,6 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
-import { SALE_NUMBERS_ELSEWHERE } from '#shared/erp/read/saleNumbers';
 import { CUSTOMER, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { figuresOf } from '#shared/printing/figures';
@@ -264,7 +263,7 @@ it('takes back the tax of what is left on a corrected purchase return', async ()
 });
 
 it('numbers a return after those of another computer that are yet to come', async () => {
-  books.shop.db.exec(`INSERT INTO app_kv (key, value) VALUES ('${SALE_NUMBERS_ELSEWHERE}', '{"sr-":60}')`);
+  books.shop.db.exec("INSERT INTO sale_numbers VALUES ('sr-', 60)");
   editor = openEditor('sale-return');
   editor.enter(SOAP, { qty: '1', price: '100' });
   editor.pick(CUSTOMER);

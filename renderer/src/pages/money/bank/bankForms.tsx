@@ -66,7 +66,7 @@ export const transfer = ({ id, name }: BankAccountRow): MoneyForm => ({
     { key: 'date', label: 'Date', type: 'readonly', value: todayStr() },
   ],
   onSubmit: ({ amount }) =>
-    notifyWhenDone(moneyTransferAction(id, 'bankToCash', Number(amount), todayStr()), {
+    notifyWhenDone(moneyTransferAction(id, 'bankToCash', Number(amount)), {
       title: 'Transferred to cash',
       body: `${formatRs(amount)} from ${name}`,
     }),

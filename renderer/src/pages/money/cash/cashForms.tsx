@@ -1,14 +1,7 @@
 import { useState } from 'react';
 import { Field, Input, Radio, RadioGroup } from '@fluentui/react-components';
 import { ArrowSwapRegular } from '@fluentui/react-icons';
-import {
-  formatRs,
-  getBankAccountById,
-  moneyTransferAction,
-  postCashTxnAction,
-  todayStr,
-  type MoneyDirection,
-} from '#data/books';
+import { formatRs, getBankAccountById, moneyTransferAction, postCashTxnAction, type MoneyDirection } from '#data/books';
 import { DecimalBox, FormDialog, afterSign, notifyWhenDone, type DialogState } from '#kit';
 import { MOVED_AMOUNT, movedProblem, bankField, type MoneyForm } from '../common/forms';
 
@@ -76,7 +69,7 @@ export const depositToBank = (): MoneyForm => ({
   fields: [bankField(() => true), MOVED_AMOUNT],
   onSubmit({ bankAccountId, amount }) {
     const account = Number(bankAccountId);
-    return notifyWhenDone(moneyTransferAction(account, 'cashToBank', Number(amount), todayStr()), {
+    return notifyWhenDone(moneyTransferAction(account, 'cashToBank', Number(amount)), {
       title: 'Deposited to bank',
       body: `${formatRs(amount)} → ${getBankAccountById(account)?.name ?? ''}`,
     });

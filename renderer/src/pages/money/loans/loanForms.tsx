@@ -1,5 +1,5 @@
 import { BuildingBankRegular, MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
-import { createLoanAccountAction, formatRs, postLoanTxnAction, todayStr, type LoanAccountRow } from '#data/books';
+import { createLoanAccountAction, formatRs, postLoanTxnAction, type LoanAccountRow } from '#data/books';
 import { notifyWhenDone } from '#kit';
 import { AMOUNT, MOVED_AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
@@ -28,7 +28,7 @@ export const addLoan = (onAdded: () => void): MoneyForm => ({
     },
   ],
   async onSubmit({ name = '', amount }) {
-    const write = createLoanAccountAction(name, Number(amount), todayStr());
+    const write = createLoanAccountAction(name, Number(amount));
     const isDone = await notifyWhenDone(write, { title: 'Loan account added', body: name });
     if (isDone) onAdded();
     return isDone;

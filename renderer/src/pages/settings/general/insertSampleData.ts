@@ -193,7 +193,7 @@ async function addMoney({ create, post, date }: Run): Promise<void> {
   const loanId = await create(
     books.LOAN_ACCOUNTS,
     'loan account',
-    () => books.createLoanAccountAction('Bank Term Loan', 300_000, date),
+    () => books.createLoanAccountAction('Bank Term Loan', 300_000),
     'loanAccounts',
   );
   if (loanId) await post(books.postLoanTxnAction(loanId, 'payment', 'Payment', 25_000, date, 'cash'));
