@@ -134,13 +134,15 @@ const withoutDetails = (vals: NonNullable<Patch['vals']>, ofAccount: Partial<Rec
   Object.fromEntries(Object.entries(vals).filter(([key, value]) => ofAccount[key] !== value));
 
 /** What the screens store before anybody is signed in. It says nothing about the shop. */
-const PERSONAL = ['appearance', 'onboarding', 'tour'];
+const PERSONAL = ['onboarding', 'tour'];
 const isPersonal = (patch: object): boolean =>
   Object.entries(patch).every(
     ([group, value]) =>
       isNameIn(DEFAULTS, group) &&
       isPlainObject(value) &&
-      Object.keys(value).every((key) => PERSONAL.includes(group) && isKnown(group, key)),
+      Object.keys(value).every((key) =>
+        group === 'appearance' ? key === 'themeMode' : PERSONAL.includes(group) && isKnown(group, key),
+      ),
   );
 
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */

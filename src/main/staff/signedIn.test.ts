@@ -364,6 +364,8 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
   expect(await call('settings:set', { vals: {} })).toBe('done');
   expect(await call('settings:set', { anyNumberOfThese: {} })).toContain('owner');
+  expect(await call('settings:set', { appearance: { themeMode: 'dark' } })).toBe('done');
+  expect(await call('settings:set', { appearance: { language: 'ar' } })).toContain('owner');
   // A group has a limit, and what nobody reads would take the owner's room.
   for (const group of ['appearance', 'sync', 'onboarding'])
     expect(await call('settings:set', { [group]: { unknown: 'x' } })).toContain('owner');

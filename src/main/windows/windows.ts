@@ -173,6 +173,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     /** Somebody has come in or left, and no window may go on showing what the last person saw. */
     awaitPages({ isSomebodyIn }: PersonChange): void {
       for (const id of windows.keys()) {
+        // Nobody puts that off by coming in and leaving again.
+        if (leftOpen.has(id)) continue;
         if (!isSomebodyIn) leftOpen.add(id);
         awaitPage(id, PAGE_LEAVES_WITHIN_MS);
       }

@@ -24,7 +24,7 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
   txnNames: SET_UP,
   txnEntry: SET_UP,
   docNumberFormats: SET_UP,
-  appearance: 'signedIn',
+  appearance: SET_UP,
   tour: 'signedIn',
   onboarding: 'signedIn',
   importChoices: ['utilities.edit'],
@@ -41,6 +41,7 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
 const KEYS: {
   vals: Partial<Record<keyof SettingsVals, Need>>;
   txnEntry: Record<keyof FigureAnswers, Need>;
+  appearance: { themeMode: Need };
   print: Partial<Record<keyof PrintSettings, Need>>;
   backup: { folder: Need };
   sync: Partial<Record<keyof SyncSettings, Need>>;
@@ -62,6 +63,8 @@ const KEYS: {
     loyaltyPointsPerRs: LOYALTY,
     loyaltyRedeemValue: LOYALTY,
   },
+  // The sun at the top of each page.
+  appearance: { themeMode: 'signedIn' },
   print: { companyLogo: SET_UP, signature: SET_UP },
   backup: { folder: BACKUPS },
   // Whoever sells is asked, once. From then on it belongs to the set-up.
