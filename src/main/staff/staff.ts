@@ -8,6 +8,7 @@ import type { CustomRoleMirror, SharedUserMirror, SharedUserRosterEntry } from '
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import {
+  forgetUntold,
   removeLocalCustomRole,
   removeLocalSharedUser,
   upsertLocalCustomRole,
@@ -61,6 +62,7 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions) {
     saveRole: (role: CustomRoleMirror, was?: CustomRoleMirror) =>
       change(() => store((exec) => upsertLocalCustomRole(exec, role, was))),
     removeRole: (localId: string) => change(() => store((exec) => removeLocalCustomRole(exec, localId))),
+    forgetUntold: () => change(() => store(forgetUntold)),
     /** Resolves when all that was begun has ended. It never fails. */
     settled: () => queue.allEnded(),
   };

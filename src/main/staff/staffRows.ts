@@ -55,6 +55,17 @@ export async function untoldChangeOf(
   return row && { isOut: row.isOut === 1, grid: gridIn(row.permissions ?? '') };
 }
 
+/** What was entered by a password that the owner has replaced, and no service has heard of, doesn't hold. */
+export const forgetUntold = (exec: ErpExecutor): Promise<void> =>
+  exec.writeTx([
+    ...['shared_users', 'custom_roles'].flatMap((table) => [
+      { sql: `DELETE FROM ${table} WHERE remote_id IS NULL` },
+      // So all that the service tells of them is later.
+      { sql: `UPDATE ${table} SET deleted = 0, times = NULL, last_updated = coalesce(synced_last_updated, '')` },
+    ]),
+    { sql: 'UPDATE shared_users SET password = NULL' },
+  ]);
+
 /** `password` is its name in the protected storage; empty keeps the old one. A custom role's rights are the books'. */
 export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
   const { localId, name, phone, role, username, password } = user;

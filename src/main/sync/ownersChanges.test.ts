@@ -26,7 +26,7 @@ test('a till that nobody syncs hears at its start, and within a minute, of a new
   const askService = vi.fn(async (): Promise<unknown> => ({
     users: [{ id: 7, permissions: { sale: { view: true } } }],
   }));
-  const [takeRights, signOut] = [vi.fn(), vi.fn(async () => undefined)];
+  const [takeRights, signOut, forgetUntold] = [vi.fn(), vi.fn(async () => undefined), vi.fn(async () => undefined)];
   let rights: Rights = { kind: 'limited', grid: resolveRole('manager').permissions, why: '' };
   await followOwnersChanges({
     bridge: { push: () => undefined },
@@ -44,6 +44,7 @@ test('a till that nobody syncs hears at its start, and within a minute, of a new
     },
     tokens: { own: async () => 'own' },
     signOut,
+    staff: { forgetUntold },
     askService,
     clock,
     log: { warn: () => undefined },
@@ -63,8 +64,9 @@ test('a till that nobody syncs hears at its start, and within a minute, of a new
   // The service may have lost the owner's sign-in, so they go on selling.
   rights = { kind: 'owner' };
   await clock.advance(60_000);
-  expect(signOut).toHaveBeenCalledOnce();
+  expect([signOut.mock.calls.length, forgetUntold.mock.calls.length]).toEqual([1, 0]);
   askService.mockRejectedValue(new ApiError(PASSWORD_CHANGED, 401));
   await clock.advance(60_000);
   await vi.waitFor(() => expect(signOut).toHaveBeenCalledTimes(2));
+  expect(forgetUntold).toHaveBeenCalledOnce();
 });

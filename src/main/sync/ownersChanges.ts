@@ -7,6 +7,7 @@ import { PASSWORD_CHANGED, SESSION_SECRET, STAFF_SIGN_IN_ENDED } from '#shared/p
 import { readOwnRole, type OwnRole } from '#shared/sync/ownRole';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
+import type { Staff } from '../staff/staff';
 import type { SignedIn } from '../staff/signedIn';
 import type { Tokens } from '../staff/tokens';
 import type { Sync } from './sync';
@@ -19,6 +20,7 @@ interface Options {
   signedIn: SignedIn;
   tokens: Pick<Tokens, 'own'>;
   deployment: Pick<Deployment, 'apiBaseUrl' | 'apiKey'>;
+  staff: Pick<Staff, 'forgetUntold'>;
   signOut(): Promise<void>;
   /** Calls the service in the name of whoever has this token. */
   askService(token: string, path: string): Promise<unknown>;
@@ -35,7 +37,7 @@ const ASK_EVERY_MS = 60_000;
  * Resolves once the service was asked about a sign-in that is remembered.
  */
 export function followOwnersChanges(options: Options): Promise<void> {
-  const { bridge, sync, secrets, signedIn, tokens, deployment, signOut, askService, clock, log } = options;
+  const { bridge, sync, secrets, signedIn, tokens, deployment, staff, signOut, askService, clock, log } = options;
   const takeRole = async (userId: number, told: OwnRole): Promise<void> => {
     const role = { ...told, tavo_permissions: await signedIn.takeRights(userId, told) };
     const stored = await secrets.get(SESSION_SECRET);
@@ -49,6 +51,7 @@ export function followOwnersChanges(options: Options): Promise<void> {
     // Otherwise the owner goes on selling: the service may have lost their sign-in.
     if (!(await signedIn.isOwnToken(token)) || (kind !== 'limited' && reason !== PASSWORD_CHANGED)) return;
     sync.engine.clearSession();
+    if (kind !== 'limited') await staff.forgetUntold();
     await signOut();
     // Pages load themselves anew at that, and must then find nobody in.
     bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : PASSWORD_CHANGED);

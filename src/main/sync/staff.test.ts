@@ -64,6 +64,21 @@ const fail = () => Promise.reject(new ApiError('Out of order.', 503));
 const LOSING: Line = ({ path }, deliver) =>
   path.startsWith('/api/sync/users-') && path !== ROSTER ? deliver().then(fail) : deliver();
 
+it('forgets what was entered with a password that the owner has replaced', async () => {
+  const { till, saveUser, saveRole, signIn, names } = await openShop();
+  await saveRole(LOOKS);
+  await saveUser({ password: PASSWORD, permissions: JSON.stringify(LOOKS) });
+  await till.sync();
+  await saveRole(fullGrid());
+  await saveUser({ password: 'his own', role: 'admin', permissions: JSON.stringify(fullGrid()) });
+  await saveUser({ localId: 'u_2', name: 'Friend', username: `friend${shops}`, password: PASSWORD, role: 'admin' });
+  await till.staff.forgetUntold();
+  await till.sync();
+  expect(await signIn()).toMatchObject({ tavo_permissions: LOOKS });
+  expect([await signIn('his own'), await names()]).toEqual([null, ['Bilal']]);
+  expect(till.db.prepare('SELECT role, permissions FROM shared_users').get()).toMatchObject({ role: 'role_1' });
+});
+
 it('sends the plain fields to a service without the protocol extensions, and a password only when there is a new one', async () => {
   const { till, username, saveUser, saveRole } = await openShop({ extensions: false });
   const sent = async () => (await till.sync(), till.sent().map(({ path, body }) => [path, body]));
