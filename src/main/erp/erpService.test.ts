@@ -9,7 +9,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS, type LedgerDraft } from '#shared/records/documents';
 import { makeGrid } from '#shared/permissions/permissions';
 import { ROLE_FORBIDS } from '#shared/permissions/signedIn';
-import { formatDMY, todayStr } from '#shared/rules/dates';
+import { todayStr } from '#shared/rules/dates';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
@@ -582,11 +582,10 @@ it.each([
   expect(await lineOf(true)).toEqual(items[0]);
 });
 
-it('hides no sale in another year, unless the shop lets people choose the day', async () => {
+it('has each document on the day on which it is stored, unless the shop lets people choose it', async () => {
   const old = { date: '10/03/2019' };
-  const tomorrow = formatDMY(new Date(Date.now() + 86_400_000));
-  for (const date of [old.date, '2019-03-10/1/9999999', tomorrow])
-    await expect(storedOf({ date })).rejects.toThrow('are of today');
+  for (const date of [old.date, '2019-03-10/1/9999999'])
+    expect(await storedOf({ date })).toMatchObject({ date: todayStr() });
   expect(await storedOf(old, { toggles: { txn_backdate: true } })).toMatchObject(old);
   expect(await storedOf(old, {}, true)).toMatchObject(old);
 });

@@ -23,7 +23,7 @@ import { isImport, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
-import { dbDateToDisplay, parseDmy } from '#shared/rules/dates';
+import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { numberingOf, referenceNumber } from '#shared/rules/numbering';
@@ -198,8 +198,9 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
   await assertNumberFollows(executor, op.draft, settings);
   // What is converted keeps the day and the lines of the offer.
   if (op.converts) return op;
-  assertOfToday(op.draft.date, settings);
-  return withLines(op, await calledByWhatTheyMove(executor, op.draft.items));
+  // Unless the shop lets people choose the day.
+  const date = settings.toggles.txn_backdate ? op.draft.date : todayStr();
+  return withLines(op, await calledByWhatTheyMove(executor, op.draft.items), date);
 }
 
 /** The next document gets the number after the largest one, and must be able to have it, and so on. */
@@ -214,8 +215,11 @@ async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<
   return posted ?? offered;
 }
 
-const withLines = (op: ErpWriteOp & { draft: object }, items: LedgerLine[]): ErpWriteOp =>
-  ({ ...op, draft: { ...op.draft, items } }) as typeof op;
+const withLines = (
+  op: ErpWriteOp & { draft: { date: string } },
+  items: LedgerLine[],
+  date = op.draft.date,
+): ErpWriteOp => ({ ...op, draft: { ...op.draft, items, date } }) as typeof op;
 
 /** All later years follow the closed one, and the latest closing holds: one of an earlier time would open years again. */
 async function assertOpenYear(
@@ -243,16 +247,6 @@ function assertSound(...document: Parameters<typeof isSound>): void {
     throw new Error(
       'Nothing was saved: the sums of this document are not its own. Choose how it was paid, or load the page anew.',
     );
-}
-
-/** A sale that is saved around midnight, or again after the program was closed for a night. */
-const DAYS_LATE = 2;
-
-/** Unless the shop lets people choose the day. */
-function assertOfToday(date: string, { toggles }: HostSettings): void {
-  const age = Date.now() - parseDmy(date);
-  if (!toggles.txn_backdate && (age < 0 || age > DAYS_LATE * 86_400_000))
-    throw new Error(`This shop's documents are of today, and this one is of ${date}. Load the page anew.`);
 }
 
 /** Several windows may take their numbers at the same moment, and documents may be deleted meanwhile. */
