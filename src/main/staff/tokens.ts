@@ -60,8 +60,5 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
 /** The same after each start, so that nobody has to sign in again. */
 const standInFor = (token: string): string => createHash('sha256').update(`stand-in for ${token}`).digest('base64url');
 
-/** The token in the answer to a sign-in, or in a session. */
-const tokenIn = (json: string): string => readHolder(json)?.token ?? '';
-
 const HOLDER = z.looseObject({ token: z.string().min(1) });
 const readHolder = (json: string) => HOLDER.safeParse(parseJson(json)).data;
