@@ -1,9 +1,11 @@
 import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { findBrowser } from './browser';
-import { canStartStranger } from './testStranger';
+import { canStartStranger, startStranger } from './testStranger';
 
 let folder: string;
 beforeEach(() => {
@@ -51,15 +53,26 @@ test('windows need a display, pages need none', () => {
   expect(findBrowser('pages', { PATH: folder }, 'linux')).toEqual({ executablePath: chromium });
 });
 
-test.skipIf(!canStartStranger)('no window opens on a display whose name another user has taken since', () => {
+test.skipIf(!canStartStranger)('no window opens on a display whose place another user has taken since', async () => {
   const chromium = program('chromium');
   const socket = '/tmp/.X11-unix/X9917';
   mkdirSync('/tmp/.X11-unix', { recursive: true });
-  const find = () => findBrowser('windows', { PATH: folder, DISPLAY: ':9917.0' }, 'linux').executablePath;
+  const find = (display = ':9917.0') =>
+    findBrowser('windows', { PATH: folder, DISPLAY: display }, 'linux').executablePath;
+  const own = createServer().listen(0, '127.0.0.1');
+  await once(own, 'listening');
+  const displayAt = (port: number) => `localhost:${port - 6000}.0`;
+  expect(find(displayAt((own.address() as AddressInfo).port))).toBe(chromium);
+  own.close();
+  expect(find(displayAt((await startStranger()).port))).toBeUndefined();
   expect(find()).toBeUndefined();
   try {
     writeFileSync(socket, '');
     expect(find()).toBe(chromium);
+    const inItsPlace = createServer().listen(`\0${socket}`);
+    await once(inItsPlace, 'listening');
+    expect(find()).toBeUndefined();
+    inItsPlace.close();
     chownSync(socket, 65_534, 65_534);
     expect(find()).toBeUndefined();
   } finally {

@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync } from 'node:fs';
+import { lstatSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { isAnothers } from './files';
@@ -48,12 +48,30 @@ export function hasDisplay(env: Environment = process.env, system: NodeJS.Platfo
   return env.DISPLAY ? isOwnDisplay(env.DISPLAY) : Boolean(env.WAYLAND_DISPLAY);
 }
 
-/** A terminal can outlive its desktop. Another user may then have taken the display's name, and would see every window. */
+/** A terminal can outlive its display. Another user may answer in its place since then, and would see every window. */
 function isOwnDisplay(name: string): boolean {
-  const [, number] = /^(?:unix)?:(\d+)/.exec(name) ?? [];
-  if (number === undefined) return true;
-  const socket = lstatSync(`/tmp/.X11-unix/X${number}`, { throwIfNoEntry: false });
-  return socket !== undefined && !isAnothers(socket);
+  const [, host = '', number = ''] = /^(.*?):(\d+)/.exec(name) ?? [];
+  const read = (table: string): string => {
+    try {
+      return readFileSync(`/proc/net/${table}`, 'latin1');
+    } catch {
+      return '';
+    }
+  };
+  if (host !== '' && host !== 'unix') {
+    // Here, too, if `ssh` leads it to another computer.
+    const port = (6000 + Number(number)).toString(16).toUpperCase();
+    const listening = new RegExp(`:${port} 0+:0000 0A \\S+ \\S+ \\S+ +(\\d+)`, 'g');
+    const users = [...(read('tcp') + read('tcp6')).matchAll(listening)].map(([, uid]) => ({ uid: Number(uid) }));
+    return !users.some(isAnothers);
+  }
+  const path = `/tmp/.X11-unix/X${number}`;
+  const socket = lstatSync(path, { throwIfNoEntry: false });
+  // The file of a display that was killed stays, and programs first ask whoever has only the name.
+  const [hasFile, hasName] = ['', '@'].map((kind) =>
+    new RegExp(` 00010000 .* ${kind}${path}(@|$)`, 'm').test(read('unix')),
+  );
+  return socket !== undefined && !isAnothers(socket) && (hasFile || !hasName);
 }
 
 const UNUSED_PARTS = [

@@ -101,7 +101,7 @@ export const OWN_DISKS = ['/media', '/run/media'].map((folder) => join(folder, u
 const RIGHTS = { read: 0o004, write: 0o002 };
 
 /** The system may make anything, as it can read and change everything. */
-export const isAnothers = ({ uid }: Stats): boolean => uid !== 0 && uid !== process.getuid?.();
+export const isAnothers = ({ uid }: Pick<Stats, 'uid'>): boolean => uid !== 0 && uid !== process.getuid?.();
 
 const saysWhose = (path: string): string => `${path} belongs to another user of this computer`;
 
