@@ -6,7 +6,7 @@ import { Pace } from '#basics/pace';
 import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
 import { FREE_TRIES } from '#cloud/guessing';
-import { findBrowser } from '#platform/browser';
+import { findBrowser, forgetOldDesktop } from '#platform/browser';
 import { fetchBy } from '#platform/callHere';
 import { dialogs } from '#platform/dialogs';
 import { allWritten } from '#platform/files';
@@ -89,6 +89,7 @@ export async function startHost(
   setLog: (log: Log) => void,
 ): Promise<'running' | 'elsewhere' | 'refused'> {
   const given = takeEnvironment();
+  forgetOldDesktop();
   let comeForward = (): void => undefined;
   const instance = await claimFolder(dataFolder, () => comeForward());
   if (instance === 'refused') return 'refused';

@@ -4,7 +4,7 @@ import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { findBrowser } from './browser';
+import { findBrowser, forgetOldDesktop } from './browser';
 import { canStartStranger, startStranger } from './testStranger';
 
 let folder: string;
@@ -73,8 +73,13 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
     await once(inItsPlace, 'listening');
     expect(find()).toBeUndefined();
     inItsPlace.close();
+    const env = { DBUS_SESSION_BUS_ADDRESS: `unix:path=${socket},guid=1` };
+    forgetOldDesktop(env);
+    expect(env.DBUS_SESSION_BUS_ADDRESS).toContain(socket);
     chownSync(socket, 65_534, 65_534);
     expect(find()).toBeUndefined();
+    forgetOldDesktop(env);
+    expect(env.DBUS_SESSION_BUS_ADDRESS).toBe('disabled:');
   } finally {
     rmSync(socket);
   }

@@ -74,6 +74,15 @@ function isOwnDisplay(name: string): boolean {
   return socket !== undefined && !isAnothers(socket) && (hasFile || !hasName);
 }
 
+/** Nor may they hear in its place what programs tell the desktop: with a screen reader's part, all that a window shows. */
+export function forgetOldDesktop(env: Environment = process.env): void {
+  for (const name of ['DBUS_SESSION_BUS_ADDRESS', 'AT_SPI_BUS_ADDRESS']) {
+    const [, path] = /path=([^,;]+)/.exec(env[name] ?? '') ?? [];
+    const socket = path && lstatSync(path, { throwIfNoEntry: false });
+    if (path && (!socket || isAnothers(socket))) env[name] = 'disabled:';
+  }
+}
+
 const UNUSED_PARTS = [
   'Translate',
   'MediaRouter',
