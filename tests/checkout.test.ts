@@ -234,7 +234,7 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await settle(till, 'FBR');
   answers.push(() => undefined);
   await sellSoap(till);
-  await reportIs(0, 'pending', null, null);
+  await reportIs(0, 'pending', null, 'No answer has come yet');
   await expect.poll(() => answers.length).toBe(0);
   await told(till, 'Saved. Waiting for the tax authority to answer…');
 

@@ -87,10 +87,14 @@ it('keeps out who starts it anew after a sign-out that found no room on the disk
 
 it('lets somebody else in where what is stored of the last one stops every window', async () => {
   await signIn(page, 'sana', 'open sesame');
-  await page.evaluate(async () => {
-    const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { user: object };
-    const user = { ...session.user, username: { no: 'text' } };
-    await api!.secrets.set('account.session', JSON.stringify({ ...session, user }));
+  // The host takes no such session from a page. An earlier version may have stored one.
+  await page.addInitScript(() => {
+    const read = JSON.parse;
+    JSON.parse = (...given) => {
+      const value = read(...given) as { user?: { username?: unknown } } | null;
+      if (value?.user?.username === 'sana') value.user.username = { no: 'text' };
+      return value;
+    };
   });
   await page.reload();
   await page.getByRole('button', { name: 'Sign out', exact: true }).click();

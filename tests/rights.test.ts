@@ -79,14 +79,13 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   await expect.poll(() => shop.stored('SELECT count(*) FROM sales'), { timeout: 60_000 }).toEqual([[1]]);
   const session = await page.evaluate(async () => (await api!.secrets.load())['account.session'] ?? '');
   const asOwner = JSON.stringify({ ...JSON.parse(session), user: { id: 1, username: 'amna' } });
-  for (const stored of [session, asOwner]) {
-    await page.evaluate((text) => api!.secrets.set('account.session', text), stored);
-    const answers = Object.entries(await tryAll('any'));
-    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
-  }
-  await page.evaluate((text) => api!.secrets.set('account.session', text), session);
-  // With it the host asks the service whether they are still with the shop.
-  for (const none of [null, JSON.stringify({ ...JSON.parse(session), token: 'another' })]) {
+  const answers = Object.entries(await tryAll('any'));
+  expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
+  // With it the host asks the service whether they are still with the shop. Nor may a page show the sign-in screen in their place.
+  const others = [{ token: 'another' }, { deployCompleted: false }].map((other) =>
+    JSON.stringify({ ...JSON.parse(session), ...other }),
+  );
+  for (const none of [null, asOwner, ...others]) {
     const set = page.evaluate((text) => api!.secrets.set('account.session', text), none);
     await expect(set).rejects.toThrow('Sign out first');
   }

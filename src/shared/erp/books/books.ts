@@ -168,7 +168,7 @@ export class Books<Page = never> {
       const note = (said: { status: TaxAuthorityStatus; invoiceNo?: string; error?: string }) =>
         this.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, ...said });
       // Nobody reports it a second time if the program ends before the answer.
-      await note({ status: 'pending', error: 'TAVO ended before it answered' });
+      await note({ status: 'pending', error: 'No answer has come yet' });
       const answer = await submit(sale);
       const said = answer.ok
         ? ({ status: 'synced', invoiceNo: answer.invoiceNumber } as const)
