@@ -142,13 +142,21 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
       const leave = () => void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => undefined);
       session.on('Page.javascriptDialogOpening', leave);
       void session.send('Runtime.terminateExecution').catch(() => undefined);
-      await orGone(session.send('Page.navigate', { url }).then(), undefined).finally(() =>
-        session.off('Page.javascriptDialogOpening', leave),
-      );
+      // An empty page first: the next one may have to wait, as for the connections that the old one holds.
+      const go = async (): Promise<void> => {
+        const isEmpty = new Promise((done) => session.once('Page.frameNavigated', done));
+        await session.send('Page.navigate', { url: 'about:blank' });
+        await isEmpty;
+        await session.send('Page.navigate', { url });
+      };
+      await orGone(go(), undefined).finally(() => session.off('Page.javascriptDialogOpening', leave));
     },
     /** Called when another page has taken the place of the one before, as the browser tells it. */
     onPage: (listener: () => void) =>
-      void session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && listener()),
+      void session.on(
+        'Page.frameNavigated',
+        ({ frame }) => frame.parentId === undefined && frame.url !== 'about:blank' && listener(),
+      ),
     title: () => orGone(evaluate('document.title').then(String), ''),
     /** The page as PDF. */
     async printToPdf({ landscape = false, printBackground = true } = {}): Promise<Uint8Array> {

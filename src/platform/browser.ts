@@ -92,6 +92,8 @@ const UNUSED_PARTS = [
   // The list below the address bar is a page, which every window and every printed page would load unseen.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  // It keeps a page that has gone, with all connections that are open there.
+  'BackForwardCache',
 ];
 
 /** Keeps a browser to its work: no first-run pages, offers, updates or talk with its maker. */

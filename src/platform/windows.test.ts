@@ -41,6 +41,7 @@ describe.skipIf(!canShow)('windows', () => {
     server = createServer((request, response) => {
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
+      if (request.url === '/endless') return void response.write('.');
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
@@ -49,6 +50,8 @@ describe.skipIf(!canShow)('windows', () => {
           const hang = () => { while (true); };
           Object.defineProperty(document, 'title', { get: () => (setTimeout(hang), 'hangs') });
         }
+        // A browser opens no more connections than these.
+        if (location.pathname === '/holding') for (let held = 0; held < 6; held++) fetch('/endless');
         if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
@@ -214,6 +217,14 @@ describe.skipIf(!canShow)('windows', () => {
     expect(isBack).not.toHaveBeenCalled();
     await windows.open(`${origin}/second`);
     await vi.waitFor(() => expect(isBack).toHaveBeenCalled(), 10_000);
+    await windows.close();
+  });
+
+  test('show another page though the one before holds all connections', async () => {
+    const window = await windows.open(`${origin}/holding`);
+    await new Promise((done) => setTimeout(done, 1000));
+    await window.load(`${origin}/second`);
+    await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
     await windows.close();
   });
 

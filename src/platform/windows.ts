@@ -10,7 +10,7 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { STEERED, environmentIn, folderForBrowser, quietArguments } from './browser';
+import { STEERED, environmentIn, folderForBrowser, forgetOldDesktop, hasDisplay, quietArguments } from './browser';
 import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
@@ -173,6 +173,8 @@ export function openWindows({
   };
 
   const start = async (args: string[]): Promise<void> => {
+    forgetOldDesktop(environment);
+    if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
     const preferences = join(profile, 'Default', 'Preferences');
     const kept = await readJsonFile(preferences).catch(() => undefined);
     await writeJsonFile(preferences, { ...(kept as object | undefined), ...PREFERENCES });

@@ -76,13 +76,14 @@ const LEFT = 'tavo.signedOut';
  * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `inUse`
  * is false if the sign-out was made on another page. Without a host the page stays, as it has the books itself then.
  */
-export function loadForNextPerson(left: object, inUse: boolean): void {
-  if (!connection) return;
+export function loadForNextPerson(left: object, inUse: boolean): boolean {
+  if (!connection) return false;
   // Before anything that can fail. Whoever holds Esc keeps the page from loading anew for a while, too.
   document.body.replaceChildren();
   inStorage(() => sessionStorage.setItem(LEFT, JSON.stringify(left)));
   forgetCopied();
   reload(inUse);
+  return true;
 }
 
 /**

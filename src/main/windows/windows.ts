@@ -15,8 +15,8 @@ const CRASHES_WITHIN_MS = 5 * 60_000;
 
 /** A page that isn't there after this time was stopped while it loaded, as by Esc. */
 const PAGE_COMES_WITHIN_MS = 10_000;
-/** One that hasn't loaded itself anew by then after a sign-out can't, as a print dialog is open in it. */
-const PAGE_LEAVES_WITHIN_MS = 3000;
+/** One that hasn't loaded itself anew by then after a sign-out can't, as a print dialog is open in it, or a script keeps it. */
+const PAGE_LEAVES_WITHIN_MS = 1000;
 
 const GIVING_UP =
   'The browser that shows the windows keeps crashing, so TAVO ends. Your sales are safe. Restart the computer and start TAVO again; if it goes on, update or reinstall the browser.';

@@ -73,7 +73,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     const next = stateOf(session);
     // The sign-in screen shows on no page that served somebody before: a script could still be there.
     const isLeft = state.session && (!session || (state.isAuthenticated && !next.isAuthenticated));
-    if (isLeft) loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
+    const isGoing = isLeft && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
     state = next;
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
@@ -84,7 +84,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       endWork = undefined;
       clearDesktopUpdate();
     }
-    listeners.tell();
+    if (!isGoing) listeners.tell();
   };
   const refreshSession = (): void => adopt(getSession());
 
