@@ -103,7 +103,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const purpose = window && purposes.get(window);
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
       if (!purpose || (isThere && !leftOpen.has(id))) return;
-      awaitPage(id, 2 * limit);
+      awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
       await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
