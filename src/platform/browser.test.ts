@@ -67,12 +67,9 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
   expect(find(displayAt((await startStranger()).port))).toBeUndefined();
   expect(find()).toBeUndefined();
   try {
-    writeFileSync(socket, '');
+    const display = createServer().listen(socket);
+    await once(display, 'listening');
     expect(find()).toBe(chromium);
-    const inItsPlace = createServer().listen(`\0${socket}`);
-    await once(inItsPlace, 'listening');
-    expect(find()).toBeUndefined();
-    inItsPlace.close();
     const env = { DBUS_SESSION_BUS_ADDRESS: `unix:path=${socket},guid=1` };
     forgetOldDesktop(env);
     expect(env.DBUS_SESSION_BUS_ADDRESS).toContain(socket);
@@ -80,7 +77,11 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
     expect(find()).toBeUndefined();
     forgetOldDesktop(env);
     expect(env.DBUS_SESSION_BUS_ADDRESS).toBe('disabled:');
+    // Killed, it leaves its file.
+    display.close();
+    writeFileSync(socket, '');
+    expect(find()).toBeUndefined();
   } finally {
-    rmSync(socket);
+    rmSync(socket, { force: true });
   }
 });

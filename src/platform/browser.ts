@@ -67,19 +67,19 @@ function isOwnDisplay(name: string): boolean {
   }
   const path = `/tmp/.X11-unix/X${number}`;
   const socket = lstatSync(path, { throwIfNoEntry: false });
-  // The file of a display that was killed stays, and programs first ask whoever has only the name.
-  const [hasFile, hasName] = ['', '@'].map((kind) =>
-    new RegExp(` 00010000 .* ${kind}${path}(@|$)`, 'm').test(read('unix')),
-  );
-  return socket !== undefined && !isAnothers(socket) && (hasFile || !hasName);
+  // The file of a display that was killed stays.
+  const isThere = new RegExp(` 00010000 \\S+ \\S+ +\\d+ ${path}$`, 'm').test(read('unix'));
+  return socket !== undefined && !isAnothers(socket) && isThere;
 }
 
 /** Nor may they hear in its place what programs tell the desktop: with a screen reader's part, all that a window shows. */
 export function forgetOldDesktop(env: Environment = process.env): void {
   for (const name of ['DBUS_SESSION_BUS_ADDRESS', 'AT_SPI_BUS_ADDRESS']) {
-    const [, path] = /path=([^,;]+)/.exec(env[name] ?? '') ?? [];
-    const socket = path && lstatSync(path, { throwIfNoEntry: false });
-    if (path && (!socket || isAnothers(socket))) env[name] = 'disabled:';
+    if (!env[name]) continue;
+    // Whoever comes first has a name without a file.
+    const [, path = ''] = /^unix:path=([^,;]+)/.exec(env[name]) ?? [];
+    const socket = lstatSync(path, { throwIfNoEntry: false });
+    if (!socket || isAnothers(socket)) env[name] = 'disabled:';
   }
 }
 
