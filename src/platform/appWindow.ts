@@ -137,16 +137,17 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
-    /** Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. */
-    async load(url: string): Promise<void> {
+    /**
+     * Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. With
+     * `isLeft` the window is emptied first, as the next page may have to wait for the connections that the old one holds.
+     */
+    async load(url: string, isLeft = false): Promise<void> {
       const leave = () => void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => undefined);
       session.on('Page.javascriptDialogOpening', leave);
       void session.send('Runtime.terminateExecution').catch(() => undefined);
-      // An empty page first: the next one may have to wait, as for the connections that the old one holds.
       const go = async (): Promise<void> => {
         const isEmpty = new Promise((done) => session.once('Page.frameNavigated', done));
-        await session.send('Page.navigate', { url: 'about:blank' });
-        await isEmpty;
+        if (isLeft) await session.send('Page.navigate', { url: 'about:blank' }).then(() => isEmpty);
         await session.send('Page.navigate', { url });
       };
       await orGone(go(), undefined).finally(() => session.off('Page.javascriptDialogOpening', leave));

@@ -223,7 +223,7 @@ describe.skipIf(!canShow)('windows', () => {
   test('show another page though the one before holds all connections', async () => {
     const window = await windows.open(`${origin}/holding`);
     await new Promise((done) => setTimeout(done, 1000));
-    await window.load(`${origin}/second`);
+    await window.load(`${origin}/second`, true);
     await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
     await windows.close();
   });
@@ -236,7 +236,7 @@ describe.skipIf(!canShow)('windows', () => {
     expect(await window.title()).toBe('hangs');
     // The script begins a moment later.
     await new Promise((done) => setTimeout(done, 1000));
-    await window.load(`${origin}/second`);
+    await window.load(`${origin}/second`, true);
     await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
     expect(isGone).toHaveBeenCalledOnce();
     await windows.close();

@@ -258,10 +258,9 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       const { data } = SESSION.safeParse(parseJson(session));
       const stored = await secrets.get(SESSION_SECRET);
       if (!data || !state?.isIn || state.token !== digestOf(data.token)) return false;
-      const wasIn = letsIn(stored) && digestOf(SESSION.safeParse(parseJson(stored)).data?.token) === state.token;
       const user = { ...data.user, cloudBooks: data.cloudBooks };
       const isOfShop = !state.deviceOwner || !isOthers(state.deviceOwner, user);
-      return !wasIn || (letsIn(session) && isOfShop && String(user.id) === String(state.user.id));
+      return !letsIn(stored) || (letsIn(session) && isOfShop && String(user.id) === String(state.user.id));
     },
     /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
     async cloudBooks(): Promise<string | null> {

@@ -95,7 +95,7 @@ test('loads a page that was stopped while it opened, and no other one, until the
   await clock.advance(9000);
   expect(load).not.toHaveBeenCalled();
   await clock.advance(2000);
-  expect(load).toHaveBeenCalledWith('/?window=1');
+  expect(load).toHaveBeenCalledWith('/?window=1', false);
 
   const socket = connect();
   await clock.advance(60_000);

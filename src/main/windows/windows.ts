@@ -104,7 +104,9 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
       if (!purpose || (isThere && !leftOpen.has(id))) return;
       awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
-      await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
+      await window
+        .load(addressOf(purpose), leftOpen.has(id))
+        .catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
