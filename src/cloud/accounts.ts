@@ -231,16 +231,17 @@ const passwordIn = ({ password }: Record<string, unknown>): string => (typeof pa
 
 /** Whose token it is: an owner's, that of one of an owner's staff, a till's, or nobody's. */
 export function bearerOf(store: CloudStore, token: string): Bearer {
+  const caller = digest(token);
   const owner = store
     .prepare<[string], Account>(
       'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
     )
-    .get(digest(token));
+    .get(caller);
   const staff = owner ? undefined : staffOfToken(store, token);
-  const tillsShop = owner || staff ? undefined : shopOfTill(store, digest(token));
+  const tillsShop = owner || staff ? undefined : shopOfTill(store, caller);
   const shop = owner?.id ?? staff?.shop ?? tillsShop ?? 0;
   const account = owner ?? (shop ? accountById({ store }, shop) : undefined);
-  return { account, shop, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
+  return { account, shop, staffId: staff?.id, isTill: tillsShop !== undefined, caller };
 }
 
 /** The account of a user name or an e-mail address. */

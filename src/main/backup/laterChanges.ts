@@ -127,7 +127,7 @@ export async function settleLaterChanges({
   wereWhole: boolean;
 }> {
   const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
-    await exec.writeTx([...LEAVE_ROOM]);
+    await exec.writeTx(LEAVE_ROOM);
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isSameService = replaced && (await haveSameCloudBooks(exec, replaced));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));

@@ -54,6 +54,22 @@ interface Holder {
  * Adds `-R` and a number. The first one may be taken: each till begins with row 1, and several may have made room. `coming`
  * are the codes that the other row is about to get.
  */
+async function freeName(
+  exec: ErpExecutor,
+  table: RecordTable,
+  column: string,
+  { id, code }: Holder,
+  coming: readonly string[],
+): Promise<string> {
+  const isTaken = async (name: string): Promise<boolean> =>
+    coming.some((one) => isSameName(one, name)) ||
+    (await isAny(exec, `${table} WHERE ${column} = ? ${inAnyCase(column)}`, [name]));
+  let number = id;
+  while (await isTaken(`${code}-R${number}`)) number++;
+  return `${code}-R${number}`;
+}
+
+/** Gives a row such a name, also where others tell it by its number. */
 async function tellApart(
   exec: ErpExecutor,
   table: RecordTable,
@@ -61,12 +77,7 @@ async function tellApart(
   { id, code }: Holder,
   coming: readonly string[],
 ): Promise<SqlStatement[]> {
-  const isTaken = async (name: string): Promise<boolean> =>
-    coming.some((one) => isSameName(one, name)) ||
-    (await isAny(exec, `${table} WHERE ${column} = ? ${inAnyCase(column)}`, [name]));
-  let number = id;
-  while (await isTaken(`${code}-R${number}`)) number++;
-  const name = `${code}-R${number}`;
+  const name = await freeName(exec, table, column, { id, code }, coming);
   const bill = FORM[table].parts?.payments?.of;
   return [
     { sql: `UPDATE ${table} SET ${column} = ? WHERE id = ? AND ${column} = ?`, params: [name, id, code] },
@@ -135,9 +146,10 @@ export async function leaveCodes(exec: ErpExecutor, key: number | null, body: Bo
   const taken = new Set((await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ code }) => codeKey(code)));
   const isFree = (code: unknown): boolean => !taken.has(codeKey(str(code)));
   if (taken.size === 0) return body;
+  const held = { id: key ?? 1, code: str(body.code) };
   return {
     ...body,
-    code: isFree(body.code) ? body.code! : `${str(body.code)}-R${key}`,
+    code: isFree(body.code) ? body.code! : await freeName(exec, 'products', 'code', held, []),
     box_barcode: isFree(body.box_barcode) ? body.box_barcode! : null,
     product_barcodes: rowsIn(body.product_barcodes).filter((one) => isFree(one.product_code)),
   };
