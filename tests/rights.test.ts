@@ -79,13 +79,14 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   await expect.poll(() => shop.stored('SELECT count(*) FROM sales'), { timeout: 60_000 }).toEqual([[1]]);
   const session = await page.evaluate(async () => (await api!.secrets.load())['account.session'] ?? '');
   const asOwner = JSON.stringify({ ...JSON.parse(session), user: { id: 1, username: 'amna' } });
-  const answers = Object.entries(await tryAll('any'));
-  expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
-  // With it the host asks the service whether they are still with the shop. Nor may a page show the sign-in screen in their place.
-  const others = [{ token: 'another' }, { deployCompleted: false }].map((other) =>
-    JSON.stringify({ ...JSON.parse(session), ...other }),
-  );
-  for (const none of [null, asOwner, ...others]) {
+  for (const stored of [session, asOwner]) {
+    await page.evaluate((text) => api!.secrets.set('account.session', text), stored);
+    const answers = Object.entries(await tryAll('any'));
+    expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner|Nothing was saved/.test(answer))).toEqual([]);
+  }
+  await page.evaluate((text) => api!.secrets.set('account.session', text), session);
+  // With it the host asks the service whether they are still with the shop.
+  for (const none of [null, JSON.stringify({ ...JSON.parse(session), token: 'another' })]) {
     const set = page.evaluate((text) => api!.secrets.set('account.session', text), none);
     await expect(set).rejects.toThrow('Sign out first');
   }
@@ -107,6 +108,18 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   const own = (JSON.parse(session) as { user: { id: number } }).user.id;
   await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('INV-3'));
   expect(shop.stored('SELECT created_by FROM sales ORDER BY id DESC LIMIT 2')).toEqual([[own], [own]]);
+}, 120_000);
+
+it('asks nobody for a password where a salesman is in, whose script could read it', async () => {
+  await page.evaluate(async () => {
+    const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as object;
+    await api!.secrets.set('account.session', JSON.stringify({ ...session, deployCompleted: false }));
+  });
+  await page.reload();
+  await page.getByRole('heading', { name: 'Somebody is still signed in' }).waitFor();
+  expect(await page.getByRole('textbox').count()).toBe(0);
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await signIn(page, 'bilal');
 }, 120_000);
 
 const sections = (): Promise<string[]> =>

@@ -84,12 +84,16 @@ export async function signInOwner(
 ): Promise<Page> {
   const page = opened ?? (await program.openPage());
   await page.waitForLoadState();
-  const hasHost = await page.evaluate(() => globalThis.api !== undefined);
+  const hasHost = await page.evaluate((key) => {
+    localStorage.setItem(key, '1');
+    return globalThis.api !== undefined;
+  }, WELCOME_DISMISSED);
   await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
   // That was done by way of another page, which has taken the place of this one.
-  if (hasHost) await page.getByText('Go on here').click();
-
-  await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
+  if (hasHost) {
+    await page.getByText('Go on here').click();
+    await page.getByRole('button', { name: 'Sign out' }).click();
+  }
   await signIn(page, OWNER.email, OWNER.password);
   return page;
 }

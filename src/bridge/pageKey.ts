@@ -11,6 +11,8 @@ export const PAGE_KEY = {
   page: 'x-tavo-page',
   /** Tells a page what it was loaded for. Browsers let no page read this of another one. */
   loadedFor: 'loaded-for',
+  /** Comes with it if somebody was in already. Such a page asks nobody for a password. */
+  inUse: 'in-use',
   /** Comes with it, and shows once at the bridge that a person has loaded the page. A script can't do that. */
   arrival: 'arrival',
   /** Shows in a page's address that the browser has cut it off from the page that opened it. */

@@ -4,7 +4,7 @@ import { isMet } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, isPersonsSecret } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
-import type { Tokens } from './staff/tokens';
+import { tokenIn, type Tokens } from './staff/tokens';
 
 const NOT_THAT_SESSION = 'Somebody else is signed in. Sign out first, and then sign in again.';
 
@@ -18,7 +18,7 @@ const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSet
 export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
-  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnSession'>,
+  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnToken'>,
   tokens: Tokens,
 ): void {
   const ownerText = async (): Promise<string | undefined> => {
@@ -31,7 +31,7 @@ export function registerSecretsIpc(
     // Asked last, because somebody may have signed in meanwhile.
     const { kind } = await signedIn.rights();
     const isIn = kind === 'owner' || kind === 'limited';
-    if (isIn && !(await signedIn.isOwnSession(session ?? ''))) throw new Error(NOT_THAT_SESSION);
+    if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
     if (session) await secrets.set(SESSION_SECRET, session);
     else await secrets.delete(SESSION_SECRET);
   };

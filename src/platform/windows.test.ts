@@ -35,10 +35,12 @@ describe.skipIf(!canShow)('windows', () => {
   let display: Awaited<ReturnType<typeof openTestDisplay>>;
   let windows: AppWindows;
   const links: string[] = [];
+  const asked: (string | undefined)[] = [];
 
   beforeAll(async () => {
     folder = mkdtempSync(join(tmpdir(), 'windows-'));
     server = createServer((request, response) => {
+      asked.push(request.url);
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
       if (request.url === '/endless') return void response.write('.');
@@ -282,6 +284,15 @@ describe.skipIf(!canShow)('windows', () => {
       await new Promise((done) => setTimeout(done, 2000));
       await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 10_000);
     }
+    const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');
+    const watching = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+    onTestFinished(() => watching.disconnect());
+    const opened = watching.waitForTarget((one) => one.url().startsWith('chrome://new'));
+    void newWindow();
+    const typed = await (await opened).createCDPSession();
+    await typed.send('Page.navigate', { url: `${origin}/typed` }).catch(() => undefined);
+    await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 10_000);
+    expect(asked).not.toContain('/typed');
     await windows.close();
   }, 60_000);
 

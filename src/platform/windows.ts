@@ -190,12 +190,17 @@ export function openWindows({
     browser = started;
     started.on('targetcreated', meet);
     started.on('targetchanged', meet);
-    // The driver reports no page that never gets an address, such as one for a link that was dropped on a window.
+    // What somebody types into a window of the browser's own never loads there, however long this process takes to close it.
     const session = await started.target().createCDPSession();
-    session.on('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type === 'page') void closeStrays(started);
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { url } }) => {
+      const isOwn = url === opening?.place || isPrintDialog(url) || (mayInspect && isInspector(url));
+      if (isOwn) session.send('Target.detachFromTarget', { sessionId }).catch(() => undefined);
+      else void closeStrays(started);
     });
-    await session.send('Target.setDiscoverTargets', { discover: true });
+    await session.send('Target.setAutoAttach', {
+      ...{ autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
+      filter: [{ type: 'page' }],
+    });
     started.once('disconnected', () => {
       browser = undefined;
       const lost = [...windows];

@@ -27,6 +27,9 @@ function readTold(about: string): string | undefined {
 /** What the host has loaded this page for. */
 export const readLoadedFor = (): string | undefined => readTold(PAGE_KEY.loadedFor);
 
+/** Whether somebody was in already. Read before anybody can change what the browser tells. */
+export const isLoadedInUse = readTold(PAGE_KEY.inUse) !== undefined;
+
 /** By which the host sees that this page was loaded, and isn't a script's line. */
 export const readArrival = (): string => readTold(PAGE_KEY.arrival) ?? '';
 

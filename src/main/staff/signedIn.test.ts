@@ -195,7 +195,7 @@ it('goes by the shop that is here once a sign-in is taken over, though another o
   note = { username: 'bilals.own', account: '2' };
   start();
   await signIn({ id: 8, username: 'chand', tavo_owner_id: 2 });
-  values.delete(SESSION_SECRET);
+  await signedIn.signOut();
   const late = signedIn.takeAnswer(JSON.stringify({ success: true, token: 'mine', user: STRANGER }));
   note = { username: 'amna', account: '1' };
   await signedIn.followDevice();
@@ -267,13 +267,6 @@ it('lets nobody else in while a salesman is signed in, neither of this shop nor 
   ]);
   await signIn(STRANGER);
   expect(await signedIn.waitingShop()).toBeDefined();
-});
-
-it('lets the next one in where the screens ask for a sign-in, as after a set-up that was broken off', async () => {
-  await signIn(SALESMAN);
-  values.set(SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't', deployCompleted: false }));
-  await signedIn.takeAnswer(JSON.stringify({ success: true, token: 'another', user: OWNER }));
-  expect(await addUser()).toBe('done');
 });
 
 it('syncs only with the token that the service gave to whoever is signed in', async () => {

@@ -123,8 +123,6 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
-  /** Without a stored session the sign-in screen shows again, and whoever is there comes in. */
-  const hasSession = async (): Promise<boolean> => letsIn(await secrets.get(SESSION_SECRET).catch(() => undefined));
   const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
     const all = await secrets.all();
     const session = parseJson(all.get(SESSION_SECRET)) ?? null;
@@ -178,17 +176,15 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       const accepted = acceptedIn(answer);
       if (!accepted) return;
       const { user, token } = accepted;
-      const isStored = await hasSession();
       const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id), user.tavo_changed) : undefined;
       // From here on nothing may be awaited: another shop could come in meanwhile.
       const deviceOwner = state?.deviceOwner ?? null;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
-      const isSame = isHome(user) && String(user.id) === String(state?.user.id);
-      if (state?.isIn && isHome(state.user) && !isSame && isStored) throw new Error(SOMEBODY_IS_IN);
       const there = state?.newcomer?.user ?? (state?.isIn ? state.user : undefined);
+      if (there && (String(there.id) !== String(user.id) || there.username !== user.username))
+        throw new Error(SOMEBODY_IS_IN);
       // Whoever is there already ends nobody's pages by coming once more.
-      const isThere = there && String(there.id) === String(user.id) && there.username === user.username;
-      const shift = (isThere && state?.shift) || randomUUID();
+      const shift = (there && state?.shift) ?? randomUUID();
       if (state && !isHome(user)) {
         newcomersDetails = detailsIn(answer);
         return keep({ ...state, shift, isIn: false, newcomer: { user, token: digestOf(token) } }, page);
@@ -250,18 +246,6 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);
     },
-    /**
-     * Whether this session is that of whoever is in. Once one has let them in, none shows them the sign-in screen: a script of
-     * theirs would still be there, and read what the next person types.
-     */
-    async isOwnSession(session: string): Promise<boolean> {
-      const { data } = SESSION.safeParse(parseJson(session));
-      const stored = await secrets.get(SESSION_SECRET);
-      if (!data || !state?.isIn || state.token !== digestOf(data.token)) return false;
-      const user = { ...data.user, cloudBooks: data.cloudBooks };
-      const isOfShop = !state.deviceOwner || !isOthers(state.deviceOwner, user);
-      return !letsIn(stored) || (letsIn(session) && isOfShop && String(user.id) === String(state.user.id));
-    },
     /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
     async cloudBooks(): Promise<string | null> {
       await loaded;
@@ -305,11 +289,6 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await keep({ ...state, ...(newcomer && { ...newcomer, isIn: true }), newcomer: undefined, deviceOwner });
     },
   };
-}
-
-function letsIn(stored: string | undefined): boolean {
-  const session = parseJson(stored);
-  return isPlainObject(session) && isPlainObject(session.user) && session.deployCompleted !== false;
 }
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */

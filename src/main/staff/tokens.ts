@@ -62,3 +62,5 @@ const standInFor = (token: string): string => createHash('sha256').update(`stand
 
 const HOLDER = z.looseObject({ token: z.string().min(1) });
 const readHolder = (json: string) => HOLDER.safeParse(parseJson(json)).data;
+/** The token of a session. Empty if there is none. */
+export const tokenIn = (json: string): string => readHolder(json)?.token ?? '';

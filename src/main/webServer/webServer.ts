@@ -180,6 +180,7 @@ export async function startWebServer({
       response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
       response.setHeader('server-timing', [
         `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`,
+        ...(bridge.shift.isSomebodyIn ? [PAGE_KEY.inUse] : []),
         `${PAGE_KEY.arrival};desc="${arrivals.issue(String(isClicked ? ++loaded : 0))}"`,
       ]);
     }

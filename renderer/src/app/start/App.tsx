@@ -1,8 +1,8 @@
 import { Button } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
-import { AskBeforeDiscarding, ToastHost, followBackButton, notify, notifyWhenFailed } from '#kit';
-import { AuthProvider, forgetSession, request } from '#services/account';
+import { AskBeforeDiscarding, ToastHost, followBackButton, notify } from '#kit';
+import { AuthProvider, request, signOutAnew } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { keepScansOutOfForms } from '#services/scanning';
 import { tellFarewell } from '#services/sync';
@@ -57,10 +57,6 @@ export function App() {
       <OtherTabNotice />
     </AppearanceProvider>
   );
-}
-
-async function signOutAnew(): Promise<void> {
-  if (await notifyWhenFailed(forgetSession(), { title: "You're still signed in" })) location.reload();
 }
 
 /** Opens a page in a browser tab, for a host that can't open windows of its own. */

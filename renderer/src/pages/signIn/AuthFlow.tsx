@@ -1,6 +1,9 @@
 import { useState } from 'react';
+import { Button } from '@fluentui/react-components';
+import { isLoadedInUse } from '#device/pageKey';
 import { useBack } from '#kit';
-import { useAuth } from '#services/account';
+import { hasServed, signOutAnew, useAuth } from '#services/account';
+import { AuthHeader, AuthLayout } from './AuthLayout';
 import { ForgotPasswordPage } from './ForgotPasswordPage';
 import { initialScreen } from './initialScreen';
 import { LoginPage } from './LoginPage';
@@ -8,13 +11,17 @@ import { OtpVerifyPage } from './OtpVerifyPage';
 import { RegisterPage } from './RegisterPage';
 import type { HandOver, OnNavigate, ScreenKey } from './screens';
 
-/** All screens before the sign-in. The caller takes them away once somebody is signed in. */
+/**
+ * All screens before the sign-in. The caller takes them away once somebody is signed in. Where somebody has been in, none asks
+ * for a password: a script of theirs could still be there, and read what the next one types.
+ */
 export function AuthFlow() {
   const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
     screen: initialScreen(),
     params: {},
   }));
-  const navigate: OnNavigate = (next, params = {}) => setPlace({ screen: next, params });
+  const navigate: OnNavigate = (next, params = {}) =>
+    hasServed() ? void signOutAnew() : setPlace({ screen: next, params });
 
   useBack(() => navigate('login'), screen !== 'login');
 
@@ -23,9 +30,10 @@ export function AuthFlow() {
   if (session !== lastSession) {
     setLastSession(session);
     // A user who leaves the device to its owner is signed out, and starts again at the sign-in.
-    if (!session) navigate('login');
+    if (!session) setPlace({ screen: 'login', params: {} });
   }
 
+  if (session || isLoadedInUse) return <StillSignedIn />;
   switch (screen) {
     case 'register':
       return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;
@@ -36,4 +44,18 @@ export function AuthFlow() {
     default:
       return <LoginPage onNavigate={navigate} />;
   }
+}
+
+function StillSignedIn() {
+  return (
+    <AuthLayout>
+      <AuthHeader
+        title="Somebody is still signed in"
+        subtitle="Go on in the window where they signed in, or sign out and begin anew."
+      />
+      <Button appearance="primary" size="large" autoFocus onClick={() => void signOutAnew()}>
+        Sign out
+      </Button>
+    </AuthLayout>
+  );
 }

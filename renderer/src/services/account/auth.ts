@@ -7,7 +7,7 @@ import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
 import { loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
-import { reasonOf } from '#kit/dialogs/runAction';
+import { notifyWhenFailed, reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
@@ -15,6 +15,7 @@ import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopNam
 import {
   LEFT_ELSEWHERE,
   getSession,
+  hasServed,
   logout as forgetSession,
   onSessionChangedElsewhere,
   peekSignedOutNotice,
@@ -72,7 +73,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const adopt = (session: Session | null, farewell: Farewell = { notice: peekSignedOutNotice() }): void => {
     const next = stateOf(session);
     // The sign-in screen shows on no page that served somebody before: a script could still be there.
-    const isLeft = state.session && (!session || (state.isAuthenticated && !next.isAuthenticated));
+    const isLeft = session ? state.isAuthenticated && !next.isAuthenticated : hasServed();
     const isGoing = isLeft && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
     state = next;
     const { isAuthenticated, previousOwner } = state;
@@ -167,6 +168,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       adopt(null);
     },
   };
+}
+
+/** For a page that can't go on with whoever is in. */
+export async function signOutAnew(): Promise<void> {
+  if (await notifyWhenFailed(forgetSession(), { title: "You're still signed in" })) location.reload();
 }
 
 function stateOf(session: Session | null): AuthState {

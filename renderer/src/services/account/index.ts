@@ -2,12 +2,13 @@
 export {
   startAccount,
   getSession,
+  hasServed,
   writeSession,
   peekSignedOutNotice,
   clearSignedOutNotice,
-  logout as forgetSession,
   type Session,
 } from '../cloud/session';
+export { signOutAnew } from './auth';
 export { AuthProvider, useAuth } from './AuthProvider';
 export {
   checkDeployStatus,

@@ -67,6 +67,7 @@ export type Farewell = z.infer<typeof FAREWELL>;
 
 let vault: SecretVault | undefined;
 let session: Session | null = null;
+let isUsed = false;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: Reason | undefined;
 let farewell: Farewell = {};
@@ -124,8 +125,14 @@ function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): v
     adoptDataOwner(stored ?? {});
   } else if (name === PROFILE) pendingProfile = TYPED.safeParse(stored).data ?? {};
   else
-    session =
-      stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
+    setSession(
+      stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null,
+    );
+}
+
+function setSession(next: Session | null): void {
+  session = next;
+  isUsed ||= next !== null;
 }
 
 function parse(text: string | null | undefined): Record<string, unknown> | undefined {
@@ -141,13 +148,16 @@ function writerId(): number | undefined {
 
 export const getSession = (): Session | null => session;
 
+/** Whether somebody has been in on this page. Without a host it goes on for the next one, as it has the books itself then. */
+export const hasServed = (): boolean => isUsed && globalThis.api !== undefined;
+
 /**
  * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as
  * this page, until that data has made room. So does that of a user who isn't to be remembered, where there is no host
  * that would end it.
  */
 export function writeSession(next: Session | null): void {
-  session = next;
+  setSession(next);
   const lasts = next !== null && !isOthersDevice(next) && (globalThis.api !== undefined || !next.isForOneRun);
   keep(SESSION, lasts ? next : null);
 }
