@@ -39,7 +39,7 @@ async function scanTea(): Promise<void> {
 it('asks for the page anew each time, as an update leaves none of the files that an old one names', async () => {
   const kept = async (path: string) => (await fetch(shop.origin + path)).headers.get('cache-control');
   const file = /\/assets\/[^"]+/.exec(await page.content())![0];
-  expect([await kept('/'), await kept(file)]).toEqual(['no-cache', expect.stringContaining('immutable')]);
+  expect([await kept('/'), await kept(file)]).toEqual(['no-store', expect.stringContaining('immutable')]);
 });
 
 it('keeps browsers from translating it, as they replace texts that the program still changes', async () => {

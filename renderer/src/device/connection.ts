@@ -43,6 +43,9 @@ export function connectToHost(): BridgeConnection {
   return connection;
 }
 
+/** Whether this page has one, whatever a script has made of `globalThis.api` since. */
+export const hasHost = (): boolean => connection !== undefined;
+
 const LOADED_ANEW = 'tavo.loadedAnew';
 let isRestartAwaited = false;
 

@@ -18,7 +18,7 @@ const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
 async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
-  await shop.write({ kind: 'createParty', form: { name: 'Karim', openingBalance: 5000 } });
+  await shop.write({ kind: 'createParty', form: { name: 'Karim', phone: '0300 1234567', openingBalance: 5000 } });
   const inCash = { ref: 'CASH-1', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
   for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
@@ -125,6 +125,8 @@ it.each<[string, PermissionGrid, seen: string[]]>([
   const host = await openHost();
   await host.signIn(grid);
   expect(await seenBy(host)).toEqual(seen.toSorted());
+  const { changes } = await host.erp.hydrate(page);
+  expect(changes.parties?.put?.filter(({ phone, email, address }) => phone || email || address) ?? []).toEqual([]);
 });
 
 it('tells a page of no change that the role may not see, and shows all of it to the next who may', async () => {

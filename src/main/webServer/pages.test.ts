@@ -34,7 +34,7 @@ test('a build beside the running program neither hangs its open pages nor hides 
   };
   expect(await get('/assets/old.js')).toEqual([404, '', null]);
   expect(await get('/assets/new.js')).toEqual([200, '2', 'max-age=31536000, immutable']);
-  for (const path of ['/', '/reports?search=a.b']) expect(await get(path)).toEqual([200, 'the new one', 'no-cache']);
+  for (const path of ['/', '/reports?search=a.b']) expect(await get(path)).toEqual([200, 'the new one', 'no-store']);
   // Nobody may keep the program from all others by an address.
   expect(await get(`/${'a.aa'.repeat(1000)}!`)).toEqual([404, '', null]);
 });

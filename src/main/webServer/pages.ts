@@ -36,7 +36,10 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
   };
 }
 
-/** Built files have new names in each build, so they are cached for good. The page that names them isn't. */
+/**
+ * Built files have new names in each build, so they are cached for good. The page that names them isn't kept at all: with "Back",
+ * it would show as it was before somebody came in.
+ */
 export function builtPages(folder: string) {
   const files = sirv(folder, {
     // All screens are one page. The way in which sirv finds that takes hours for an address with many dots.
@@ -51,7 +54,7 @@ export function builtPages(folder: string) {
     setHeaders: (response, path) =>
       void response.setHeader(
         'cache-control',
-        path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+        path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
       ),
   });
   return (request: IncomingMessage, response: ServerResponse) => {

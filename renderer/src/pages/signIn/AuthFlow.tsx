@@ -33,7 +33,8 @@ export function AuthFlow() {
     if (!session) setPlace({ screen: 'login', params: {} });
   }
 
-  if (session || isLoadedInUse) return <StillSignedIn />;
+  const [isUsed] = useState(() => isLoadedInUse || hasServed());
+  if (session || isUsed) return <StillSignedIn />;
   switch (screen) {
     case 'register':
       return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;

@@ -3,7 +3,7 @@ import { parseJson } from '#basics/parseJson';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { askWhetherSignedIn, onHostRestarted, takeLeft } from '#device/connection';
+import { askWhetherSignedIn, hasHost, onHostRestarted, takeLeft } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   PASSWORD_CHANGED,
@@ -149,7 +149,7 @@ function writerId(): number | undefined {
 export const getSession = (): Session | null => session;
 
 /** Whether somebody has been in on this page. Without a host it goes on for the next one, as it has the books itself then. */
-export const hasServed = (): boolean => isUsed && globalThis.api !== undefined;
+export const hasServed = (): boolean => isUsed && hasHost();
 
 /**
  * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as

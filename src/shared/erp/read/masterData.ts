@@ -54,9 +54,12 @@ const rowsOf =
 
 /** Customers and suppliers. Their balance here is the opening balance; what they bought and paid comes on top. */
 export const hydrateParties = rowsOf('companies', mapPartyRow);
-/** The same for those who choose a party for a cheque, but may not know what it owes. */
+/** The same for those who choose a party for a cheque, and may know nothing else of it. */
 const hydratePartyNames = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
-  (await hydrateParties(exec, keys)).map((party) => ({ ...party, openingBalance: 0, balance: 0 }));
+  (await hydrateParties(exec, keys)).map(({ id, name, type }) => ({
+    ...{ id, type, openingBalance: 0, balance: 0 },
+    ...eachPartyText((field) => (field === 'name' ? name : '')),
+  }));
 const hydrateCategories = rowsOf('categories', ({ id, name }): CategoryRow => ({ id, name: str(name) }));
 const hydrateBrands = rowsOf('brands', ({ id, name }): BrandRow => ({ id, name: str(name) }));
 const hydrateUnits = rowsOf('units', ({ id, name, code }): UnitRow => ({ id, full: str(name), short: str(code) }));
