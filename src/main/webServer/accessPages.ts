@@ -10,7 +10,7 @@ export function showEntrance(response: ServerResponse, key: string, path: string
   // For this tab, and for those that are opened later.
   const store = `sessionStorage.setItem(${entry}); localStorage.setItem(${entry})`;
   // A full storage would keep out every window.
-  const script = `try { ${store} } catch { localStorage.clear(); ${store} } finally { location.replace(${quoted(path)}) }`;
+  const script = `try { ${store} } catch { localStorage.clear(); sessionStorage.clear(); ${store} } finally { location.replace(${quoted(path)}) }`;
   const hash = createHash('sha256').update(script).digest('base64');
   response.setHeader('content-security-policy', `default-src 'none'; script-src 'sha256-${hash}'`);
   show(response, 200, `${headFor(theme)}<script>${script}</script>`);

@@ -33,18 +33,16 @@ export function AuthFlow() {
     if (!session) setPlace({ screen: 'login', params: {} });
   }
 
-  const [isUsed] = useState(() => isLoadedInUse || hasServed());
-  if (session || isUsed) return <StillSignedIn />;
-  switch (screen) {
-    case 'register':
-      return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;
-    case 'verify-otp':
-      return <OtpVerifyPage onNavigate={navigate} params={params} />;
-    case 'forgot-password':
-      return <ForgotPasswordPage onNavigate={navigate} />;
-    default:
-      return <LoginPage onNavigate={navigate} />;
-  }
+  if (session || isLoadedInUse) return <StillSignedIn />;
+  // These go on until a new shop is set up, with its owner in.
+  if (screen === 'register') return <RegisterPage onNavigate={navigate} googleData={params.googleData} />;
+  if (screen === 'verify-otp') return <OtpVerifyPage onNavigate={navigate} params={params} />;
+  if (hasServed()) return <StillSignedIn />;
+  return screen === 'forgot-password' ? (
+    <ForgotPasswordPage onNavigate={navigate} />
+  ) : (
+    <LoginPage onNavigate={navigate} />
+  );
 }
 
 function StillSignedIn() {
