@@ -161,7 +161,8 @@ export const CHANNELS = {
   'erp:countNaming': request<[named: Deletable, id: number], number>(['items.delete', 'parties.delete']),
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
-  'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  /** With `isOwn`, only what the caller has stored counts. */
+  'erp:isStored': request<[writeId: string, isOwn?: boolean], boolean>('signedIn'),
   /** What became of the caller's own writes that had no answer when the host ended. */
   'erp:takeInterrupted': request<[], { what: string; isStored: boolean }[]>('signedIn'),
   /** Reports a sale that was just stored. Null if the tax authority has heard of it before. */

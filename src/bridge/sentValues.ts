@@ -159,7 +159,7 @@ const FORMS = {
   'erp:largestSaleNumber': [text],
   'erp:itemNames': [storedDocument],
   'erp:write': [write, optional(number), optional(writeId)],
-  'erp:isStored': [writeId],
+  'erp:isStored': [writeId, optional(flag)],
   'erp:countNaming': [z.enum(['item', 'party']), number],
   'erp:reportSale': [text],
 

@@ -97,6 +97,13 @@ it('stores a write once however often it is sent, and checks a refused one again
   expect(shop.open.db.prepare('SELECT name FROM brands ORDER BY id').pluck().all()).toEqual(['Dove', 'Lux']);
 });
 
+it('counts what somebody has stored by the name of an open sale as their own', async () => {
+  const { service, till } = await openShop();
+  await service.write(createParty('Asif'), { page: till, createdBy: 7, writeId: 'sale' });
+  const isStored = await Promise.all([undefined, 7, 1].map((writer) => service.isStored('sale', writer)));
+  expect(isStored).toEqual([true, true, false]);
+});
+
 it('names the items of an order to a supplier only to who may read purchases', async () => {
   const { open, service, till } = await openShop();
   for (const kind of ['purchase-order', 'estimate'])

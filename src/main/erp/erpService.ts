@@ -159,6 +159,7 @@ export const registerErpIpc = (
       if (!writeId || isOpenDraft(writeId)) return run();
       return interrupted.whileStoring(page, { op: asked, writer: createdBy, writeId }, run);
     },
+    isStored: async (_page, writeId, isOwn) => erp.isStored(writeId, isOwn ? await userId() : undefined),
     takeInterrupted: async () => interrupted.take(await userId()),
     async reportSale(_page, ref) {
       const answer = reports.get(ref) ?? report(ref);

@@ -195,7 +195,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'erp:historySlice': ['sales', { from: 1, to: 2 }],
   'erp:largestSaleNumber': ['INV-'],
   'erp:itemNames': [{ table: 'sales', pk: 1 }],
-  'erp:isStored': ['w'],
+  'erp:isStored': ['w', false],
   'erp:countNaming': ['item', 1],
   'erp:reportSale': ['INV-1'],
   'drafts:keep': [{ id: '1', place: 'checkout', author: { id: '1', name: '' }, changedAt: 1, content: null }],

@@ -15,16 +15,12 @@ const SHOWS_MS = 60_000;
  * for a minute, unless nothing waits there any more before that, or `end` comes. Who may enter none hears nothing of
  * them.
  */
-export async function tellOfOpenSales(
-  end: AbortSignal,
-  personId: string,
-  mayAddOn: (page: NavKey) => boolean,
-): Promise<void> {
+export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey) => boolean): Promise<void> {
   const places = new Set<DraftPlace>();
-  for (const { id, place, author } of await waitingDrafts()) {
+  for (const { id, place } of await waitingDrafts()) {
     if (await isDraftStored(id)) {
       dropDraft(id);
-      if (author.id === personId) tellWhetherStored(`The last ${nameOf(place)}`, true);
+      if (await isDraftStored(id, true)) tellWhetherStored(`The last ${nameOf(place)}`, true);
     } else if (mayAddOn(place === 'checkout' ? 'tavo' : place)) places.add(place);
   }
   if (end.aborted) return;

@@ -37,7 +37,7 @@ export const erpRepository = {
     const createdBy = signedInUserId();
     return untilAnswered(async () => (await stored()).write(op, createdBy, writeId));
   },
-  isStored: (writeId: string) => untilAnswered(async () => (await stored()).isStored(writeId)),
+  isStored: (writeId: string, isOwn?: boolean) => untilAnswered(async () => (await stored()).isStored(writeId, isOwn)),
   takeInterrupted: async () => (await stored()).takeInterrupted(),
 
   /** Not asked again if the host is started anew meanwhile, as the tax authority may have heard of the sale. */

@@ -88,8 +88,9 @@ export const tellWhetherStored = (what: string, isStored: boolean): void =>
     until: new Promise(() => undefined),
   });
 
-/** Whether a draft that is open again is in the books already. */
-export const isDraftStored = (draftId: string): Promise<boolean> => erpRepository.isStored(draftId);
+/** Whether a draft that is open again is in the books already. With `isOwn`, only if this person has stored it. */
+export const isDraftStored = (draftId: string, isOwn?: boolean): Promise<boolean> =>
+  erpRepository.isStored(draftId, isOwn);
 
 /** Shows the books that the host has put in the place of the last ones, and waits until nothing of these is left. */
 export async function showOtherBooks(): Promise<void> {

@@ -115,7 +115,7 @@ export async function takeKeptBill<Draft extends BillDraft>(
       if (!isStored && draft) return { draft: lookedUpAnew({ ...draft, id }), author };
       dropDraft(id);
       if (!isStored) notify(LOST);
-      else if (author.id === authorId) tellWhetherStored('What was open here', true);
+      else if (await isDraftStored(id, true)) tellWhetherStored('What was open here', true);
     } catch {
       // Nobody knows whether it was stored, so it waits until the books answer again.
       releaseDraft(id);

@@ -289,6 +289,7 @@ END;
 CREATE TRIGGER sale_numbers_changed AFTER UPDATE OF reference_no ON sales BEGIN${noteSaleNumbers('SELECT NEW.reference_no AS ref')}
 END;`,
   },
+  { name: '0081_writers.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

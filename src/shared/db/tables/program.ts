@@ -45,6 +45,7 @@ export const program = tables({
       write_id: 'TEXT NOT NULL',
     },
     unique: { write_id: 'write_id' },
+    later: { '0081_writers.sqm': { columns: { writer: 'INTEGER' } } },
   },
 
   /** The lasting name and version of each shared record, kept by triggers (`src/shared/sync/books`). */

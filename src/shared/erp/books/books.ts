@@ -151,8 +151,8 @@ export class Books<Page = never> {
     });
   }
 
-  isStored(writeId: string): Promise<boolean> {
-    return this.inTurn(() => isStoredWrite(this.executor, writeId));
+  isStored(writeId: string, writer?: number): Promise<boolean> {
+    return this.inTurn(() => isStoredWrite(this.executor, writeId, writer));
   }
 
   /** Reports a new sale to the tax authority, as a page could name another sum. Null for one reported before. */

@@ -37,14 +37,15 @@ export async function applyWrite(
   createdBy?: number | null,
   writeId?: string,
 ): Promise<void> {
+  const writer = createdBy ?? 1;
   if (writeId && (await isStoredWrite(exec, writeId))) return;
   const lockEnd = lockEndOf(await latestFiscalYearClose(exec));
   const statements = await plan(op, {
     exec,
-    createdBy: createdBy ?? 1,
+    createdBy: writer,
     assertOpen: (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
   });
-  await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
+  await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId, writer)] : statements);
 }
 
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
