@@ -1514,7 +1514,7 @@ describe('two tills that were each used alone before they met', () => {
     }
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      '“Meezan”: its opening balance is now 10000, and was 9000 on one till',
+      '“Meezan”: the opening balance is now 10000, and was 9000 on one till',
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])
@@ -1545,18 +1545,24 @@ describe('two tills that were each used alone before they met', () => {
       });
   });
 
-  it('have a customer as the first till has entered them, and tell what the other had otherwise', async () => {
+  it('have a customer with all that either has typed, and tell what the second had otherwise', async () => {
     const form = { name: 'Bilal', phone: '0300 1112223' };
     await first.write({ kind: 'createParty', form: { ...form, gstin: 'G-1' } });
-    await second.write({ kind: 'createParty', form: { ...form, address: 'Mall Road', gstin: 'G-2' } });
+    const older = { address: 'Mall Road', gstin: 'G-2', openingBalance: 8000 };
+    await second.write({ kind: 'createParty', form: { ...form, ...older } });
+    for (const till of [first, second])
+      await till.write({ kind: 'createParty', form: { name: 'Omar', phone: '1', email: `${till === first}@shop.pk` } });
     await first.sync();
     expect((await second.sync()).differences).toEqual([
       expect.stringMatching(/^“Bilal”: the .* is now G-1, and was G-2 on one till$/),
-      expect.stringMatching(/^“Bilal”: the .* is now not set, and was Mall Road on one till$/),
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])
-      expect((await shown(till)).parties).toMatchObject([{ address: '', gstin: 'G-1' }]);
+      expect((await shown(till)).parties).toMatchObject([
+        { address: 'Mall Road', gstin: 'G-1', openingBalance: 8000 },
+        { name: 'Omar' },
+        { name: 'Omar' },
+      ]);
   });
 
   it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {

@@ -41,7 +41,7 @@ const called = (name: unknown): string => `“${str(name).slice(0, LONGEST_NAME)
 const LONGEST_NAME = 60;
 
 /** What somebody types of a record that others name. Lists such as categories only have a name. */
-const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
+export const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
   products: { name: 'name', ...FIGURES },
   companies: Object.fromEntries(
     PARTY_FIELD_NAMES.map((field) => [PARTY_FIELDS[field].label, PARTY_FIELDS[field].column]),
@@ -133,16 +133,6 @@ export function tellKept(kept: Body | null | undefined): SqlStatement[] {
   return name ? [tell(`${called(name)} was deleted on one till and used on another. So it wasn’t deleted`)] : [];
 }
 
-/** A bank account that two tills had becomes one, with all entries of both. It began with one sum. */
-export const tellOpening = (own: Body, theirs: Body): SqlStatement[] =>
-  num(own.beginning) === num(theirs.beginning)
-    ? []
-    : [
-        tell(
-          `${called(theirs.a_title)}: its opening balance is now ${num(theirs.beginning)}, and was ${num(own.beginning)} on one till`,
-        ),
-      ];
-
 /** Of two rates between the same units, one stands. */
 export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body): Promise<SqlStatement[]> {
   const [own] = await exec.query<{ factor: number; big: string; small: string; uid: string }>(
@@ -158,13 +148,20 @@ export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body):
   return isSame ? [] : [tell(`${was}, and isn’t any more. Check what these units cost`)];
 }
 
-/** A party with the same name and phone becomes one, too. What both tills have typed of it is as the first one has it. */
-export const tellParty = (own: Body, theirs: Body): SqlStatement[] =>
-  Object.entries(TYPED.companies ?? {}).flatMap(([field, column]) => {
-    const [was = '', is = ''] = [own, theirs].map((body) => shown(field, body[column] || ''));
-    const isTold = !['name', 'phone'].includes(column) && was !== is;
-    return isTold ? [tell(`${called(theirs.name)}: the ${field} is now ${is}, and was ${was} on one till`)] : [];
+/**
+ * A party or a bank account that two tills had is one from now on, with all bills and entries of both. What both have typed of it is as
+ * the first one has it.
+ */
+export const tellTyped = (table: RecordTable, own: Body, held: Body): SqlStatement[] =>
+  Object.entries(TYPED[table] ?? {}).flatMap(([field, column]) => {
+    const [was, is] = [own, held].map((body) => shown(field, body[column]));
+    const isTold = own[column] && was !== is && !KNOWN_BY.includes(column);
+    return isTold
+      ? [tell(`${called(held.name ?? held.a_title)}: the ${field} is now ${is}, and was ${was} on one till`)]
+      : [];
   });
+/** These are the same, though maybe written otherwise. */
+const KNOWN_BY = ['name', 'phone', 'a_title', 'a_account'];
 
 /** Whoever goes back to a backup is asked. The others only see that something is missing. */
 export const tellGone = (names: string, at = new Date()): SqlStatement =>

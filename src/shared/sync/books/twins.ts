@@ -6,7 +6,7 @@ import { num, str } from '../../records/values';
 import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
-import { hasMadeUpCode, noteBefore, tellOpening, tellParty, tellRate } from './differences';
+import { TYPED, hasMadeUpCode, noteBefore, tellRate, tellTyped } from './differences';
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists } from './merge';
@@ -93,11 +93,11 @@ function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
   );
 }
 
-/** Two people may share a name, but not with their phone. What two tills say is owed from earlier has to be one sum. */
+/** Two people may share a name, but not with their phone and e-mail. What they owe from earlier has to be one sum. */
 function isSamePerson(own: Body, theirs: Body): boolean {
   const [phone, other] = [own, theirs].map((one) => str(one.phone).replace(/\D/g, '').slice(-9));
-  const [owes, owesThere] = [own.opening_balance, theirs.opening_balance];
-  return phone !== '' && phone === other && (!owes || !owesThere || owes === owesThere);
+  const isOne = (column: string): boolean => !own[column] || !theirs[column] || own[column] === theirs[column];
+  return phone !== '' && phone === other && isOne('email') && isOne('opening_balance');
 }
 
 /** A bank has one account of a number. */
@@ -122,9 +122,11 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
     if (rows) body[part] = rows;
   }
-  if (table === 'accounts') return { known, body, along: [], after: tellOpening(own, theirs) };
-  if (table === 'companies') return { known, body, along: [], after: tellParty(own, theirs) };
-  if (table !== 'products') return { known, body, along: [] };
+  if (table !== 'products') {
+    // What was typed here gives way to no empty box.
+    for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (own[column] ?? null);
+    return { known, body, along: [], after: tellTyped(table, own, body) };
+  }
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
     (code) => codeKey(code) !== codeKey(str(theirs.code)),
