@@ -300,6 +300,7 @@ export async function startHost(
     schedule: backupSchedule,
     exec: erp.executor,
     sharedUntil: async () => (hasOtherTills && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null),
+    maySeeBackups: () => isAllowed(signedIn, [['sync.view']]),
     clock: systemClock,
   });
   const restore = openRestore({

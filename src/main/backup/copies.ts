@@ -14,6 +14,8 @@ interface Options {
   exec: ErpExecutor;
   /** Until when a service on another computer has the books. Null when none has them. */
   sharedUntil(): Promise<string | null>;
+  /** Whether whoever is in may know where the copies go. */
+  maySeeBackups(): Promise<boolean>;
   clock: Clock;
 }
 
@@ -22,9 +24,10 @@ const CHOOSE_OTHER_DISK =
 
 /** Answers what would be lost if this computer broke now. It goes by the copies that there are. */
 export function openCopies(options: Options): () => Promise<MissingCopy | null> {
-  const { backups, schedule, exec, sharedUntil, clock } = options;
+  const { backups, schedule, exec, sharedUntil, maySeeBackups, clock } = options;
 
   const wayOut = async (): Promise<string> => {
+    if (!(await maySeeBackups())) return 'Tell the owner.';
     const { folder, autoEnabled, frequency } = backups.getBackupSettings();
     const failure = schedule.whyFailed();
     if (!(await backups.isOutside(folder))) return [failure, CHOOSE_OTHER_DISK].filter(Boolean).join(' ');

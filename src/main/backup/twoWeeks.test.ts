@@ -189,7 +189,14 @@ it.each(SHOPS)(
 );
 
 const homePageOf = (shop: Computer, schedule: BackupSchedule, clock: Clock): Promise<MissingCopy | null> =>
-  openCopies({ backups: shop.backups, schedule, exec: shop.erp.executor, sharedUntil: async () => null, clock })();
+  openCopies({
+    backups: shop.backups,
+    schedule,
+    exec: shop.erp.executor,
+    sharedUntil: async () => null,
+    maySeeBackups: async () => true,
+    clock,
+  })();
 
 const withoutHost = async ({ erp }: Computer, clock: Clock): Promise<MissingCopy | null> =>
   (await isMoreThanADay(null, erp.executor, clock.now())) ? { since: null, way: '' } : null;

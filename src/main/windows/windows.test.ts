@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
 import { BridgeServer } from '#bridge/server';
@@ -6,8 +7,12 @@ import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { registerWindowIpc } from './windows';
 
+vi.mock('node:crypto', async (original) => ({ ...(await original<object>()), randomUUID: vi.fn() }));
+
 /** The program's windows on such a desktop. `connect` opens the line of the first window's page. */
 function register(desktop: Partial<AppWindows>) {
+  let named = 0;
+  vi.mocked(randomUUID as () => string).mockImplementation(() => String(++named));
   const bridge = new BridgeServer(String);
   const giveUp = vi.fn();
   const clock = createTestClock(0);

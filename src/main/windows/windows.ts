@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { AFTER_CRASH, type WindowState } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { AppWindow, AppWindows, Crash, WindowOptions } from '#platform/windows';
@@ -26,6 +27,7 @@ const NOT_BACK =
 
 /** What a window shows, from which it can be opened again. */
 interface Purpose {
+  /** No page can guess that of another window, and steer it. */
   id: string;
   query: string;
   options: WindowOptions;
@@ -53,7 +55,6 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
   const awaited = new Map<string, () => void>();
   /** The windows that still show the page of whoever signed out last. No page is asked, as it could name another window. */
   const leftOpen = new Set<string>();
-  let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
     for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
@@ -82,7 +83,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     return opening.finally(() => openings.delete(id));
   };
   const createAppWindow = (query: string, options: WindowOptions): Promise<AppWindow> =>
-    show({ id: String(++opened), query, options });
+    show({ id: randomUUID(), query, options });
   /** The main window, from the moment when it begins to open until it is closed. */
   let main: Promise<AppWindow> | undefined;
   const asMain = (opening: Promise<AppWindow>): Promise<AppWindow> => {

@@ -37,7 +37,7 @@ export function HomeNotices({ onNavigate }: { onNavigate: Navigate }) {
       )}
       {missingCopy && (
         <NoticeBar intent="warning" title={sinceWhen(missingCopy)}>
-          {canView('sync') ? missingCopy.way : 'Tell the owner.'}{' '}
+          {missingCopy.way}{' '}
           {isDesktopBuild() && canView('sync') && (
             <Link inline as="button" onClick={() => onNavigate('backup-computer', 'Backup To Computer')}>
               Backup To Computer
