@@ -210,16 +210,17 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await addButton(office, 'Add Charges').click();
   await box('Amount').fill('100');
   // The browser draws its calendar outside the page, so the choice is made in the box behind it.
-  await dialog()
-    .locator('input[type=date]')
-    .fill(`${today.split('/').reverse().join('-').slice(0, 8)}15`, { force: true });
+  const chooseDay = (day: string) =>
+    dialog().locator('input[type=date]').fill(day.split('/').reverse().join('-'), { force: true });
+  await chooseDay(`15${today.slice(2)}`);
   await finish('Add Charges', 'Done');
   await button('Make Payment').click();
   await box('Amount').fill('400');
+  await chooseDay(hostDay());
   await finish('Make Payment', 'Done');
   await expectText(office.getByRole('group', { name: 'Current Balance' }), 'Current Balance Rs 700');
   await expectRows([
-    `${today} | Payment | PMT-1 | -Rs 400`,
+    `${hostDay()} | Payment | PMT-1 | -Rs 400`,
     `15${today.slice(2)} | Interest | CHG-1 | +Rs 100`,
     `${hostDay()} | Loan Received | LN-1 | +Rs 1,000`,
   ]);
