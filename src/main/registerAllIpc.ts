@@ -161,7 +161,16 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email, services.erp.executor, () => isAllowed(signedIn, ['owner']));
-  const isSaleOpenBeside = ({ id }: Caller): boolean => services.updates.hasActiveSaleAnywhere(id);
+  /** A line that a script has opened is no window, and can keep nobody in. */
+  const isSaleOpenBeside = (caller: Caller): boolean => {
+    const isBeside = (page: Caller): boolean => {
+      const window = shopWindows.windowOf(page);
+      return page.windowId === undefined
+        ? page !== caller
+        : window !== undefined && window !== shopWindows.windowOf(caller);
+    };
+    return bridge.callers().some((page) => services.updates.hasActiveSale(page.id) && isBeside(page));
+  };
   registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside });
   const isAsked = followOwnersChanges({ ...services, bridge, clock: systemClock });
   registerAnalyticsIpc(bridge, services.usage);

@@ -1,4 +1,5 @@
 import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -56,6 +57,7 @@ test('windows need a display, pages need none', () => {
 test.skipIf(!canStartStranger)('no window opens on a display whose place another user has taken since', async () => {
   const chromium = program('chromium');
   const socket = '/tmp/.X11-unix/X9917';
+  const lock = '/tmp/.X9917-lock';
   mkdirSync('/tmp/.X11-unix', { recursive: true });
   const find = (display = ':9917.0') =>
     findBrowser('windows', { PATH: folder, DISPLAY: display }, 'linux').executablePath;
@@ -77,11 +79,15 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
     expect(find()).toBeUndefined();
     forgetOldDesktop(env);
     expect(env.DBUS_SESSION_BUS_ADDRESS).toBe('disabled:');
-    // Killed, it leaves its file.
+    // Killed, it leaves its files.
     display.close();
     writeFileSync(socket, '');
+    writeFileSync(lock, `${process.pid}`);
+    expect(find()).toBe(chromium);
+    writeFileSync(lock, `${spawnSync('true').pid}`);
     expect(find()).toBeUndefined();
   } finally {
     rmSync(socket, { force: true });
+    rmSync(lock, { force: true });
   }
 });

@@ -1,6 +1,7 @@
 import { lstatSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { codeOf } from '#basics/errors';
 import { isAnothers } from './files';
 import { findProgram, isProgram } from './programs';
 
@@ -67,9 +68,21 @@ function isOwnDisplay(name: string): boolean {
   }
   const path = `/tmp/.X11-unix/X${number}`;
   const socket = lstatSync(path, { throwIfNoEntry: false });
-  // The file of a display that was killed stays.
-  const isThere = new RegExp(` 00010000 \\S+ \\S+ +\\d+ ${path}$`, 'm').test(read('unix'));
-  return socket !== undefined && !isAnothers(socket) && isThere;
+  return socket !== undefined && !isAnothers(socket) && !isKilled(number);
+}
+
+/** The files of a display that was killed stay. One names its process, whose number another user's may have by now. */
+function isKilled(display: string): boolean {
+  try {
+    const server = Number(readFileSync(`/tmp/.X${display}-lock`, 'latin1'));
+    const running = lstatSync(`/proc/${server}`, { throwIfNoEntry: false });
+    if (running) return isAnothers(running);
+    // Some systems hide what others run.
+    process.kill(server, 0);
+    return false;
+  } catch (error) {
+    return codeOf(error) === 'ESRCH';
+  }
 }
 
 /** Nor may they hear in its place what programs tell the desktop: with a screen reader's part, all that a window shows. */

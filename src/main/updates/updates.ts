@@ -178,8 +178,8 @@ export function openUpdates({
     reportActiveSale: (pageId: string, active: boolean) =>
       void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
     clearActiveSaleForWindow: (pageId: string) => void activeSaleWindowIds.delete(pageId),
-    /** Whether any page but this one has one. */
-    hasActiveSaleAnywhere: (except?: string) => [...activeSaleWindowIds].some((pageId) => pageId !== except),
+    hasActiveSale: (pageId: string) => activeSaleWindowIds.has(pageId),
+    hasActiveSaleAnywhere: () => activeSaleWindowIds.size > 0,
     isInstallingUpdate: () => installing,
 
     startAutoUpdateScheduler(): void {

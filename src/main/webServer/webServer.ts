@@ -240,7 +240,7 @@ export async function startWebServer({
       bridge.connect(webSocket, {
         session,
         // In any other browser, somebody has typed it into the address.
-        windowId: (request.headers.host === OWN_HOST && query.get('window')) || undefined,
+        windowId: request.headers.host === OWN_HOST ? (query.get('window') ?? '') : undefined,
         seen: Number(query.get('seen')) || 0,
         loadedFor: query.get('loadedFor') ?? '',
         loadedAs: Number(arrivals.redeem(query.get(PAGE_KEY.arrival) ?? '') ?? 0),
