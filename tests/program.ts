@@ -16,7 +16,7 @@ const PATIENCE_MS = 60_000;
 export const ADDRESS = /http:\/\/127[.\d]+:\d+\/enter\?ticket=\S+/;
 /** The exit code with which the program asks to be started again. */
 const START_AGAIN_CODE = 75;
-const WINDOW_ADDRESS = /[?&]window=\d+/;
+const WINDOW_ADDRESS = /[?&]window=[\w-]+/;
 
 /** The code for a new account, as the terminal shows it. */
 export const TYPED_CODE = /\b\d{6}\b(?= is your code)/;
