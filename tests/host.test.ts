@@ -218,7 +218,7 @@ describe.skipIf(!canShow)('with a display', () => {
     const browserKeys = (till: Page) =>
       till.evaluate(() =>
         [{ key: 'r', ctrlKey: true }, { key: 'F7' }].map((keys) =>
-          dispatchEvent(new KeyboardEvent('keydown', { ...keys, cancelable: true })),
+          document.body.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true })),
         ),
       );
     expect((await Promise.all(tills.map(browserKeys))).flat()).toEqual([false, false, false, false]);

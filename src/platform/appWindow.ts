@@ -137,6 +137,10 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
+    /** Closes the window without asking its page, which may stand still. */
+    async takeAway(): Promise<void> {
+      await orGone(session.send('Target.closeTarget', { targetId: targetInfo.targetId }), undefined);
+    },
     /**
      * Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. With
      * `isLeft` the window is emptied first, as the next page may have to wait for the connections that the old one holds.

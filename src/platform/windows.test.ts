@@ -54,6 +54,9 @@ describe.skipIf(!canShow)('windows', () => {
         }
         // A browser opens no more connections than these.
         if (location.pathname === '/holding') for (let held = 0; held < 6; held++) fetch('/endless');
+        if (location.pathname === '/keys') document.title = JSON.parse(decodeURIComponent(location.hash.slice(1)))
+          .filter((keys) => document.documentElement.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true })))
+          .map(({ key }) => key).join(' ');
         if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
@@ -209,6 +212,29 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(() => expect(allClosed).toHaveBeenCalledOnce(), 10_000);
     expect(browserProcesses('profile')).toBe('');
   });
+
+  test('leave to the browser the keys that edit text, and none that opens a box or a dialog of its own', async () => {
+    const [ctrlKey, shiftKey, altKey] = [true, true, true];
+    const works = [
+      { key: 'a' },
+      { key: 'c', keyCode: 67, ctrlKey },
+      { key: 'چ', keyCode: 67, ctrlKey },
+      { key: 'ArrowLeft', ctrlKey },
+      { key: '@', ctrlKey, altKey },
+      { key: 'F11' },
+    ];
+    const held = [
+      { key: 'f', keyCode: 70, ctrlKey },
+      { key: 'P', keyCode: 80, ctrlKey, shiftKey },
+      { key: 'C', keyCode: 67, ctrlKey, shiftKey },
+      { key: 'Delete', ctrlKey, shiftKey },
+      { key: 'F3' },
+      { key: 'Escape', shiftKey },
+      { key: 'f', altKey },
+    ];
+    const window = await windows.open(`${origin}/keys#${encodeURIComponent(JSON.stringify([...held, ...works]))}`);
+    await vi.waitFor(async () => expect(await window.title()).toBe('a c چ ArrowLeft @ F11'), 10_000);
+  }, 60_000);
 
   test('tell of a click on them only once another window was in front', async () => {
     const window = await windows.open(`${origin}/clicked`);

@@ -183,8 +183,9 @@ export function openWindows({
       await rm(join(profile, 'Default', name), { recursive: true, force: true });
       await mkdir(join(profile, 'Default', name));
     }
-    // On some systems the print dialog offers a command line, by which anybody at a window could run any program.
-    await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=file,cups\n');
+    // On some systems the print dialog offers a command line, by which anybody at a window could run any program. PDFs come from
+    // the browser's own dialog.
+    await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=cups\n');
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
     browser = started;
@@ -244,6 +245,7 @@ export function openWindows({
     const { targetInfo } = await session.send('Target.getTargetInfo');
     opening = { ...opening, id: targetInfo.targetId };
     await keepInside(session, origin, onLink);
+    if (!mayInspect) await session.send('Page.addScriptToEvaluateOnNewDocument', { source: KEPT_OUT });
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
@@ -323,6 +325,31 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
   await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
 }
+
+/**
+ * Runs in each page from its start, as text. Of the browser's own keys and menus, only those work that edit text, zoom, or fill the
+ * screen or close the window. The others open something in which the next person's typing stays, or from which a file goes over the shop's books.
+ */
+const KEPT_OUT = `{
+  const works = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) => {
+    if (/^(F\\d+|Browser.+)$/.test(key)) return key === 'F11' || (key === 'F4' && altKey);
+    if (key === 'Escape') return !shiftKey;
+    if (altKey && !ctrlKey) return !/^([a-z]|Home)$/i.test(key);
+    if (altKey || !(ctrlKey || metaKey)) return true;
+    // The browser goes by the Latin letter, also on an Urdu keyboard.
+    const letter = String.fromCharCode(keyCode);
+    if (key.length === 1) return /[-+=0]/.test(key) || (shiftKey ? 'VZ' : metaKey ? 'ACHMQVWXYZ' : 'ACVWXYZ').includes(letter);
+    return key !== 'Delete' || !shiftKey;
+  };
+  const hold = (event) => works(event) || event.preventDefault();
+  // Comes after all that the page has for the key, as the shop's shortcuts pass by what is held already.
+  addEventListener('keydown', () => {
+    removeEventListener('keydown', hold);
+    addEventListener('keydown', hold);
+  }, { capture: true });
+  const isForText = ({ target }) => target.matches?.('input, textarea') || !getSelection().isCollapsed;
+  addEventListener('contextmenu', (event) => isForText(event) || event.preventDefault());
+}`;
 
 /** A page that somebody stops with Esc while it loads never comes. The window opens without it then. */
 const PAGE_LIMIT_MS = 5000;

@@ -119,8 +119,10 @@ test('loads a window anew after a sign-out if its own page stays, whatever anoth
   const load = vi.fn(async () => {});
   let changePage = (): void => undefined;
   const onPage: AppWindow['onPage'] = (listener) => void (changePage = listener);
-  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onPage, onClosed() {} };
-  const { windows, connect, clock } = register({ onCrash() {}, open: async () => window as AppWindow });
+  const takeAway = vi.fn(async () => {});
+  const window: Partial<AppWindow> = { load, takeAway, focus: async () => {}, onState() {}, onPage, onClosed() {} };
+  const open = vi.fn(async () => window as AppWindow);
+  const { windows, connect, clock } = register({ onCrash() {}, open });
   await windows.comeForward();
   // Any page can open a line in this window's name.
   connect();
@@ -132,9 +134,16 @@ test('loads a window anew after a sign-out if its own page stays, whatever anoth
   ] as const) {
     windows.awaitPages(change);
     if (leaves) changePage();
-    await clock.advance(5000);
+    await clock.advance(4000);
     expect(load).toHaveBeenCalledTimes(loads);
   }
+  expect(open).toHaveBeenCalledOnce();
+  // A dialog of the system's keeps it.
+  await clock.advance(1000);
+  expect(open).toHaveBeenCalledTimes(2);
+  expect(takeAway).toHaveBeenCalledOnce();
+  await clock.advance(60_000);
+  expect(open).toHaveBeenCalledTimes(2);
 });
 
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {

@@ -66,6 +66,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     const { id, options } = purpose;
     const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
       windows.set(id, window);
+      leftOpen.delete(id);
       purposes.set(window, purpose);
       awaitPage(id);
       window.onPage(() => {
@@ -92,6 +93,10 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     return (main = opening);
   };
   const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
+  const openAnew = (purpose: Purpose, isAfterCrash = false): Promise<AppWindow> => {
+    const opening = show(purpose, isAfterCrash);
+    return purpose.options === MAIN ? asMain(opening) : opening;
+  };
 
   /**
    * The address of a page works once, so one that was stopped or refused can't be loaded again from its window. The next has
@@ -103,11 +108,14 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const window = windows.get(id);
       const purpose = window && purposes.get(window);
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
-      if (!purpose || (isThere && !leftOpen.has(id))) return;
-      awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
-      await window
-        .load(addressOf(purpose), leftOpen.has(id))
-        .catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
+      const isLeft = leftOpen.has(id);
+      if (!purpose || (isThere && !isLeft)) return;
+      awaitPage(id, isLeft ? limit * 4 : PAGE_COMES_WITHIN_MS + limit);
+      // Nothing loads in a window while the system's print dialog is open over it.
+      const isStuck = isLeft && limit > PAGE_LEAVES_WITHIN_MS;
+      await (isStuck ? openAnew(purpose).then(window.takeAway) : window.load(addressOf(purpose), isLeft)).catch(
+        (error: unknown) => log.warn({ err: error }, 'A page did not load'),
+      );
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
@@ -124,7 +132,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const purpose = purposes.get(window);
       if (!purpose) continue;
       if (kind === 'page') await window.load(addressOf(purpose, true));
-      else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
+      else await openAnew(purpose, true);
     }
   };
   let crashes: number[] = [];

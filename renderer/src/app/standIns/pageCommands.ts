@@ -1,4 +1,3 @@
-import { isOwnWindow } from '#device/connection';
 import { setPageZoom } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
@@ -34,37 +33,11 @@ export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
   'page.close': () => globalThis.api?.window.close(),
 };
 
-const RELOAD_KEYS = ['F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl+Shift+R'];
-
-const HELD_KEYS = [
-  // The browser's task manager, where one click ends a till in the middle of a sale.
-  'Shift+Escape',
-  // A question whether to show a text cursor. A scan would be typed into that dialog.
-  'F7',
-  // The page could be saved over the shop's books.
-  'CmdOrCtrl+S',
-];
-
-/** Keeps the browser's own keys and menu from harming the till. The user's shortcuts stay. */
-export function keepBrowserOut(isShortcut: (event: KeyboardEvent) => boolean): () => void {
-  const mayReload = import.meta.env.DEV || !isOwnWindow();
-  // Reloading a window of the program by mistake would lose the cart.
-  const held = [...HELD_KEYS, ...(mayReload ? [] : RELOAD_KEYS)];
-  const watchKeys = (event: KeyboardEvent): void => {
-    if (!event.key || isShortcut(event)) return;
-    const keys = acceleratorFromEvent(event);
-    // The browser's own "Actual size" doesn't reset the zoom that the menu has set on the page.
-    if (keys === 'CmdOrCtrl+0') setZoom(1);
-    if (held.includes(keys)) event.preventDefault();
+/** The browser's own "Actual size" doesn't reset the zoom that the menu has set on the page. */
+export function resetZoomWithBrowser(): () => void {
+  const watch = (event: KeyboardEvent): void => {
+    if (event.key && acceleratorFromEvent(event) === 'CmdOrCtrl+0') setZoom(1);
   };
-  const watchMenu = (event: MouseEvent): void => {
-    const isText = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
-    if (!isText && getSelection()?.isCollapsed) event.preventDefault();
-  };
-  addEventListener('keydown', watchKeys, { capture: true });
-  addEventListener('contextmenu', watchMenu);
-  return () => {
-    removeEventListener('keydown', watchKeys, { capture: true });
-    removeEventListener('contextmenu', watchMenu);
-  };
+  addEventListener('keydown', watch);
+  return () => removeEventListener('keydown', watch);
 }
