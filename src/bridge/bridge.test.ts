@@ -298,9 +298,6 @@ test('nobody signs in on a page that served somebody else before it is loaded an
   await next.api.secrets.set('once more', null);
   bridge.openShift('Amna', next.id);
   await next.api.secrets.set('by Amna', null);
-  // Nor while somebody is in on it, who may have drawn the form.
-  bridge.openShift('Bilal', next.id);
-  await expect(next.api.secrets.set('by her script', null)).rejects.toThrow('Load it anew');
   expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
 });
 

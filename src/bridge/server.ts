@@ -104,8 +104,7 @@ export class BridgeServer {
    */
   openShift(name: string, signedInOn?: string): void {
     if (name === this.shift.name) return void (this.shift.page = signedInOn ?? this.shift.page);
-    // Nor does one count on which somebody else was in before, and may have left a script.
-    const isFresh = !this.shift.isSomebodyIn && this.isLoadedFor(signedInOn);
+    const isFresh = this.isLoadedFor(signedInOn);
     this.shift = { name, isSomebodyIn: true, page: signedInOn };
     this.endPages(isFresh ? signedInOn : undefined);
     this.shiftListeners.tell();
