@@ -229,16 +229,13 @@ it('puts the shop away when another user takes the computer over, leaves them no
   expect(await row.inputValue()).toBe('Sugar');
   await till.getByRole('button', { name: 'Cancel', exact: true }).click();
   await signOut(page);
-  await till.getByText('You signed out in another window.').waitFor();
+  // Over another window, a dialog could wait for what the next person types.
+  await expect.poll(() => till.isClosed()).toBe(true);
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
   await button('Put it away and sign in').click();
   await passWelcome(page);
   secrets.push(await readToken());
-  // Nobody was at work there, so nothing that was typed is lost.
-  await till.getByPlaceholder('Scan or enter barcode').waitFor();
-  expect(await till.getByText('This window shows other books now').count()).toBe(0);
-  await till.close();
 
   const salesHere = (): unknown => {
     const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });

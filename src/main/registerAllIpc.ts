@@ -96,7 +96,7 @@ export function registerAllIpc(
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
   const { desktop, invite, giveUp } = services;
   const shopWindows = registerWindowIpc({ bridge, desktop, invite, log, clock: systemClock, giveUp });
-  signedIn.onChange(shopWindows.awaitPages);
+  signedIn.onChange(shopWindows.followPerson);
   const missingReceipts = registerPrintingIpc(bridge, {
     dataFolder,
     pages: services.printPages,

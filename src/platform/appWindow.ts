@@ -137,7 +137,7 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
-    /** Closes the window without asking its page, which may stand still. */
+    /** Closes the window and every dialog over it, without asking its page, which may stand still. */
     async takeAway(): Promise<void> {
       await orGone(session.send('Target.closeTarget', { targetId: targetInfo.targetId }), undefined);
     },

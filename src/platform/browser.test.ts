@@ -86,6 +86,9 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
     expect(find()).toBe(chromium);
     writeFileSync(lock, `${spawnSync('true').pid}`);
     expect(find()).toBeUndefined();
+    // The system may have cleaned it away.
+    chownSync(lock, 65_534, 65_534);
+    expect(find()).toBe(chromium);
   } finally {
     rmSync(socket, { force: true });
     rmSync(lock, { force: true });

@@ -73,8 +73,12 @@ function isOwnDisplay(name: string): boolean {
 
 /** The files of a display that was killed stay. One names its process, whose number another user's may have by now. */
 function isKilled(display: string): boolean {
+  const path = `/tmp/.X${display}-lock`;
+  const lock = lstatSync(path, { throwIfNoEntry: false });
+  // Where it was cleaned away, any user can put a file of theirs, or a pipe that never ends.
+  if (!lock?.isFile() || isAnothers(lock)) return false;
   try {
-    const server = Number(readFileSync(`/tmp/.X${display}-lock`, 'latin1'));
+    const server = Number(readFileSync(path, 'latin1'));
     const running = lstatSync(`/proc/${server}`, { throwIfNoEntry: false });
     if (running) return isAnothers(running);
     // Some systems hide what others run.

@@ -228,6 +228,7 @@ describe.skipIf(!canShow)('windows', () => {
       { key: 'P', keyCode: 80, ctrlKey, shiftKey },
       { key: 'C', keyCode: 67, ctrlKey, shiftKey },
       { key: 'Delete', ctrlKey, shiftKey },
+      { key: '+', ctrlKey },
       { key: 'F3' },
       { key: 'Escape', shiftKey },
       { key: 'f', altKey },
@@ -280,7 +281,11 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(() => expect(links).toContain('/other'), 5000);
     await popup.close();
     const rights = await windows.open(`${origin}/rights`);
-    await vi.waitFor(async () => expect(await rights.title()).toBe('granted granted denied'), 5000);
+    const areRight = async () => expect(await rights.title()).toBe('granted granted denied');
+    await vi.waitFor(areRight, 5000);
+    await leaving.close();
+    await new Promise((done) => setTimeout(done, 1000));
+    await areRight();
     await windows.close();
   });
 

@@ -55,6 +55,8 @@ const PREFERENCES = {
   ssl: { error_override_allowed: false },
   // What one person chose may be a folder or printer that others read, too.
   savefile: {},
+  // The pages zoom by themselves.
+  partition: {},
   // Documents print as they are designed, without the browser's date and address around them.
   printing: {
     print_preview_sticky_settings: {
@@ -66,6 +68,8 @@ const PREFERENCES = {
 const LOOK_AGAIN_MS = 100;
 const LOOKS_FOR_STRAYS = 20;
 const HANGS_MS = 2000;
+const OPENS_WITHIN_MS = 30_000;
+const NOT_OPEN = "The window doesn't open. Try again.";
 
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
 export function openWindows({
@@ -200,6 +204,8 @@ export function openWindows({
       if (isOwn) session.send('Target.detachFromTarget', { sessionId }).catch(() => undefined);
       else void closeStrays(started);
     });
+    // They hold as long as this session. With that of a window they would end, and the browser would ask at the next one.
+    await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
     await session.send('Target.setAutoAttach', {
       ...{ autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
       filter: [{ type: 'page' }],
@@ -268,7 +274,12 @@ export function openWindows({
     open: (url: string, options: WindowOptions = {}) =>
       queue.run(async () => {
         opening = {};
-        return openNext(url, options).finally(() => (opening = undefined));
+        // Keys that are pressed before its page is there can open a dialog, and nothing loads under that.
+        const late = sleep(OPENS_WITHIN_MS, undefined, { ref: false }).then(() => Promise.reject(new Error(NOT_OPEN)));
+        return Promise.race([openNext(url, options), late]).finally(() => {
+          opening = undefined;
+          if (browser) void closeStrays(browser);
+        });
       }),
     /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
     onAllClosed: (listener: () => void): void => void allClosed.add(listener),
@@ -306,7 +317,7 @@ async function failure(browser: Browser | undefined, command: ChildProcess | und
   const problem = await new Promise<string>((tell) => {
     browser?.once('disconnected', () => tell('The browser that shows the windows has ended. Try again.'));
     command?.once('error', (error) => tell(`The browser that shows the windows doesn't start: ${error.message}`));
-    setTimeout(() => tell("The window doesn't open. Try again."), 30_000).unref();
+    setTimeout(() => tell(NOT_OPEN), OPENS_WITHIN_MS).unref();
   });
   // If the running browser has ended, this command would become a browser of its own, which nothing steers.
   command?.kill('SIGKILL');
@@ -325,7 +336,6 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
     if (leaves) onLink(request.url);
   });
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
-  await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
 }
 
 /** While a page loads, the browser takes its keys for itself. So none counts then. */
@@ -340,9 +350,9 @@ async function keepBrowserOut(session: CDPSession, page: string): Promise<void> 
 }
 
 /**
- * Runs in each page from its start, as text. Of the browser's own keys and menus, only those work that edit text, zoom, fill the
- * screen or close the window. The others open something in which the next person's typing stays, or from which a file goes over
- * the shop's books.
+ * Runs in each page from its start, as text. Of the browser's own keys and menus, only those work that edit text, fill the screen or
+ * close the window. The others open something in which the next person's typing stays, or from which a file goes over the shop's
+ * books. Zooming opens a bubble, and whoever clicks on that has all of the browser's keys.
  */
 const KEPT_OUT = `{
   const works = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) => {
@@ -352,7 +362,7 @@ const KEPT_OUT = `{
     if (altKey || !(ctrlKey || metaKey)) return true;
     // The browser goes by the Latin letter, also on an Urdu keyboard.
     const letter = String.fromCharCode(keyCode);
-    if (key.length === 1) return /[-+=0]/.test(key) || (shiftKey ? 'VZ' : metaKey ? 'ACHMQVWXYZ' : 'ACVWXYZ').includes(letter);
+    if (key.length === 1) return (shiftKey ? 'VZ' : metaKey ? 'ACHMQVWXYZ' : 'ACVWXYZ').includes(letter);
     return key !== 'Delete' || !shiftKey;
   };
   const hold = (event) => works(event) || event.preventDefault();
@@ -361,6 +371,7 @@ const KEPT_OUT = `{
     removeEventListener('keydown', hold);
     addEventListener('keydown', hold);
   }, { capture: true });
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   const isForText = ({ target }) => target.matches?.('input, textarea') || !getSelection().isCollapsed;
   addEventListener('contextmenu', (event) => isForText(event) || event.preventDefault());
 }`;

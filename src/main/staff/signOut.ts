@@ -32,7 +32,7 @@ export function openSignOut({
 }: Options): (leaving?: Caller, finish?: (token: string) => Promise<unknown>) => Promise<void> {
   return async (leaving, finish) => {
     const token = await tokens.takeOut();
-    await signedIn.signOut();
+    await signedIn.signOut(leaving?.id);
     // If it stays there, it is of no use to anybody: the host knows that its person has left.
     await secrets.delete(SESSION_SECRET).catch(() => undefined);
     bridge.pushExcept(leaving, 'secrets:changed', { name: SESSION_SECRET, value: null });

@@ -32,7 +32,7 @@ export interface PersonChange {
   /** Names the sign-in or sign-out. */
   shift: string;
   isSomebodyIn: boolean;
-  /** The one on which they have just signed in. */
+  /** The one on which they have just signed in or out. */
   page?: string | undefined;
 }
 
@@ -194,10 +194,10 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       details = detailsIn(answer);
       await keep({ user, isIn: true, token: digestOf(token), deviceOwner, shift }, page);
     },
-    async signOut(): Promise<void> {
+    async signOut(page?: string): Promise<void> {
       await loaded;
       if (state?.isIn || state?.newcomer)
-        await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() });
+        await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() }, page);
     },
     /** The id of whoever signed in last. None in a shop that has no account yet. */
     async userId(): Promise<number | undefined> {

@@ -119,31 +119,48 @@ test('loads a window anew after a sign-out if its own page stays, whatever anoth
   const load = vi.fn(async () => {});
   let changePage = (): void => undefined;
   const onPage: AppWindow['onPage'] = (listener) => void (changePage = listener);
-  const takeAway = vi.fn(async () => {});
-  const window: Partial<AppWindow> = { load, takeAway, focus: async () => {}, onState() {}, onPage, onClosed() {} };
-  const open = vi.fn(async () => window as AppWindow);
-  const { windows, connect, clock } = register({ onCrash() {}, open });
+  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onPage, onClosed() {} };
+  const { windows, connect, clock } = register({ onCrash() {}, open: async () => window as AppWindow });
   await windows.comeForward();
   // Any page can open a line in this window's name.
   connect();
-  const left = { shift: 'nobody', isSomebodyIn: false };
+  const left = { shift: 'nobody', isSomebodyIn: false, page: 'one' };
   for (const [change, leaves, loads] of [
     [left, true, 0],
     [{ shift: 'amna', isSomebodyIn: true }, false, 0],
     [left, false, 1],
   ] as const) {
-    windows.awaitPages(change);
+    windows.followPerson(change);
     if (leaves) changePage();
-    await clock.advance(4000);
+    await clock.advance(5000);
     expect(load).toHaveBeenCalledTimes(loads);
   }
-  expect(open).toHaveBeenCalledOnce();
-  // A dialog of the system's keeps it.
-  await clock.advance(1000);
-  expect(open).toHaveBeenCalledTimes(2);
-  expect(takeAway).toHaveBeenCalledOnce();
-  await clock.advance(60_000);
-  expect(open).toHaveBeenCalledTimes(2);
+});
+
+test('a sign-out leaves only the window in which it was made, and otherwise a new one', async () => {
+  const shown: string[] = [];
+  const open = async (address: string): Promise<AppWindow> => {
+    shown.push(address);
+    let close = (): void => undefined;
+    const takeAway = async (): Promise<void> => {
+      shown.splice(shown.indexOf(address), 1);
+      close();
+    };
+    const onClosed: AppWindow['onClosed'] = (listener) => void (close = listener);
+    const window: Partial<AppWindow> = { takeAway, focus: async () => {}, onState() {}, onPage() {}, onClosed };
+    return window as AppWindow;
+  };
+  const { windows, connect } = register({ onCrash() {}, open });
+  await windows.comeForward();
+  const socket = connect();
+  const openTill = '{"call":{"number":1,"channel":"window:openPosWindow","args":[]},"seen":0}';
+  socket.emit('message', openTill);
+  await vi.waitFor(() => expect(shown).toEqual(['/?window=1', '/?view=tavo&window=2']));
+  windows.followPerson({ shift: 'nobody', isSomebodyIn: false, page: 'one' });
+  await vi.waitFor(() => expect(shown).toEqual(['/?window=1']));
+  // Somebody was removed from the staff.
+  windows.followPerson({ shift: 'nobody again', isSomebodyIn: false });
+  await vi.waitFor(() => expect(shown).toEqual(['/?window=3']));
 });
 
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {

@@ -16,7 +16,7 @@ const CRASHES_WITHIN_MS = 5 * 60_000;
 
 /** A page that isn't there after this time was stopped while it loaded, as by Esc. */
 const PAGE_COMES_WITHIN_MS = 10_000;
-/** One that hasn't loaded itself anew by then after a sign-out can't, as a print dialog is open in it, or a script keeps it. */
+/** One that hasn't loaded itself anew by then after a sign-out is kept by a script. */
 const PAGE_LEAVES_WITHIN_MS = 1000;
 
 const GIVING_UP =
@@ -66,7 +66,6 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     const { id, options } = purpose;
     const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
       windows.set(id, window);
-      leftOpen.delete(id);
       purposes.set(window, purpose);
       awaitPage(id);
       window.onPage(() => {
@@ -93,9 +92,10 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     return (main = opening);
   };
   const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
-  const openAnew = (purpose: Purpose, isAfterCrash = false): Promise<AppWindow> => {
-    const opening = show(purpose, isAfterCrash);
-    return purpose.options === MAIN ? asMain(opening) : opening;
+  const closeOthers = async (here: AppWindow | undefined): Promise<void> => {
+    const others = [...windows.values()].filter((window) => window !== here);
+    if (!here && others.length > 0) await createWindow();
+    await Promise.all(others.map((window) => window.takeAway()));
   };
 
   /**
@@ -108,14 +108,11 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const window = windows.get(id);
       const purpose = window && purposes.get(window);
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
-      const isLeft = leftOpen.has(id);
-      if (!purpose || (isThere && !isLeft)) return;
-      awaitPage(id, isLeft ? limit * 4 : PAGE_COMES_WITHIN_MS + limit);
-      // Nothing loads in a window while the system's print dialog is open over it.
-      const isStuck = isLeft && limit > PAGE_LEAVES_WITHIN_MS;
-      await (isStuck ? openAnew(purpose).then(window.takeAway) : window.load(addressOf(purpose), isLeft)).catch(
-        (error: unknown) => log.warn({ err: error }, 'A page did not load'),
-      );
+      if (!purpose || (isThere && !leftOpen.has(id))) return;
+      awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
+      await window
+        .load(addressOf(purpose), leftOpen.has(id))
+        .catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
@@ -132,7 +129,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const purpose = purposes.get(window);
       if (!purpose) continue;
       if (kind === 'page') await window.load(addressOf(purpose, true));
-      else await openAnew(purpose, true);
+      else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
     }
   };
   let crashes: number[] = [];
@@ -181,14 +178,19 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     /** Brings the window of a page to the front. */
     focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),
     windowOf,
-    /** Somebody has come in or left, and no window may go on showing what the last person saw. */
-    awaitPages({ isSomebodyIn }: PersonChange): void {
+    /**
+     * Somebody has come in or left, and no window may go on showing what the last person saw. Where they leave, only the window in
+     * which they do stays: over another one, a dialog can be open that takes what the next person types.
+     */
+    followPerson({ isSomebodyIn, page }: PersonChange): void {
+      const here = windows.get(bridge.callers().find(({ id }) => id === page)?.windowId ?? '');
       for (const id of windows.keys()) {
         // Nobody puts that off by coming in and leaving again.
         if (leftOpen.has(id)) continue;
         if (!isSomebodyIn) leftOpen.add(id);
         awaitPage(id, PAGE_LEAVES_WITHIN_MS);
       }
+      if (!isSomebodyIn) closeOthers(here).catch((error: unknown) => log.error({ err: error }, 'A window stayed open'));
     },
   };
 }

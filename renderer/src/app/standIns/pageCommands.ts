@@ -1,5 +1,4 @@
 import { setPageZoom } from '#kit';
-import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
 
@@ -33,10 +32,21 @@ export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
   'page.close': () => globalThis.api?.window.close(),
 };
 
-/** The browser's own "Actual size" doesn't reset the zoom that the menu has set on the page. */
-export function resetZoomWithBrowser(): () => void {
+const ZOOM_KEYS = new Map([
+  ['0', 'page.resetZoom'],
+  ['+', 'page.zoomIn'],
+  ['=', 'page.zoomIn'],
+  ['-', 'page.zoomOut'],
+]);
+
+/** The page zooms instead of the browser, whose zoom the menu couldn't reset. The user's shortcuts stay. */
+export function watchZoomKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
   const watch = (event: KeyboardEvent): void => {
-    if (event.key && acceleratorFromEvent(event) === 'CmdOrCtrl+0') setZoom(1);
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const command = (ctrlKey || metaKey) && !altKey && ZOOM_KEYS.get(key);
+    if (!command || isShortcut(event)) return;
+    event.preventDefault();
+    void PAGE_COMMANDS[command]?.();
   };
   addEventListener('keydown', watch);
   return () => removeEventListener('keydown', watch);

@@ -117,6 +117,9 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     async logout(): Promise<void> {
       if (isLeaving) return;
       isLeaving = true;
+      // With a host, the page is soon loaded anew.
+      let isOver = globalThis.api !== undefined;
+      ignoreInput(isOver);
       try {
         // Without a host, only this page can sync, and only for who is signed in.
         const whyKept = globalThis.api ? null : await tellLastSync(syncAndWipe());
@@ -127,9 +130,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
         }
         adopt(null, { isSyncing: true });
       } catch (error) {
+        isOver = false;
         notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' });
       }
       isLeaving = false;
+      ignoreInput(isOver);
     },
 
     /** Puts the previous owner's data away and lets the new user in. When it fails they stay out. */
@@ -168,6 +173,13 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       adopt(null);
     },
   };
+}
+
+/** A key or click could still open a dialog, which would then stand over the sign-in screen and take what is typed there. */
+function ignoreInput(isIgnored: boolean): void {
+  if (!globalThis.document) return;
+  document.body.inert = isIgnored;
+  if (isIgnored && document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 /** For a page that can't go on with whoever is in. */
