@@ -406,7 +406,7 @@ const isInspector = (url: string): boolean => url.startsWith('devtools:');
 
 /** Otherwise the next person's pages would go to the printer that somebody chose in the dialog before. */
 async function keepNoChoice(printDialog: Target): Promise<void> {
-  const expression = `{
+  const expression = `${KEPT_OUT} {
     const { send } = chrome;
     chrome.send = (message, ...details) => message === 'saveAppState' || send(message, ...details);
   }`;
