@@ -174,7 +174,7 @@ export function openWindows({
     if (isInspector(url)) return !mayInspect;
     if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
     // The address of a new page may come a moment after the page. One that stays empty is closed in the end.
-    if (isEmpty(url)) return looks >= LOOKS_FOR_STRAYS && !opening;
+    if (isEmpty(url)) return looks >= LOOKS_FOR_STRAYS && (!opening || openerId !== undefined);
     return openerId !== undefined || (url !== opening?.place && targetId !== opening?.id);
   };
 
