@@ -47,7 +47,8 @@ function Gate() {
   return (
     <>
       <h1>Shop of {user?.username}</h1>
-      <button onClick={() => void logout()}>Sign out</button>
+      {/* As the program does. */}
+      <button onClick={() => void logout().then(() => location.reload())}>Sign out</button>
     </>
   );
 }
