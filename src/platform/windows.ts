@@ -245,6 +245,12 @@ export function openWindows({
       if (browser || !wasRunning) throw error;
       return showPage(options);
     });
+    // Keys that are pressed before its page is there can open a dialog, and nothing loads under that.
+    const late = sleep(OPENS_WITHIN_MS, undefined, { ref: false }).then(() => Promise.reject(new Error(NOT_OPEN)));
+    return Promise.race([furnish(target, url, options), late]);
+  };
+
+  const furnish = async (target: Target, url: string, options: WindowOptions): Promise<AppWindow> => {
     const closed = new Promise<void>((done) => {
       target.browser().on('targetdestroyed', (gone) => gone === target && done());
       target.browser().once('disconnected', () => done());
@@ -274,9 +280,7 @@ export function openWindows({
     open: (url: string, options: WindowOptions = {}) =>
       queue.run(async () => {
         opening = {};
-        // Keys that are pressed before its page is there can open a dialog, and nothing loads under that.
-        const late = sleep(OPENS_WITHIN_MS, undefined, { ref: false }).then(() => Promise.reject(new Error(NOT_OPEN)));
-        return Promise.race([openNext(url, options), late]).finally(() => {
+        return openNext(url, options).finally(() => {
           opening = undefined;
           if (browser) void closeStrays(browser);
         });
