@@ -183,7 +183,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
      * which they do stays: over another one, a dialog can be open that takes what the next person types.
      */
     followPerson({ isSomebodyIn, page }: PersonChange): void {
-      const here = windows.get(bridge.callers().find(({ id }) => id === page)?.windowId ?? '');
+      const caller = bridge.callers().find(({ id }) => id === page);
+      const here = caller && windowOf(caller);
       for (const id of windows.keys()) {
         // Nobody puts that off by coming in and leaving again.
         if (leftOpen.has(id)) continue;
