@@ -127,12 +127,14 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+C');
   await signOut(page);
+  // A window takes no input while its page loads.
+  const typeOne = async () => (await name.press('x'), name.inputValue());
+  await expect.poll(typeOne).toBe('x');
+  await name.press('Backspace');
   // On Linux, this brings what was marked last.
   await name.click({ button: 'middle' });
   await page.keyboard.press('Control+V');
-  // A blank has taken the place of what was copied, and of what was marked as long as it was.
-  await page.waitForTimeout(500);
-  expect(await name.inputValue()).toMatch(/^ {1,2}$/);
+  await expect.poll(() => name.inputValue()).toBe('  ');
 
   await page.clock.install();
   await name.click();
