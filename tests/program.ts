@@ -165,6 +165,8 @@ export async function startProgram({
   };
   const windows = async (count: number): Promise<Page[]> => {
     for (const deadline = Date.now() + PATIENCE_MS; ;) {
+      // Each sign-out ends the browser, and the next one has another port.
+      if (!watcher?.isConnected()) watcher = undefined;
       const url = await browserUrl();
       if (url && !watcher) watcher = await chromium.connectOverCDP(url).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];

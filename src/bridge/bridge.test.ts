@@ -187,7 +187,7 @@ test('a page that was opened on other books is refused, whenever they were repla
       load: () => ({}),
       set: (_page, name) => void stored.push(name),
     });
-    server.register('account', { takeOver: (page) => server.openBooks("Bilal's", page) });
+    server.register('account', { takeOver: (page) => server.openBooks("Bilal's", page), farewell: () => null });
   };
   serve(bridge);
   bridge.openBooks("Amna's");
@@ -448,6 +448,7 @@ test('the books that come next wait for what was asked for, and what is asked fo
       done.push('taken over');
       release();
     },
+    farewell: () => null,
   });
   // Whoever takes over may have asked for something in the shop before.
   const { api } = openPage();

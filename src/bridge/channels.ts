@@ -19,7 +19,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { SEE_STAFF, type CallNeed } from '#shared/permissions/needs';
-import type { PASSWORD_CHANGED, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
+import type { Farewell, SignInEnd } from '#shared/permissions/signedIn';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,
@@ -213,7 +213,7 @@ export const CHANNELS = {
   'sync:start': request<[session: SyncSession], SyncStatus>('signedIn'),
   'sync:status': request<[], SyncStatus>('signedIn'),
   /** Signs out, in all windows, and then syncs for the last time. Fails with a sentence while another one has a bill open. */
-  'sync:clearSession': request<[], void>('anybody'),
+  'sync:clearSession': request<[why?: SignInEnd], void>('anybody'),
   /** Answers when the last sync has ended, and what became of the books. Null before any sign-out. */
   'sync:lastSync': request<[], WipeOutcome | null>('anybody'),
   'sync:forgetDifferences': request<[], void>(BACK_UP),
@@ -251,8 +251,8 @@ export const CHANNELS = {
 
   /** Puts the data of the shop that is here away, and that of whoever has just signed in in its place. */
   'account:takeOver': request<[], void>('anybody'),
-  // The host has signed everybody out, for this reason.
-  'account:signedOut': push<typeof STAFF_SIGN_IN_ENDED | typeof PASSWORD_CHANGED, 'onSignedOut'>('onSignedOut'),
+  /** Null while somebody is in, and before any sign-out. */
+  'account:farewell': request<[], Farewell | null>('anybody'),
 
   // The menu and the file dialogs that the page draws itself, where the system has none.
   'menu:get': request<[], MenuEntry[]>('anybody'),

@@ -9,6 +9,7 @@ import { HISTORY_TABLES } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ConnectionType } from '#shared/printing/printers';
 import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { SIGN_IN_ENDS } from '#shared/permissions/signedIn';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings } from '#shared/settings/settings';
@@ -182,6 +183,7 @@ const FORMS = {
   'email:send': [email],
   'email:sendAll': [z.array(email).readonly()],
 
+  'sync:clearSession': [z.enum(SIGN_IN_ENDS).optional()],
   'sync:start': [
     z.object({ token: text, apiKey: optional(text), baseUrl: optional(text), cloudBooks: text.nullish() }),
   ],

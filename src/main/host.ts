@@ -136,7 +136,7 @@ export async function startHost(
   const askService = (token: string, path: string, options: RequestOptions = {}): Promise<unknown> =>
     callService({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
   const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
-  const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
+  const { signOut, farewell } = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
   if (!isNoted(dataFolder, await signedIn.latestChange()) || (await isForOneRun(secrets))) await signOut();
   signedIn.onChange((change) => noteShift(dataFolder, change));
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
@@ -361,6 +361,7 @@ export async function startHost(
     staff,
     signedIn,
     signOut,
+    farewell,
     askService,
     tokens,
     usage,

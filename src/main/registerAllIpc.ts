@@ -31,6 +31,7 @@ import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
 import { assertAllowed, isAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
+import type { SignOut } from './staff/signOut';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
 import { followOwnersChanges } from './sync/ownersChanges';
@@ -63,7 +64,8 @@ interface Services {
   sync: Sync;
   staff: Staff;
   signedIn: SignedIn;
-  signOut(leaving?: Caller, finish?: (token: string) => Promise<unknown>): Promise<void>;
+  signOut: SignOut;
+  farewell: AccountOptions['farewell'];
   askService(token: string, path: string): Promise<unknown>;
   tokens: Tokens;
   googleAuth: ReturnType<typeof openGoogleAuth>;
@@ -123,6 +125,7 @@ export function registerAllIpc(
     drafts: services.drafts,
     missingReceipts,
     askService: services.askService,
+    farewell: services.farewell,
     async begin() {
       await tellSettings(bridge, settings, signedIn);
       schedule.armScheduler(backups.getBackupSettings());

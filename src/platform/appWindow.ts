@@ -137,31 +137,17 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
-    /** Closes the window and every dialog over it, without asking its page, which may stand still. */
-    async takeAway(): Promise<void> {
-      await orGone(session.send('Target.closeTarget', { targetId: targetInfo.targetId }), undefined);
-    },
-    /**
-     * Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. With
-     * `isLeft` the window is emptied first, as the next page may have to wait for the connections that the old one holds.
-     */
-    async load(url: string, isLeft = false): Promise<void> {
+    /** Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. */
+    async load(url: string): Promise<void> {
       const leave = () => void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => undefined);
       session.on('Page.javascriptDialogOpening', leave);
       void session.send('Runtime.terminateExecution').catch(() => undefined);
-      const go = async (): Promise<void> => {
-        const isEmpty = new Promise((done) => session.once('Page.frameNavigated', done));
-        if (isLeft) await session.send('Page.navigate', { url: 'about:blank' }).then(() => isEmpty);
-        await session.send('Page.navigate', { url });
-      };
-      await orGone(go(), undefined).finally(() => session.off('Page.javascriptDialogOpening', leave));
+      const go = session.send('Page.navigate', { url });
+      await orGone(go, undefined).finally(() => session.off('Page.javascriptDialogOpening', leave));
     },
     /** Called when another page has taken the place of the one before, as the browser tells it. */
     onPage: (listener: () => void) =>
-      void session.on(
-        'Page.frameNavigated',
-        ({ frame }) => frame.parentId === undefined && frame.url !== 'about:blank' && listener(),
-      ),
+      void session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && listener()),
     title: () => orGone(evaluate('document.title').then(String), ''),
     /** The page as PDF. */
     async printToPdf({ landscape = false, printBackground = true } = {}): Promise<Uint8Array> {

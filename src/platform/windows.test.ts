@@ -43,7 +43,6 @@ describe.skipIf(!canShow)('windows', () => {
       asked.push(request.url);
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
-      if (request.url === '/endless') return void response.write('.');
       response.end(`<title>${request.url}</title><script>
         const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
@@ -52,8 +51,6 @@ describe.skipIf(!canShow)('windows', () => {
           const hang = () => { while (true); };
           Object.defineProperty(document, 'title', { get: () => (setTimeout(hang), 'hangs') });
         }
-        // A browser opens no more connections than these.
-        if (location.pathname === '/holding') for (let held = 0; held < 6; held++) fetch('/endless');
         if (location.pathname === '/keys') document.title = JSON.parse(decodeURIComponent(location.hash.slice(1)))
           .filter((keys) => document.documentElement.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true })))
           .map(({ key }) => key).join(' ');
@@ -249,12 +246,21 @@ describe.skipIf(!canShow)('windows', () => {
     await windows.close();
   });
 
-  test('show another page though the one before holds all connections', async () => {
-    const window = await windows.open(`${origin}/holding`);
+  test('end for the next person with all that is open in them, though a page hangs or asks whether to stay', async () => {
+    const isOver = vi.fn();
+    windows.onAllClosed(isOver);
+    const left = [await windows.open(`${origin}/staying`), await windows.open(`${origin}/second`)];
+    const isClosed = vi.fn();
+    for (const window of left) window.onClosed(isClosed);
+    // This counts as a click, without which the browser lets no page ask.
+    expect(await left[0]?.title()).toBe('hangs');
     await new Promise((done) => setTimeout(done, 1000));
-    await window.load(`${origin}/second`, true);
-    await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
+    const next = await windows.openAnew(`${origin}/first`);
+    await vi.waitFor(async () => expect(await next.title()).toBe('/first'), 10_000);
+    expect(isClosed).toHaveBeenCalledTimes(2);
+    expect(isOver).not.toHaveBeenCalled();
     await windows.close();
+    await vi.waitFor(() => expect(isOver).toHaveBeenCalledOnce());
   });
 
   test('show another page though the one before hangs, or asks whether to stay', async () => {
@@ -265,7 +271,7 @@ describe.skipIf(!canShow)('windows', () => {
     expect(await window.title()).toBe('hangs');
     // The script begins a moment later.
     await new Promise((done) => setTimeout(done, 1000));
-    await window.load(`${origin}/second`, true);
+    await window.load(`${origin}/second`);
     await vi.waitFor(async () => expect(await window.title()).toBe('/second'), 10_000);
     expect(isGone).toHaveBeenCalledOnce();
     await windows.close();

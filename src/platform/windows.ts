@@ -113,9 +113,10 @@ export function openWindows({
   const crashed = new Listeners<Crash>();
   /** Browsers that this program ended. */
   const ended = new WeakSet<Browser>();
-  const endBrowser = (running: Browser): Promise<void> => {
+  const endBrowser = async (running: Browser): Promise<void> => {
     ended.add(running);
-    return end(running);
+    await end(running);
+    if (browser === running) browser = undefined;
   };
   let browser: Browser | undefined;
   let expected: { place: string; arrived: (target: Target) => void } | undefined;
@@ -211,12 +212,12 @@ export function openWindows({
       filter: [{ type: 'page' }],
     });
     started.once('disconnected', () => {
-      browser = undefined;
+      if (browser === started) browser = undefined;
       const lost = [...windows];
       void hasExited(started).then(() => {
         const reason = ended.has(started) || lost.length === 0 ? undefined : crashReasonOf(started);
         if (reason) crashed.tell({ kind: 'browser', windows: lost, reason });
-        else allClosed.tell();
+        else if (!opening) allClosed.tell();
       });
     });
     started.targets().forEach(meet);
@@ -275,16 +276,22 @@ export function openWindows({
     return window;
   };
 
+  const openWindow = async (url: string, options: WindowOptions = {}, last?: Browser): Promise<AppWindow> => {
+    opening = {};
+    try {
+      if (last) await endBrowser(last);
+      return await openNext(url, options);
+    } finally {
+      opening = undefined;
+      if (browser) void closeStrays(browser);
+    }
+  };
+
   return {
     /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
-    open: (url: string, options: WindowOptions = {}) =>
-      queue.run(async () => {
-        opening = {};
-        return openNext(url, options).finally(() => {
-          opening = undefined;
-          if (browser) void closeStrays(browser);
-        });
-      }),
+    open: (url: string, options?: WindowOptions) => queue.run(() => openWindow(url, options)),
+    /** Opens it in a new browser. All other windows end, with whatever somebody has left open in them. */
+    openAnew: (url: string, options?: WindowOptions) => queue.run(() => openWindow(url, options, browser)),
     /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
     onAllClosed: (listener: () => void): void => void allClosed.add(listener),
     /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */

@@ -12,17 +12,14 @@ vi.mock('./pageKey', () => ({
   readArrival: () => '',
 }));
 
-test('a page empties itself for the next person though somebody has filled its storage', async () => {
+test('a page empties itself for the next person', async () => {
   vi.useFakeTimers();
   const body = { replaceChildren: vi.fn() };
   const location = { href: 'https://tavo.localhost/?window=2', search: '?window=2', reload: vi.fn() };
-  const setItem = (): never => {
-    throw new Error('QuotaExceededError');
-  };
-  const page = { location, document: { body }, sessionStorage: { setItem }, localStorage: {}, navigator: {} };
+  const page = { location, document: { body }, navigator: {} };
   for (const [name, value] of Object.entries({ ...page, addEventListener: vi.fn() })) vi.stubGlobal(name, value);
   connectToHost();
-  loadForNextPerson({}, true);
+  loadForNextPerson(true);
   expect(body.replaceChildren).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(location.reload).toHaveBeenCalledOnce());
   vi.useRealTimers();

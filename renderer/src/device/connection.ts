@@ -73,18 +73,14 @@ function loadAnew(): void {
   reload(isSignedIn());
 }
 
-const LEFT = 'tavo.signedOut';
-
 /**
- * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. `inUse`
- * is false if the sign-out was made on another page. Without a host the page stays, as it has the books itself then.
+ * Whoever signs in next gets a page that holds nothing of what the last one saw. `inUse` is false if the sign-out was made on
+ * another page. Without a host the page stays, as it has the books itself then.
  */
-export function loadForNextPerson(left: object, inUse: boolean): boolean {
+export function loadForNextPerson(inUse: boolean): boolean {
   if (!connection) return false;
   // Before anything that can fail. Whoever holds Esc keeps the page from loading anew for a while, too.
   document.body.replaceChildren();
-  inStorage(() => sessionStorage.setItem(LEFT, JSON.stringify(left)));
-  forgetCopied();
   reload(inUse);
   return true;
 }
@@ -93,15 +89,7 @@ export function loadForNextPerson(left: object, inUse: boolean): boolean {
  * Leaves a blank in the place of what was copied last. It also takes the place of what was marked, which Linux keeps for the
  * middle button. While another program is in front, nothing happens: it may be theirs.
  */
-export const forgetCopied = (): void => void navigator.clipboard?.writeText(' ').catch(() => undefined);
-
-/** What the page before left to tell, as JSON, once. */
-export function takeLeft(): string | null {
-  if (!connection) return null;
-  const left = sessionStorage.getItem(LEFT);
-  sessionStorage.removeItem(LEFT);
-  return left;
-}
+export const forgetCopied = (): void => void globalThis.navigator?.clipboard?.writeText(' ').catch(() => undefined);
 
 let leaving: ReturnType<typeof setTimeout> | undefined;
 const GONE_FOR_GOOD_MS = 5 * 60_000;

@@ -4,6 +4,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import { holdFiles } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import { ApiError } from '#shared/apiError';
+import type { Farewell } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
 import type { SyncEngine } from '#shared/sync/engine';
 import { STAFFED_PATH } from '#shared/sync/tillKey';
@@ -40,6 +41,7 @@ export interface AccountOptions {
   /** Lets the host's other services begin anew with what now lies in the data folder. */
   begin(): Promise<void>;
   askService(token: string, path: string): Promise<unknown>;
+  farewell(): Promise<Farewell | null>;
   /** Starts the program again. */
   relaunch(): void;
 }
@@ -138,5 +140,8 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
 
   engine.onPullCompleted((_run, isWhole) => followStaff(dataFolder, database.get(), isWhole));
   // No backup may be on its way meanwhile, and a second click finds the shop there.
-  bridge.register('account', { takeOver: (page) => backups.replaceShop(() => takeOver(page)) });
+  bridge.register('account', {
+    takeOver: (page) => backups.replaceShop(() => takeOver(page)),
+    farewell: options.farewell,
+  });
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { parseJson } from '#basics/parseJson';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
-import { SESSION_SECRET } from '#shared/permissions/signedIn';
+import { SESSION_SECRET, type Farewell, type SignInEnd } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
 import type { PersonChange, SignedIn } from './signedIn';
 import type { Tokens } from './tokens';
@@ -11,31 +11,34 @@ import type { Tokens } from './tokens';
 interface Options {
   bridge: Pick<BridgeServer, 'pushExcept'>;
   secrets: Pick<Secrets, 'get' | 'delete'>;
-  signedIn: Pick<SignedIn, 'signOut' | 'cloudBooks'>;
+  signedIn: Pick<SignedIn, 'signOut' | 'cloudBooks' | 'latestChange'>;
   tokens: Pick<Tokens, 'takeOut'>;
   /** Ends the token at TAVO's own service. It need not be there. */
   tellService(token: string): Promise<unknown>;
 }
 
+export interface Leaving {
+  /** The page that signs out. It knows of it. */
+  page?: Caller;
+  why?: SignInEnd | undefined;
+  /** Does what the shop still has to send in that person's name. */
+  finish?(token: string): Promise<unknown>;
+}
+
+export type SignOut = ReturnType<typeof openSignOut>['signOut'];
+
 export const SALE_OPEN_ELSEWHERE = 'A sale is still open in another window. Save or cancel it there, then try again.';
 
-/**
- * Answers what ends a session: in all windows, on this computer and at the service. `leaving` knows of it. What the shop still
- * has to send in that person's name, `finish` does afterwards.
- */
-export function openSignOut({
-  bridge,
-  secrets,
-  signedIn,
-  tokens,
-  tellService,
-}: Options): (leaving?: Caller, finish?: (token: string) => Promise<unknown>) => Promise<void> {
-  return async (leaving, finish) => {
+export function openSignOut({ bridge, secrets, signedIn, tokens, tellService }: Options) {
+  let farewell: Farewell | null = null;
+  /** Ends the session in all windows, on this computer and at the service. */
+  const signOut = async ({ page, why, finish }: Leaving = {}): Promise<void> => {
     const token = await tokens.takeOut();
-    await signedIn.signOut(leaving?.id);
+    farewell = { why, isSyncing: token !== undefined && finish !== undefined };
+    await signedIn.signOut(page?.id);
     // If it stays there, it is of no use to anybody: the host knows that its person has left.
     await secrets.delete(SESSION_SECRET).catch(() => undefined);
-    bridge.pushExcept(leaving, 'secrets:changed', { name: SESSION_SECRET, value: null });
+    bridge.pushExcept(page, 'secrets:changed', { name: SESSION_SECRET, value: null });
     if (token === undefined) return;
     const knowsSignOuts = (await signedIn.cloudBooks()) !== null;
     const end = async (): Promise<void> => {
@@ -43,6 +46,11 @@ export function openSignOut({
       if (knowsSignOuts) await tellService(token);
     };
     void end().catch(() => undefined);
+  };
+  return {
+    signOut,
+    /** For the sign-in screen. */
+    farewell: async () => ((await signedIn.latestChange()).isSomebodyIn ? null : farewell),
   };
 }
 

@@ -9,6 +9,7 @@ import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Staff } from '../staff/staff';
 import type { SignedIn } from '../staff/signedIn';
+import type { SignOut } from '../staff/signOut';
 import type { Tokens } from '../staff/tokens';
 import type { Sync } from './sync';
 import { readTillKey } from './tillKeys';
@@ -21,7 +22,7 @@ interface Options {
   tokens: Pick<Tokens, 'own'>;
   deployment: Pick<Deployment, 'apiBaseUrl' | 'apiKey'>;
   staff: Pick<Staff, 'forgetUntold'>;
-  signOut(): Promise<void>;
+  signOut: SignOut;
   /** Calls the service in the name of whoever has this token. */
   askService(token: string, path: string): Promise<unknown>;
   clock: Clock;
@@ -52,9 +53,7 @@ export function followOwnersChanges(options: Options): Promise<void> {
     if (!(await signedIn.isOwnToken(token)) || (kind !== 'limited' && reason !== PASSWORD_CHANGED)) return;
     sync.engine.clearSession();
     if (kind !== 'limited') await staff.forgetUntold();
-    await signOut();
-    // Pages load themselves anew at that, and must then find nobody in.
-    bridge.push('account:signedOut', kind === 'limited' ? STAFF_SIGN_IN_ENDED : PASSWORD_CHANGED);
+    await signOut({ why: kind === 'limited' ? STAFF_SIGN_IN_ENDED : PASSWORD_CHANGED });
   };
 
   const warn =

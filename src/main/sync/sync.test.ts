@@ -238,7 +238,7 @@ it('signs out whoever was in when a page asked for it, and nobody who comes in a
   // Reading the protected storage takes a moment.
   let read = (): void => undefined;
   const takeOut = () => new Promise<undefined>((done) => (read = () => done(undefined)));
-  const signOut = openSignOut({
+  const { signOut } = openSignOut({
     ...{ bridge: { pushExcept: vi.fn() }, secrets: storage, signedIn, tokens: { takeOut } },
     tellService: vi.fn(),
   });

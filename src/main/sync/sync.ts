@@ -27,7 +27,7 @@ import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { isAllowed } from '../staff/callNeeds';
 import type { SignedIn } from '../staff/signedIn';
-import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
+import { SALE_OPEN_ELSEWHERE, type SignOut } from '../staff/signOut';
 import type { Tokens } from '../staff/tokens';
 import { openTillKeys } from './tillKeys';
 
@@ -160,7 +160,7 @@ export function credentialsOf(
 interface SyncIpcOptions {
   signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'latestChange' | 'rights'>;
   tokens: Pick<Tokens, 'tokenOf'>;
-  signOut(leaving: Caller, finish?: (token: string) => Promise<unknown>): Promise<void>;
+  signOut: SignOut;
   deployment: Pick<Deployment, 'apiBaseUrl' | 'apiKey' | 'hasOwnAccounts'>;
   /** Whether another page has a bill open. */
   isSaleOpenBeside(page: Caller): boolean;
@@ -219,16 +219,16 @@ export function registerSyncIpc(
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => shown(engine.getSyncStatus()),
-    async clearSession(page) {
+    async clearSession(page, why) {
       // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
       if (!(await signedIn.latestChange()).isSomebodyIn) return;
       const { kind } = await signedIn.rights();
-      if (kind === 'newcomer') return signOut(page);
+      if (kind === 'newcomer') return signOut({ page, why });
       if (isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
       const { apiBaseUrl: baseUrl, apiKey } = deployment;
       const session = { baseUrl, apiKey, cloudBooks: await signedIn.cloudBooks() };
       // Only then comes the last sync: from the click on, the next person may stand before the screen.
-      await signOut(page, (token) => (lastSync = syncForLast({ ...session, token })));
+      await signOut({ page, why, finish: (token) => (lastSync = syncForLast({ ...session, token })) });
     },
     lastSync: async () => (await lastSync) ?? null,
     forgetDifferences: async () => ((await maySeeDifferences()) ? engine.forgetDifferences() : undefined),

@@ -100,7 +100,7 @@ test('loads a page that was stopped while it opened, and no other one, until the
   await clock.advance(9000);
   expect(load).not.toHaveBeenCalled();
   await clock.advance(2000);
-  expect(load).toHaveBeenCalledWith('/?window=1', false);
+  expect(load).toHaveBeenCalledWith('/?window=1');
 
   const socket = connect();
   await clock.advance(60_000);
@@ -115,52 +115,32 @@ test('loads a page that was stopped while it opened, and no other one, until the
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('loads a window anew after a sign-out if its own page stays, whatever another page says', async () => {
-  const load = vi.fn(async () => {});
-  let changePage = (): void => undefined;
-  const onPage: AppWindow['onPage'] = (listener) => void (changePage = listener);
-  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onPage, onClosed() {} };
-  const { windows, connect, clock } = register({ onCrash() {}, open: async () => window as AppWindow });
-  await windows.comeForward();
-  // Any page can open a line in this window's name.
-  connect();
-  const left = { shift: 'nobody', isSomebodyIn: false, page: 'one' };
-  for (const [change, leaves, loads] of [
-    [left, true, 0],
-    [{ shift: 'amna', isSomebodyIn: true }, false, 0],
-    [left, false, 1],
-  ] as const) {
-    windows.followPerson(change);
-    if (leaves) changePage();
-    await clock.advance(5000);
-    expect(load).toHaveBeenCalledTimes(loads);
-  }
-});
-
-test('a sign-out leaves only the window in which it was made, and otherwise a new one', async () => {
+test('whoever comes next finds the window in which somebody signed out, and no other, in a new browser', async () => {
   const shown: string[] = [];
+  const isOpen: Partial<AppWindow> = { focus: async () => {}, onState() {}, onPage() {}, onClosed() {} };
   const open = async (address: string): Promise<AppWindow> => {
     shown.push(address);
-    let close = (): void => undefined;
-    const takeAway = async (): Promise<void> => {
-      shown.splice(shown.indexOf(address), 1);
-      close();
-    };
-    const onClosed: AppWindow['onClosed'] = (listener) => void (close = listener);
-    const window: Partial<AppWindow> = { takeAway, focus: async () => {}, onState() {}, onPage() {}, onClosed };
-    return window as AppWindow;
+    return { ...isOpen } as AppWindow;
   };
-  const { windows, connect } = register({ onCrash() {}, open });
+  const openAnew = (address: string): Promise<AppWindow> => {
+    shown.length = 0;
+    return open(address);
+  };
+  const { windows, connect } = register({ onCrash() {}, open, openAnew });
   await windows.comeForward();
   const socket = connect();
   const openTill = '{"call":{"number":1,"channel":"window:openPosWindow","args":[]},"seen":0}';
   socket.emit('message', openTill);
   await vi.waitFor(() => expect(shown).toEqual(['/?window=1', '/?view=tavo&window=2']));
+  windows.followPerson({ shift: 'amna', isSomebodyIn: true });
   windows.followPerson({ shift: 'nobody', isSomebodyIn: false, page: 'one' });
-  await vi.waitFor(() => expect(shown).toEqual(['/?window=1']));
+  await vi.waitFor(() => expect(shown).toEqual(['/?window=3']));
   // Somebody was removed from the staff.
   windows.followPerson({ shift: 'nobody again', isSomebodyIn: false });
-  await vi.waitFor(() => expect(shown).toEqual(['/?window=3']));
+  await vi.waitFor(() => expect(shown).toEqual(['/?window=4']));
+  // It is the main window, of which there is one.
+  await windows.comeForward();
+  expect(shown).toEqual(['/?window=4']);
 });
 
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {

@@ -16,8 +16,6 @@ const CRASHES_WITHIN_MS = 5 * 60_000;
 
 /** A page that isn't there after this time was stopped while it loaded, as by Esc. */
 const PAGE_COMES_WITHIN_MS = 10_000;
-/** One that hasn't loaded itself anew by then after a sign-out is kept by a script. */
-const PAGE_LEAVES_WITHIN_MS = 1000;
 
 const GIVING_UP =
   'The browser that shows the windows keeps crashing, so TAVO ends. Your sales are safe. Restart the computer and start TAVO again; if it goes on, update or reinstall the browser.';
@@ -53,25 +51,21 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
   const openings = new Map<string, Promise<unknown>>();
   /** What ends the wait for a window's page, by the window's id. */
   const awaited = new Map<string, () => void>();
-  /** The windows that still show the page of whoever signed out last. No page is asked, as it could name another window. */
-  const leftOpen = new Set<string>();
 
   const sendState = (id: string, state: WindowState): void => {
     for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
   };
   const addressOf = ({ id, query }: Purpose, isAfterCrash = false): string =>
     invite(`/?${query}window=${id}${isAfterCrash ? `&${AFTER_CRASH}` : ''}`);
-  const show = async (purpose: Purpose, isAfterCrash = false): Promise<AppWindow> => {
+  const show = async (purpose: Purpose, why?: 'afterCrash' | 'nextPerson'): Promise<AppWindow> => {
     if (!desktop) throw new Error('There is no window to open here.');
     const { id, options } = purpose;
-    const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
+    const open = why === 'nextPerson' ? desktop.openAnew : desktop.open;
+    const opening = open(addressOf(purpose, why === 'afterCrash'), options).then((window) => {
       windows.set(id, window);
       purposes.set(window, purpose);
       awaitPage(id);
-      window.onPage(() => {
-        leftOpen.delete(id);
-        awaitPage(id);
-      });
+      window.onPage(() => awaitPage(id));
       window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
@@ -92,12 +86,6 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     return (main = opening);
   };
   const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
-  const closeOthers = async (here: AppWindow | undefined): Promise<void> => {
-    const others = [...windows.values()].filter((window) => window !== here);
-    if (!here && others.length > 0) await createWindow();
-    await Promise.all(others.map((window) => window.takeAway()));
-  };
-
   /**
    * The address of a page works once, so one that was stopped or refused can't be loaded again from its window. The next has
    * longer, as the computer may only be slow.
@@ -108,28 +96,24 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const window = windows.get(id);
       const purpose = window && purposes.get(window);
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
-      if (!purpose || (isThere && !leftOpen.has(id))) return;
+      if (!purpose || isThere) return;
       awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
       await window
-        .load(addressOf(purpose), leftOpen.has(id))
+        .load(addressOf(purpose))
         .catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
-  // What a page says of its window puts off no wait after a sign-out.
-  bridge.onPage((page) => {
-    const { windowId = '' } = page;
-    page.onGone(() => {
-      if (!leftOpen.has(windowId)) awaitPage(windowId);
-    });
-  });
+  bridge.onPage((page) => page.onGone(() => awaitPage(page.windowId ?? '')));
+  const showAgain = (purpose: Purpose, why: 'afterCrash' | 'nextPerson'): Promise<AppWindow> =>
+    purpose.options === MAIN ? asMain(show(purpose, why)) : show(purpose, why);
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {
       const purpose = purposes.get(window);
       if (!purpose) continue;
       if (kind === 'page') await window.load(addressOf(purpose, true));
-      else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
+      else await showAgain(purpose, 'afterCrash');
     }
   };
   let crashes: number[] = [];
@@ -179,19 +163,18 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     focus: async (caller: Caller): Promise<void> => windowOf(caller)?.focus(),
     windowOf,
     /**
-     * Somebody has come in or left, and no window may go on showing what the last person saw. Where they leave, only the window in
-     * which they do stays: over another one, a dialog can be open that takes what the next person types.
+     * Whoever comes next gets a new browser. In the one before, a script or a dialog could be left that takes what they type, and
+     * pages that show what the last one saw.
      */
     followPerson({ isSomebodyIn, page }: PersonChange): void {
-      const caller = bridge.callers().find(({ id }) => id === page);
-      const here = caller && windowOf(caller);
-      for (const id of windows.keys()) {
-        // Nobody puts that off by coming in and leaving again.
-        if (leftOpen.has(id)) continue;
-        if (!isSomebodyIn) leftOpen.add(id);
-        awaitPage(id, PAGE_LEAVES_WITHIN_MS);
-      }
-      if (!isSomebodyIn) closeOthers(here).catch((error: unknown) => log.error({ err: error }, 'A window stayed open'));
+      if (isSomebodyIn || windows.size + openings.size === 0) return;
+      const here = bridge.callers().find(({ id }) => id === page);
+      const left = here && windowOf(here);
+      const purpose = (left && purposes.get(left)) ?? { query: '', options: MAIN };
+      showAgain({ ...purpose, id: randomUUID() }, 'nextPerson').catch((error: unknown) => {
+        log.error({ err: error }, 'The window did not open after a sign-out');
+        giveUp(NOT_BACK);
+      });
     },
   };
 }

@@ -15,6 +15,19 @@ export const STAFF_SIGN_IN_ENDED =
 /** What the service says to a sign-in from before the owner's latest password. Any other may be one that it has lost. */
 export const PASSWORD_CHANGED = 'Your password was changed. Sign in again with the new one.';
 
+export const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
+
+/** Why somebody isn't signed in any more who didn't sign out. */
+export const SIGN_IN_ENDS = [SESSION_ENDED, STAFF_SIGN_IN_ENDED, PASSWORD_CHANGED] as const;
+export type SignInEnd = (typeof SIGN_IN_ENDS)[number];
+
+/** What the sign-in screen tells after a sign-out. */
+export interface Farewell {
+  why?: SignInEnd | undefined;
+  /** Whether the host has begun the last sync. */
+  isSyncing: boolean;
+}
+
 export const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
 export const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
 

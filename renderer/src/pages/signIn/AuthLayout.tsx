@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
-import { makeStyles, tokens, typographyStyles } from '@fluentui/react-components';
+import { useSyncExternalStore, type ReactNode } from 'react';
+import { makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { isNativeMobile } from '#device/build';
+import { isOwnWindow } from '#device/connection';
 import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { BrandPanel } from './BrandPanel';
 
@@ -25,6 +26,7 @@ const useStyles = makeStyles({
     [windowUpTo(899)]: { gridTemplateColumns: '100%' },
   },
   form: {
+    position: 'relative',
     display: 'flex',
     minWidth: 0,
     overflowY: 'auto',
@@ -40,6 +42,17 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     gap: tokens.spacingHorizontalXL,
   },
+  // Unlike with a hidden one, the cursor stays where it is.
+  unseen: { opacity: 0 },
+  away: {
+    position: 'absolute',
+    inset: 0,
+    display: 'grid',
+    placeContent: 'center',
+    cursor: 'pointer',
+  },
+  // Takes the click that brings the keyboard back, or that would press what lies below.
+  back: { opacity: 0, visibility: 'hidden', transition: 'visibility 0s 300ms' },
   title: {
     margin: 0,
     textAlign: 'left',
@@ -60,11 +73,20 @@ const useStyles = makeStyles({
   },
 });
 
+function followKeyboard(listener: () => void): () => void {
+  for (const type of ['focus', 'blur']) addEventListener(type, listener);
+  return () => {
+    for (const type of ['focus', 'blur']) removeEventListener(type, listener);
+  };
+}
+
 /** The frame of every screen before signing in: the product at one side, the screen's card at the other. */
 export function AuthLayout({ children }: { children: ReactNode }) {
   const styles = useStyles();
   const controls = useWindowControls();
   // No browser tells a page whether its window is a private one, so this always says what becomes of the shop there.
+  // Somebody could leave another window in front, and read there what is typed for this one.
+  const hasKeyboard = useSyncExternalStore(followKeyboard, () => !isOwnWindow() || document.hasFocus());
   const isInBrowser = !controls.isDesktopBuild && !isNativeMobile();
   return (
     <div className={styles.page}>
@@ -77,13 +99,19 @@ export function AuthLayout({ children }: { children: ReactNode }) {
       <div className={styles.panels}>
         <BrandPanel />
         <main className={styles.form}>
-          <div className={styles.card}>
+          <div className={mergeClasses(styles.card, !hasKeyboard && styles.unseen)}>
             {children}
             {isInBrowser && (
               <AuthFooter>
                 Your shop is kept in this browser, on this computer. In a private window, it goes with the window.
               </AuthFooter>
             )}
+          </div>
+          <div
+            className={mergeClasses(styles.away, hasKeyboard && styles.back)}
+            onMouseDown={(event) => event.preventDefault()}
+          >
+            <AuthHeader title="Click here to go on" subtitle="What you type now goes to another window." />
           </div>
         </main>
       </div>

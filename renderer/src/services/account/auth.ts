@@ -5,7 +5,7 @@ import { PUT_AWAY } from '#data/onboarding/onboarding';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
-import { loadForNextPerson } from '#device/connection';
+import { forgetCopied, loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
 import { notifyWhenFailed, reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
@@ -22,7 +22,6 @@ import {
   savePendingBusinessProfile,
   writeDataOwner,
   writeSession,
-  type Farewell,
   type Session,
 } from '../cloud/session';
 import { startFirstSyncWhenOnline, syncAndWipe, tellLastSync, wipeSynced } from '../sync';
@@ -70,11 +69,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     };
   };
 
-  const adopt = (session: Session | null, farewell: Farewell = { notice: peekSignedOutNotice() }): void => {
+  const adopt = (session: Session | null): void => {
     const next = stateOf(session);
     // The sign-in screen shows on no page that served somebody before: a script could still be there.
     const isLeft = session ? state.isAuthenticated && !next.isAuthenticated : hasServed();
-    const isGoing = isLeft && loadForNextPerson(farewell, farewell.notice !== LEFT_ELSEWHERE);
+    const isGoing = isLeft && loadForNextPerson(peekSignedOutNotice() !== LEFT_ELSEWHERE);
     state = next;
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
@@ -117,24 +116,21 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     async logout(): Promise<void> {
       if (isLeaving) return;
       isLeaving = true;
-      // With a host, the page is soon loaded anew.
-      let isOver = globalThis.api !== undefined;
-      ignoreInput(isOver);
       try {
         // Without a host, only this page can sync, and only for who is signed in.
         const whyKept = globalThis.api ? null : await tellLastSync(syncAndWipe());
-        await forgetSession();
+        // Before the sign-out, as the host closes the window at that.
         if (!whyKept) {
           savePendingBusinessProfile(null);
           keepingDataOwner(() => clearPageStorage([LOCAL_KEY, ...Object.values(PUT_AWAY)]));
         }
-        adopt(null, { isSyncing: true });
+        forgetCopied();
+        await forgetSession();
+        adopt(null);
       } catch (error) {
-        isOver = false;
         notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' });
       }
       isLeaving = false;
-      ignoreInput(isOver);
     },
 
     /** Puts the previous owner's data away and lets the new user in. When it fails they stay out. */
@@ -173,13 +169,6 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       adopt(null);
     },
   };
-}
-
-/** A key or click could still open a dialog, which would then stand over the sign-in screen and take what is typed there. */
-function ignoreInput(isIgnored: boolean): void {
-  if (!globalThis.document) return;
-  document.body.inert = isIgnored;
-  if (isIgnored && document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 /** For a page that can't go on with whoever is in. */

@@ -127,7 +127,7 @@ export async function startComputer(): Promise<Computer> {
       onChanged: () => () => undefined,
     },
     account: {
-      onSignedOut: () => () => undefined,
+      farewell: async () => null,
       takeOver: async () => {
         log.push(`put away ${books.parties.join()}`);
         books.parties = [];

@@ -3,14 +3,16 @@ import { parseJson } from '#basics/parseJson';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { askWhetherSignedIn, hasHost, onHostRestarted, takeLeft } from '#device/connection';
+import { askWhetherSignedIn, hasHost, onHostRestarted } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
-  PASSWORD_CHANGED,
   REGISTRATION_SECRET as PROFILE,
+  SESSION_ENDED,
   SESSION_SECRET as SESSION,
   STAFF_SIGN_IN_ENDED,
   isStaff,
+  type Farewell,
+  type SignInEnd,
 } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
 import type { OwnRole } from '#shared/sync/ownRole';
@@ -47,30 +49,15 @@ export interface PendingBusinessProfile {
 
 /** Whoever was at the sign-in screen may have stored anything else. */
 const TYPED = z.record(z.string(), z.string());
-const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 export const LEFT_ELSEWHERE = 'You signed out in another window.';
-
-/** Why somebody isn't signed in any more. */
-const REASONS = [SESSION_ENDED, LEFT_ELSEWHERE, STAFF_SIGN_IN_ENDED, PASSWORD_CHANGED] as const;
-type Reason = (typeof REASONS)[number];
-
-/**
- * What a sign-out tells. It is still to be seen once the page has been loaded anew, and comes to that by the browser's storage,
- * where whoever stands at the sign-in screen can put any text.
- */
-const FAREWELL = z.object({
-  notice: z.enum(REASONS).optional(),
-  /** Whether the host has begun the last sync. */
-  isSyncing: z.boolean().optional(),
-});
-export type Farewell = z.infer<typeof FAREWELL>;
+type Reason = SignInEnd | typeof LEFT_ELSEWHERE;
 
 let vault: SecretVault | undefined;
 let session: Session | null = null;
 let isUsed = false;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: Reason | undefined;
-let farewell: Farewell = {};
+let farewell: Farewell | null = null;
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
@@ -82,8 +69,6 @@ const listeners = new Listeners();
  */
 export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
-  farewell = FAREWELL.safeParse(parseJson(takeLeft())).data ?? farewell;
-  notice = farewell.notice;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
     // While a change of this page is being stored, any other that arrives was written before it and is already out of
@@ -94,11 +79,13 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   });
   onHostRestarted(() => void followStored(storage, SESSION_ENDED));
   askWhetherSignedIn(() => session !== null);
-  globalThis.api?.account.onSignedOut((reason) => follow(null, reason));
-  const [secrets, device] = await Promise.all([
+  const [secrets, device, left] = await Promise.all([
     storage.load().catch(() => undefined),
     globalThis.api?.device.describe().catch(() => undefined),
+    globalThis.api?.account.farewell().catch(() => undefined),
   ]);
+  farewell = left ?? null;
+  notice = farewell?.why;
   takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
@@ -196,8 +183,8 @@ export const onSessionChangedElsewhere = listeners.add;
  * Signs out, and leaves a sentence for the sign-in screen if there is something to say. It fails while another window has
  * a bill open: the host signs out all of them, or none.
  */
-export async function logout(reason?: Reason): Promise<void> {
-  await globalThis.api?.sync.clearSession();
+export async function logout(reason?: SignInEnd): Promise<void> {
+  await globalThis.api?.sync.clearSession(reason);
   writeSession(null);
   notice = reason;
 }
@@ -208,11 +195,8 @@ export const savePendingBusinessProfile = (profile: PendingBusinessProfile | nul
 };
 export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
 
-export const takeFarewell = (): Farewell => {
-  const taken = farewell;
-  farewell = {};
-  return taken;
-};
+/** Whether the host syncs for whoever has just signed out. */
+export const isSyncingForLast = (): boolean => farewell?.isSyncing === true;
 
 export const peekSignedOutNotice = (): Reason | undefined => notice;
 export const clearSignedOutNotice = (): void => void (notice = undefined);

@@ -6,7 +6,7 @@ import { tellFarewell } from './signOut';
 
 const toasts: ToastMessage[] = [];
 vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
-vi.mock('../cloud/session', () => ({ getSession: () => null, takeFarewell: () => ({ isSyncing: true }) }));
+vi.mock('../cloud/session', () => ({ getSession: () => null, isSyncingForLast: () => true }));
 
 const NOT_SYNCED = 'Signed out, but your data was not fully synced';
 const STAYS = 'Signed out. Your data stays on this device';

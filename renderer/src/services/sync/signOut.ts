@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import type { WipeOutcome } from '#shared/sync/status';
-import { takeFarewell } from '../cloud/session';
+import { isSyncingForLast } from '../cloud/session';
 import { NOT_FINISHED, notSyncedYet, syncBeforeLogout } from './syncNow';
 
 /** Has toasts say that the last sync of a sign-in runs, and why the books stay on this device, if they do. */
@@ -14,7 +14,7 @@ export async function tellLastSync(whyKept: Promise<ToastMessage | null>): Promi
 
 /** The host syncs after a sign-out, while this page already shows the sign-in screen. To be called once toasts can be seen. */
 export function tellFarewell(): void {
-  if (takeFarewell().isSyncing && globalThis.api)
+  if (isSyncingForLast() && globalThis.api)
     void tellLastSync(globalThis.api.sync.lastSync().then((outcome) => outcome && whyKept(outcome)));
 }
 
