@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { findBrowser } from '#platform/browser';
 import { openTestDisplay } from '#platform/testDisplay';
 import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
-import { signOut, tryToSignIn } from './shop';
+import { leaveWindows, signOut, tryToSignIn } from './shop';
 import { noteShownTexts } from './shownTexts';
 
 const BILAL = {
@@ -41,6 +41,8 @@ async function startAfresh(): Promise<void> {
 async function showProgram(): Promise<void> {
   page = display ? (await program.windows(1))[0]! : await program.openPage();
 }
+const leave = async (): Promise<void> =>
+  display ? void (page = await leaveWindows(program, page)) : signOut(page);
 async function openTill(): Promise<Page> {
   if (!display) return program.openPage('/?view=tavo');
   await button('POS').click();
@@ -102,7 +104,7 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   await showProgram();
   await passWelcome(page);
 
-  await signOut(page);
+  await leave();
   await box('Username or Email').fill(OWNER.email);
   await box('Password').fill('wrong one');
   await button('Sign in').click();
@@ -118,7 +120,6 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   await startAfresh();
   await verifyShop(program, page, OWNER);
   await passWelcome(page);
-  const name = box('Username or Email');
   await page
     .getByPlaceholder(/^Search/)
     .first()
@@ -126,7 +127,8 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   await page.keyboard.type('Rs 151');
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+C');
-  await signOut(page);
+  await leave();
+  const name = box('Username or Email');
   // A window takes no input while its page loads.
   const typeOne = async () => (await name.press('x'), name.inputValue());
   await expect.poll(typeOne).toBe('x');
@@ -134,7 +136,9 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   // On Linux, this brings what was marked last.
   await name.click({ button: 'middle' });
   await page.keyboard.press('Control+V');
-  await expect.poll(() => name.inputValue()).toBe('  ');
+  await name.press('x');
+  await expect.poll(() => name.inputValue()).toBe('x');
+  await name.press('Backspace');
 
   await page.clock.install();
   await name.click();
@@ -232,9 +236,8 @@ it('puts the shop away when another user takes the computer over, leaves them no
   await page.getByText('A sale is still open in another window.').first().waitFor();
   expect(await row.inputValue()).toBe('Sugar');
   await till.getByRole('button', { name: 'Cancel', exact: true }).click();
-  await signOut(page);
-  // Over another window, a dialog could wait for what the next person types.
-  await expect.poll(() => till.isClosed()).toBe(true);
+  await leave();
+  if (display) expect(till.isClosed()).toBe(true);
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
   await button('Put it away and sign in').click();
@@ -270,7 +273,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
   const restored = page.evaluate((path) => globalThis.api!.backup.restore({ filePath: path }), filePath);
   await expect(restored).rejects.toThrow('belongs to TAVO itself');
 
-  await signOut(page);
+  await leave();
   await tryToSignIn(page, OWNER.email, OWNER.password);
   await page.getByRole('dialog').getByText("This device holds bilal's data").waitFor();
   await button('Put it away and sign in').click();

@@ -145,6 +145,19 @@ export async function signOut(page: Page): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
 }
 
+/** In the program's own windows. Answers the page that the next person finds there, as all others are gone. */
+export async function leaveWindows(program: Pick<Program, 'windows'>, page: Page): Promise<Page> {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  const browserEnds = new Promise((ended) => page.context().browser()?.once('disconnected', ended));
+  // That may be before the click has ended.
+  const click = page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await Promise.all([browserEnds, click.catch(() => undefined)]);
+  const [next] = await program.windows(1);
+  if (!next) throw new Error('No window has opened for the next person.');
+  await next.getByRole('textbox', { name: 'Username or Email' }).waitFor();
+  return next;
+}
+
 /** Fills in the form of the sign-in and sends it. */
 export async function tryToSignIn(page: Page, username: string, password: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);

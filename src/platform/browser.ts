@@ -46,7 +46,7 @@ export function findBrowser(
 /** Whether windows and dialogs can show at all. */
 export function hasDisplay(env: Environment = process.env, system: NodeJS.Platform = process.platform): boolean {
   if (system === 'win32' || system === 'darwin') return true;
-  return env.DISPLAY ? isOwnDisplay(env.DISPLAY) : Boolean(env.WAYLAND_DISPLAY);
+  return Boolean(env.WAYLAND_DISPLAY) || (env.DISPLAY !== undefined && isOwnDisplay(env.DISPLAY));
 }
 
 /** A terminal can outlive its display. Another user may answer in its place since then, and would see every window. */

@@ -32,9 +32,12 @@ async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   const file = fileInPlaceOf(port);
   const isFile = existsSync(file);
   const socket = connect(isFile ? { path: file } : { port, ...(await unforeseen(host)) });
-  await once(socket, 'connect');
-  socket.on('error', () => undefined);
-  const isOurs = isFile || (await Promise.race([isSameUser(socket), sleep(PATIENCE_MS)]));
+  const askWhose = async (): Promise<boolean> => {
+    await once(socket, 'connect');
+    socket.on('error', () => undefined);
+    return isFile || isSameUser(socket);
+  };
+  const isOurs = await Promise.race([askWhose(), sleep(PATIENCE_MS)]);
   // HTTP would wait for ever on a connection that has ended before.
   if (isOurs && !socket.destroyed) return socket;
   socket.destroy();

@@ -90,6 +90,8 @@ export function openWindows({
     `--disk-cache-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
+    // Only its own user gets into the folder where such a desktop listens.
+    ...(environment.WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : []),
     ...(server
       ? [
           `--host-resolver-rules=MAP ${new URL(origin).host}:443 ${server.place}`,
