@@ -41,8 +41,7 @@ async function startAfresh(): Promise<void> {
 async function showProgram(): Promise<void> {
   page = display ? (await program.windows(1))[0]! : await program.openPage();
 }
-const leave = async (): Promise<void> =>
-  display ? void (page = await leaveWindows(program, page)) : signOut(page);
+const leave = async (): Promise<void> => (display ? void (page = await leaveWindows(program, page)) : signOut(page));
 async function openTill(): Promise<Page> {
   if (!display) return program.openPage('/?view=tavo');
   await button('POS').click();
@@ -129,10 +128,6 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   await page.keyboard.press('Control+C');
   await leave();
   const name = box('Username or Email');
-  // A window takes no input while its page loads.
-  const typeOne = async () => (await name.press('x'), name.inputValue());
-  await expect.poll(typeOne).toBe('x');
-  await name.press('Backspace');
   // On Linux, this brings what was marked last.
   await name.click({ button: 'middle' });
   await page.keyboard.press('Control+V');

@@ -111,8 +111,6 @@ const UNUSED_PARTS = [
   'WebUIOmniboxAimPopup',
   // It keeps a page that has gone, with all connections that are open there.
   'BackForwardCache',
-  // It gives each page a frame of its own, which has no keyboard if the page loaded without one.
-  'RenderDocument',
 ];
 
 /** Keeps a browser to its work: no first-run pages, offers, updates or talk with its maker. */

@@ -29,18 +29,23 @@ test('an answer that never ends fails at the time limit', async () => {
   await expect(post(url, { body: 'sale', signal: AbortSignal.timeout(200) })).rejects.toThrow();
 });
 
-test.skipIf(process.platform === 'win32')('a port that takes no calls keeps nobody waiting', async () => {
-  const listens = "require('net').createServer().listen(0, '127.0.0.1', 1, function () { console.log(this.address().port) })";
-  const holder = spawn(process.execPath, ['-e', listens], { stdio: ['ignore', 'pipe', 'inherit'] });
-  onTestFinished(() => void holder.kill('SIGKILL'));
-  const [port] = (await once(holder.stdout, 'data')) as [Buffer];
-  holder.kill('SIGSTOP');
-  const waiting = Array.from({ length: 8 }, () => connect(Number(port), '127.0.0.1').on('error', () => undefined));
-  onTestFinished(() => waiting.forEach((socket) => socket.destroy()));
-  await expect.poll(() => waiting.some(({ connecting }) => !connecting)).toBe(true);
-  const posted = post(`http://localhost:${Number(port)}/`, { body: 'sale' });
-  await expect(posted).rejects.toThrow('fetch failed');
-}, 15_000);
+test.skipIf(process.platform === 'win32')(
+  'a port that takes no calls keeps nobody waiting',
+  async () => {
+    const listens =
+      "require('net').createServer().listen(0, '127.0.0.1', 1, function () { console.log(this.address().port) })";
+    const holder = spawn(process.execPath, ['-e', listens], { stdio: ['ignore', 'pipe', 'inherit'] });
+    onTestFinished(() => void holder.kill('SIGKILL'));
+    const [port] = (await once(holder.stdout, 'data')) as [Buffer];
+    holder.kill('SIGSTOP');
+    const waiting = Array.from({ length: 8 }, () => connect(Number(port), '127.0.0.1').on('error', () => undefined));
+    onTestFinished(() => waiting.forEach((socket) => socket.destroy()));
+    await expect.poll(() => waiting.some(({ connecting }) => !connecting)).toBe(true);
+    const posted = post(`http://localhost:${Number(port)}/`, { body: 'sale' });
+    await expect(posted).rejects.toThrow('fetch failed');
+  },
+  15_000,
+);
 
 test.skipIf(!canStartStranger)("another user's program at the port gets nothing", async () => {
   const stranger = await startStranger();

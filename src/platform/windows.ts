@@ -101,8 +101,6 @@ export function openWindows({
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
-    // Otherwise a page gets no keys until it shows.
-    '--allow-pre-commit-input',
     // A line that somebody types there would wait for the next one's password. Closing them takes a moment.
     ...(mayInspect ? [] : [`--custom-devtools-frontend=${pathToFileURL(join(profile, 'nowhere')).href}/`]),
     // Other users of the computer can read this command line, so the window gets its real address over the pipe.
@@ -262,7 +260,7 @@ export function openWindows({
     const { targetInfo } = await session.send('Target.getTargetInfo');
     opening = { ...opening, id: targetInfo.targetId };
     await keepInside(session, origin, onLink);
-    if (!mayInspect) await keepBrowserOut(session, targetInfo.targetId);
+    if (!mayInspect) await session.send('Page.addScriptToEvaluateOnNewDocument', { source: KEPT_OUT });
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
@@ -349,17 +347,6 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
     if (leaves) onLink(request.url);
   });
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
-}
-
-/** While a page loads, the browser takes its keys for itself. So none counts then. */
-async function keepBrowserOut(session: CDPSession, page: string): Promise<void> {
-  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: KEPT_OUT });
-  const hold = (frameId: string, ignore: boolean): void => {
-    if (frameId === page) session.send('Input.setIgnoreInputEvents', { ignore }).catch(() => undefined);
-  };
-  session.on('Page.frameStartedLoading', ({ frameId }) => hold(frameId, true));
-  session.on('Page.domContentEventFired', () => hold(page, false));
-  session.on('Page.frameStoppedLoading', ({ frameId }) => hold(frameId, false));
 }
 
 /**

@@ -161,14 +161,12 @@ export async function startWebServer({
     if (headers['sec-fetch-dest'] === 'document') {
       // The page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
       response.setHeader('permissions-policy', 'unload=(self)');
-      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens. A browser cuts that
-      // tie only where one policy follows another, so each page comes by way of a second one. In the program's own windows, that
-      // would take the keyboard from the page.
-      const isInTab = headers.host !== OWN_HOST;
+      // Nor can a page reach into one that it opens. A browser cuts that tie only where one policy follows another, so each page
+      // comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
-        if (isInTab) response.setHeader('cross-origin-opener-policy', 'same-origin');
+        response.setHeader('cross-origin-opener-policy', 'same-origin');
         const isMarked = headers.cookie?.split('; ').includes(markFor(headers.host));
-        if (!isInTab && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
+        if (headers.host === OWN_HOST && !isMarked) return showRefusal(response, PAGE_KEY.outsidePath, colours());
         // Nor does such a tab become the next person's. In the browser where they have signed in, it takes a click.
         const isOthers = headers.host === browserHost && bridge.shift.isSomebodyIn;
         if (loading === PAGE_KEY.byClick || (isOthers && !isClicked)) return showGoOn(response, url, colours());
@@ -179,7 +177,7 @@ export async function startWebServer({
         }
         return lead(response, url, loadings.issue(bridge.loadedFor));
       }
-      if (isInTab) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+      response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
       response.setHeader('server-timing', [
         `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`,
         ...(bridge.shift.isSomebodyIn ? [PAGE_KEY.inUse] : []),

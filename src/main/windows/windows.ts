@@ -98,9 +98,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
       const isThere = bridge.callers().some((page) => page.windowId === id && bridge.isLoadedFor(page.id));
       if (!purpose || isThere) return;
       awaitPage(id, PAGE_COMES_WITHIN_MS + limit);
-      await window
-        .load(addressOf(purpose))
-        .catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
+      await window.load(addressOf(purpose)).catch((error: unknown) => log.warn({ err: error }, 'A page did not load'));
     };
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
