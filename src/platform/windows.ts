@@ -11,7 +11,7 @@ import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, environmentIn, folderForBrowser, forgetOldDesktop, hasDisplay, quietArguments } from './browser';
-import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -53,10 +53,6 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
-  // What one person chose may be a folder or printer that others read, too.
-  savefile: {},
-  // The pages zoom by themselves.
-  partition: {},
   // Documents print as they are designed, without the browser's date and address around them.
   printing: {
     print_preview_sticky_settings: {
@@ -182,9 +178,9 @@ export function openWindows({
   const start = async (args: string[]): Promise<void> => {
     forgetOldDesktop(environment);
     if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
-    const preferences = join(profile, 'Default', 'Preferences');
-    const kept = await readJsonFile(preferences).catch(() => undefined);
-    await writeJsonFile(preferences, { ...(kept as object | undefined), ...PREFERENCES });
+    // No choice of the last person's holds on: it may be a folder or printer that others read, too.
+    await rm(join(profile, 'Local State'), { force: true });
+    await writeJsonFile(join(profile, 'Default', 'Preferences'), PREFERENCES);
     // Anybody at a window could switch the offer to save passwords on again. With a folder in its file's place there is none.
     for (const name of ['Login Data', 'Login Data For Account']) {
       await rm(join(profile, 'Default', name), { recursive: true, force: true });
@@ -351,8 +347,8 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
 
 /**
  * Runs in each page from its start, as text. Of the browser's own keys and menus, only those work that edit text, fill the screen or
- * close the window. The others open something in which the next person's typing stays, or from which a file goes over the shop's
- * books. Zooming opens a bubble, and whoever clicks on that has all of the browser's keys.
+ * close the window. By the others' dialogs, a file can go over the shop's books. Zooming opens a bubble, and whoever clicks on that
+ * has all of the browser's keys.
  */
 const KEPT_OUT = `{
   const works = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) => {

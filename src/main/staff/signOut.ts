@@ -17,7 +17,7 @@ interface Options {
   tellService(token: string): Promise<unknown>;
 }
 
-export interface Leaving {
+interface Leaving {
   /** The page that signs out. It knows of it. */
   page?: Caller;
   why?: SignInEnd | undefined;
