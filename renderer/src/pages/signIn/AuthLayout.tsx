@@ -111,7 +111,9 @@ export function AuthLayout({ children }: { children: ReactNode }) {
             className={mergeClasses(styles.away, hasKeyboard && styles.back)}
             onMouseDown={(event) => event.preventDefault()}
           >
-            <AuthHeader title="Click here to go on" subtitle="What you type now goes to another window." />
+            {!hasKeyboard && (
+              <AuthHeader title="Click here to go on" subtitle="What you type now goes to another window." />
+            )}
           </div>
         </main>
       </div>

@@ -82,7 +82,7 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   const [secrets, device, left] = await Promise.all([
     storage.load().catch(() => undefined),
     globalThis.api?.device.describe().catch(() => undefined),
-    globalThis.api?.account.farewell().catch(() => undefined),
+    readFarewell(),
   ]);
   farewell = left ?? null;
   notice = farewell?.why;
@@ -92,10 +92,13 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   if (device) setDeployment(device.deployment);
 }
 
+const readFarewell = async (): Promise<Farewell | null | undefined> =>
+  globalThis.api?.account.farewell().catch(() => undefined);
+
 /** Asks who is signed in, after another window or the host has changed that. */
 async function followStored(storage: SecretVault, reason: Reason): Promise<void> {
-  const secrets = await storage.load().catch(() => undefined);
-  if (secrets && onTheWay[SESSION] === 0) follow(secrets[SESSION] ?? null, reason);
+  const [secrets, left] = await Promise.all([storage.load().catch(() => undefined), readFarewell()]);
+  if (secrets && onTheWay[SESSION] === 0) follow(secrets[SESSION] ?? null, left?.why ?? reason);
 }
 
 /** A bill that is open here is kept for whoever comes next. `reason` tells why nobody is signed in any more. */
