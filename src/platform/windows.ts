@@ -11,7 +11,7 @@ import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, environmentIn, folderForBrowser, forgetOldDesktop, hasDisplay, quietArguments } from './browser';
-import { writeFileWhole, writeJsonFile } from './files';
+import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -44,6 +44,11 @@ interface Options {
 
 // The browser permissions that the program's own pages get. Every other one is refused without a question.
 const GRANTED = ['audioCapture', 'videoCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
+
+/** Where the browser notes where its windows were. */
+interface Places {
+  app_window_placement?: object;
+}
 
 // Turns off the browser's offers to save passwords and cards and to translate.
 const PREFERENCES = {
@@ -178,9 +183,12 @@ export function openWindows({
   const start = async (args: string[]): Promise<void> => {
     forgetOldDesktop(environment);
     if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
-    // No choice of the last person's holds on: it may be a folder or printer that others read, too.
+    // Only the windows' places stay. What else one person chose may be a folder or printer that others read, too.
     await rm(join(profile, 'Local State'), { force: true });
-    await writeJsonFile(join(profile, 'Default', 'Preferences'), PREFERENCES);
+    const preferences = join(profile, 'Default', 'Preferences');
+    const last = (await readJsonFile(preferences).catch(() => undefined)) as { browser?: Places } | undefined;
+    const { app_window_placement } = last?.browser ?? {};
+    await writeJsonFile(preferences, { ...PREFERENCES, browser: { app_window_placement } });
     // Anybody at a window could switch the offer to save passwords on again. With a folder in its file's place there is none.
     for (const name of ['Login Data', 'Login Data For Account']) {
       await rm(join(profile, 'Default', name), { recursive: true, force: true });

@@ -115,7 +115,7 @@ test('loads a page that was stopped while it opened, and no other one, until the
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('whoever comes next finds the window in which somebody signed out, and no other, in a new browser', async () => {
+test('whoever comes next finds the main window in a new browser, and no other', async () => {
   const shown: string[] = [];
   const isOpen: Partial<AppWindow> = { focus: async () => {}, onState() {}, onPage() {}, onClosed() {} };
   const open = async (address: string): Promise<AppWindow> => {
@@ -133,14 +133,10 @@ test('whoever comes next finds the window in which somebody signed out, and no o
   socket.emit('message', openTill);
   await vi.waitFor(() => expect(shown).toEqual(['/?window=1', '/?view=tavo&window=2']));
   windows.followPerson({ shift: 'amna', isSomebodyIn: true });
-  windows.followPerson({ shift: 'nobody', isSomebodyIn: false, page: 'one' });
+  windows.followPerson({ shift: 'nobody', isSomebodyIn: false });
   await vi.waitFor(() => expect(shown).toEqual(['/?window=3']));
-  // Somebody was removed from the staff.
-  windows.followPerson({ shift: 'nobody again', isSomebodyIn: false });
-  await vi.waitFor(() => expect(shown).toEqual(['/?window=4']));
-  // It is the main window, of which there is one.
   await windows.comeForward();
-  expect(shown).toEqual(['/?window=4']);
+  expect(shown).toEqual(['/?window=3']);
 });
 
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {

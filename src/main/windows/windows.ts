@@ -76,8 +76,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     );
     return opening.finally(() => openings.delete(id));
   };
-  const createAppWindow = (query: string, options: WindowOptions): Promise<AppWindow> =>
-    show({ id: randomUUID(), query, options });
+  const createAppWindow = (query: string, options: WindowOptions, why?: 'nextPerson'): Promise<AppWindow> =>
+    show({ id: randomUUID(), query, options }, why);
   /** The main window, from the moment when it begins to open until it is closed. */
   let main: Promise<AppWindow> | undefined;
   const asMain = (opening: Promise<AppWindow>): Promise<AppWindow> => {
@@ -85,7 +85,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     opening.then((window) => window.onClosed(forget), forget);
     return (main = opening);
   };
-  const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
+  const createWindow = (why?: 'nextPerson'): Promise<AppWindow> => asMain(createAppWindow('', MAIN, why));
   /**
    * The address of a page works once, so one that was stopped or refused can't be loaded again from its window. The next has
    * longer, as the computer may only be slow.
@@ -103,15 +103,13 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     awaited.set(id, clock.after(limit, loadIfStopped));
   };
   bridge.onPage((page) => page.onGone(() => awaitPage(page.windowId ?? '')));
-  const showAgain = (purpose: Purpose, why: 'afterCrash' | 'nextPerson'): Promise<AppWindow> =>
-    purpose.options === MAIN ? asMain(show(purpose, why)) : show(purpose, why);
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {
       const purpose = purposes.get(window);
       if (!purpose) continue;
       if (kind === 'page') await window.load(addressOf(purpose, true));
-      else await showAgain(purpose, 'afterCrash');
+      else await (purpose.options === MAIN ? asMain(show(purpose, 'afterCrash')) : show(purpose, 'afterCrash'));
     }
   };
   let crashes: number[] = [];
@@ -164,12 +162,9 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
      * Whoever comes next gets a new browser. In the one before, a script or a dialog could be left that takes what they type, and
      * pages that show what the last one saw.
      */
-    followPerson({ isSomebodyIn, page }: PersonChange): void {
+    followPerson({ isSomebodyIn }: PersonChange): void {
       if (isSomebodyIn || windows.size + openings.size === 0) return;
-      const here = bridge.callers().find(({ id }) => id === page);
-      const left = here && windowOf(here);
-      const purpose = (left && purposes.get(left)) ?? { query: '', options: MAIN };
-      showAgain({ ...purpose, id: randomUUID() }, 'nextPerson').catch((error: unknown) => {
+      createWindow('nextPerson').catch((error: unknown) => {
         log.error({ err: error }, 'The window did not open after a sign-out');
         giveUp(NOT_BACK);
       });

@@ -84,9 +84,9 @@ function followKeyboard(listener: () => void): () => void {
 export function AuthLayout({ children }: { children: ReactNode }) {
   const styles = useStyles();
   const controls = useWindowControls();
-  // No browser tells a page whether its window is a private one, so this always says what becomes of the shop there.
   // Somebody could leave another window in front, and read there what is typed for this one.
   const hasKeyboard = useSyncExternalStore(followKeyboard, () => !isOwnWindow() || document.hasFocus());
+  // No browser tells a page whether its window is a private one, so this always says what becomes of the shop there.
   const isInBrowser = !controls.isDesktopBuild && !isNativeMobile();
   return (
     <div className={styles.page}>
