@@ -136,19 +136,28 @@ it('leaves nothing to the next person that was typed, marked or copied', async (
   await name.press('Backspace');
 
   await page.clock.install();
+  const password = box('Password');
+  await password.fill('x');
   await name.click();
   for (const typed of [OWNER.password, OWNER.email]) {
     await page.keyboard.press('Control+A');
     await page.keyboard.type(typed);
   }
-  await box('Password').fill(OWNER.password);
+  // Else Enter would send that letter, and the password would be typed into the box for the name.
+  expect(await password.inputValue()).toBe('');
+  await password.pressSequentially(OWNER.password);
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Control+Z');
+  expect(await password.inputValue()).toBe('');
+  await password.fill(OWNER.password);
   await page.clock.fastForward(50_000);
-  expect([await name.inputValue(), await box('Password').inputValue()]).toEqual([OWNER.email, OWNER.password]);
+  expect([await name.inputValue(), await password.inputValue()]).toEqual([OWNER.email, OWNER.password]);
   await page.clock.fastForward(11_000);
   await expect.poll(() => name.inputValue()).toBe('');
   await name.click();
   await page.keyboard.press('Control+Z');
-  expect([await name.inputValue(), await box('Password').inputValue()]).toEqual(['', '']);
+  expect([await name.inputValue(), await password.inputValue()]).toEqual(['', '']);
   await name.click({ button: 'middle' });
   await expect.poll(() => name.inputValue()).toBe(' ');
 });

@@ -213,7 +213,7 @@ export const CHANNELS = {
   'sync:start': request<[session: SyncSession], SyncStatus>('signedIn'),
   'sync:status': request<[], SyncStatus>('signedIn'),
   /** Signs out, in all windows, and then syncs for the last time. Fails with a sentence while another one has a bill open. */
-  'sync:clearSession': request<[why?: SignInEnd], void>('anybody'),
+  'sync:clearSession': request<[isRefused?: boolean], void>('anybody'),
   /** Answers when the last sync has ended, and what became of the books. Null before any sign-out. */
   'sync:lastSync': request<[], WipeOutcome | null>('anybody'),
   'sync:forgetDifferences': request<[], void>(BACK_UP),

@@ -31,6 +31,12 @@ test.each<[what: string, channel: CallChannel, sent: unknown[], read: unknown[]]
     [{ print: { printerScale: NaN, color: 'red' } }],
     [{ print: { color: 'red' } }],
   ],
+  [
+    'no word of when the last backup was made',
+    'backup:setSettings',
+    [{ autoEnabled: true, lastBackupAt: '2027-01-01T09:00:00.000Z', lastBackupResult: 'success' }],
+    [{ autoEnabled: true }],
+  ],
   ['bytes', 'backup:receive', [null, Uint8Array.of(1)], [null, Uint8Array.of(1)]],
   ['a long letter', 'email:send', [{ to: 'a', subject: 'b', text: LETTER }], [{ to: 'a', subject: 'b', text: LETTER }]],
   [

@@ -9,7 +9,6 @@ import { HISTORY_TABLES } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ConnectionType } from '#shared/printing/printers';
 import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
-import { SIGN_IN_ENDS } from '#shared/permissions/signedIn';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings } from '#shared/settings/settings';
@@ -69,9 +68,10 @@ const write = z.custom<ErpWriteOp>(isPlainObject).transform((op, { addIssue }) =
 });
 /** Settings that can't be read are left out, as a page may have them from an older file. */
 const settings = z.custom<SettingsPatch<HostSettings>>(isPlainObject).transform(withoutBadValues);
+/** When the last backup was made, and how that went, only the host knows. */
 const backupSettings = z
   .custom<Partial<HostBackupSettings>>(isPlainObject)
-  .transform((backup): Partial<HostBackupSettings> => {
+  .transform(({ lastBackupAt: _at, lastBackupResult: _result, ...backup }): Partial<HostBackupSettings> => {
     const { backup: good } = withoutBadValues({ backup });
     return isPlainObject(good) ? good : {};
   });
@@ -183,7 +183,7 @@ const FORMS = {
   'email:send': [email],
   'email:sendAll': [z.array(email).readonly()],
 
-  'sync:clearSession': [z.enum(SIGN_IN_ENDS).optional()],
+  'sync:clearSession': [optional(flag)],
   'sync:start': [
     z.object({ token: text, apiKey: optional(text), baseUrl: optional(text), cloudBooks: text.nullish() }),
   ],

@@ -89,7 +89,9 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
   registerSystemIpc(bridge, services);
-  const returnTo = (caller: Caller): Promise<unknown> | undefined => shopWindows.windowOf(caller)?.returnedTo();
+  // A script's own line could name any window, and its dialog would stay open.
+  const returnTo = (caller: Caller): Promise<unknown> | undefined =>
+    caller.windowId === undefined ? undefined : (shopWindows.windowOf(caller)?.returnedTo() ?? Promise.resolve());
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge), returnTo);
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);

@@ -21,7 +21,7 @@ import { ENDPOINTS } from '#cloud/server';
 import { STAFF_ENDPOINTS } from '#cloud/staff/endpoints';
 import { draftOf } from '#shared/erp/write/testShop';
 import { resolveRole } from '#shared/permissions/roles';
-import { ONLY_OWNER, ROLE_FORBIDS, SESSION_ENDED, type DeviceOwner } from '#shared/permissions/signedIn';
+import { ONLY_OWNER, ROLE_FORBIDS, type DeviceOwner } from '#shared/permissions/signedIn';
 import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { todayStr } from '#shared/rules/dates';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
@@ -212,7 +212,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'email:send': [EMAIL],
   'email:sendAll': [[EMAIL]],
   'sync:start': [{ token: 't', apiKey: '', baseUrl: '', cloudBooks: 'b' }],
-  'sync:clearSession': [SESSION_ENDED],
+  'sync:clearSession': [true],
   'analytics:track': ['login', {}],
   'autoUpdate:checkTarget': ['https://a.pk', '1.0.0'],
   'autoUpdate:install': [true],

@@ -6,6 +6,7 @@ import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { Deployment } from '#shared/deployment/deployment';
 import { ALL_RIGHTS, SEE_STAFF } from '#shared/permissions/needs';
+import { SESSION_ENDED } from '#shared/permissions/signedIn';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { noteCopied } from '#shared/sync/books/merge';
@@ -219,10 +220,12 @@ export function registerSyncIpc(
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => shown(engine.getSyncStatus()),
-    async clearSession(page, why) {
+    async clearSession(page, isRefused) {
       // At the sign-in screen there is nobody to sign out, and whoever comes in meanwhile stays in.
       if (!(await signedIn.latestChange()).isSomebodyIn) return;
       const { kind } = await signedIn.rights();
+      // No page can have the next person read that their password was changed.
+      const why = isRefused ? SESSION_ENDED : undefined;
       if (kind === 'newcomer') return signOut({ page, why });
       if (isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
       const { apiBaseUrl: baseUrl, apiKey } = deployment;

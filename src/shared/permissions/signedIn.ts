@@ -18,8 +18,7 @@ export const PASSWORD_CHANGED = 'Your password was changed. Sign in again with t
 export const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 
 /** Why somebody isn't signed in any more who didn't sign out. */
-export const SIGN_IN_ENDS = [SESSION_ENDED, STAFF_SIGN_IN_ENDED, PASSWORD_CHANGED] as const;
-export type SignInEnd = (typeof SIGN_IN_ENDS)[number];
+export type SignInEnd = typeof SESSION_ENDED | typeof STAFF_SIGN_IN_ENDED | typeof PASSWORD_CHANGED;
 
 /** What the sign-in screen tells after a sign-out. */
 export interface Farewell {

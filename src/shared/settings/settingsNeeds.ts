@@ -2,7 +2,14 @@ import { lookUp } from '#basics/lookUp';
 import type { CallNeed, Need } from '../permissions/needs';
 import { DEFAULTS } from './defaults';
 import { isPlainObject, type SettingsPatch } from './merge';
-import type { FigureAnswers, HostSettings, PrintSettings, SettingsVals, SyncSettings } from './settings';
+import type {
+  BackupSettings,
+  FigureAnswers,
+  HostSettings,
+  PrintSettings,
+  SettingsVals,
+  SyncSettings,
+} from './settings';
 
 const SET_UP: Need = ['settings.edit'];
 const PROFILE: Need = ['grow.view', 'settings.edit'];
@@ -43,7 +50,7 @@ const KEYS: {
   txnEntry: Record<keyof FigureAnswers, Need>;
   appearance: { themeMode: Need };
   print: Partial<Record<keyof PrintSettings, Need>>;
-  backup: { folder: Need };
+  backup: Partial<Record<keyof BackupSettings | 'folder', Need>>;
   sync: Partial<Record<keyof SyncSettings, Need>>;
 } = {
   vals: {
@@ -66,7 +73,8 @@ const KEYS: {
   // The sun at the top of each page.
   appearance: { themeMode: 'signedIn' },
   print: { companyLogo: SET_UP, signature: SET_UP },
-  backup: { folder: BACKUPS },
+  // Only the host knows when the last one was made.
+  backup: { folder: BACKUPS, lastBackupAt: 'owner', lastBackupResult: 'owner' },
   // Whoever sells is asked, once. From then on it belongs to the set-up.
   txnEntry: { quantityFirst: 'signedIn', shortCodes: 'signedIn', moneyFirst: 'signedIn' },
   // A user who is saved gets the rights that these lists hold for their role. The host numbers documents by the others.

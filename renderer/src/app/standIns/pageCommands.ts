@@ -12,14 +12,20 @@ function setZoom(next: number | undefined): void {
 // `execCommand` is deprecated, but nothing else runs the clipboard and undo commands on the field that has the focus.
 const edit = (command: string) => (): void => void document.execCommand(command);
 
+/** The browser asks the page before this only when somebody presses its keys. */
+const editAsked = (command: string, inputType: string) => (): void => {
+  const asking = new InputEvent('beforeinput', { inputType, bubbles: true, cancelable: true });
+  if (document.activeElement?.dispatchEvent(asking)) edit(command)();
+};
+
 async function paste(): Promise<void> {
   document.execCommand('insertText', false, await navigator.clipboard.readText());
 }
 
 /** The menu commands that the page runs itself, by id. The host gets all others. */
 export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
-  'page.undo': edit('undo'),
-  'page.redo': edit('redo'),
+  'page.undo': editAsked('undo', 'historyUndo'),
+  'page.redo': editAsked('redo', 'historyRedo'),
   'page.cut': edit('cut'),
   'page.copy': edit('copy'),
   'page.paste': paste,

@@ -26,6 +26,7 @@ export function AuthFlow() {
 
   useBack(() => navigate('login'), screen !== 'login');
   useEffect(holdMenus, []);
+  useEffect(holdUndo, []);
 
   const { session } = useAuth();
   const [lastSession, setLastSession] = useState(session);
@@ -53,6 +54,13 @@ function holdMenus(): (() => void) | undefined {
   const hold = (event: Event): void => event.preventDefault();
   addEventListener('contextmenu', hold);
   return () => removeEventListener('contextmenu', hold);
+}
+
+/** Ctrl+Z would bring a password back that somebody has taken out of its box again. */
+function holdUndo(): () => void {
+  const hold = (event: InputEvent): void => void (event.inputType.startsWith('history') && event.preventDefault());
+  addEventListener('beforeinput', hold);
+  return () => removeEventListener('beforeinput', hold);
 }
 
 function StillSignedIn() {

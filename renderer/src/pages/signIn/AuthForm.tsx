@@ -41,7 +41,14 @@ export function AuthForm({
   const [round, setRound] = useState(0);
   useEffect(() => focusOn(firstEmpty()), [round]);
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(leaving.current), []);
+  useEffect(
+    () => () => {
+      clearTimeout(leaving.current);
+      // Linux keeps a password that somebody has marked here, also for whoever signs in.
+      forgetCopied();
+    },
+    [],
+  );
   const leave = (): void => {
     onLeft();
     forgetCopied();

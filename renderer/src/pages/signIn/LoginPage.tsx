@@ -31,11 +31,15 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const { busy, error, setError, submit } = useSubmission();
 
   const isFilled = name.trim() !== '' && password !== '';
+  /** It shows only what stands there already: somebody else may have left that on. */
   const takePassword = (typed: string): void => {
     setPassword(typed);
-    // The one before may have left it on, with dots in the box, which look like a hidden password.
-    const isTypedOn = password !== '' && typed !== '' && (typed.startsWith(password) || password.startsWith(typed));
-    if (!isTypedOn) setShown(false);
+    setShown(false);
+  };
+  /** A password belongs to the name before it, and not to one that somebody else had typed. */
+  const takeName = (typed: string): void => {
+    setName(typed);
+    takePassword('');
   };
   const enter = async (): Promise<void> => {
     try {
@@ -46,10 +50,6 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
       throw error;
     }
   };
-  const forget = (): void => {
-    setName('');
-    takePassword('');
-  };
   const signIn = () => isFilled && submit(enter, 'Unable to sign in. Please try again.');
 
   return (
@@ -57,11 +57,11 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
       <AuthHeader title="Welcome back" subtitle="Sign in to continue to your TAVO dashboard." />
       {error && <Message intent="error">{error}</Message>}
       {notice && !error && <Message intent="info">{notice}</Message>}
-      <AuthForm onSubmit={signIn} onLeft={forget}>
+      <AuthForm onSubmit={signIn} onLeft={() => takeName('')}>
         <Field label="Username or Email" required size="large">
           <Input
             value={name}
-            onChange={(_, { value }) => setName(value)}
+            onChange={(_, { value }) => takeName(value)}
             contentBefore={<Person20Regular />}
             placeholder="Enter your username or email"
             name="username"

@@ -187,7 +187,7 @@ export const onSessionChangedElsewhere = listeners.add;
  * a bill open: the host signs out all of them, or none.
  */
 export async function logout(reason?: SignInEnd): Promise<void> {
-  await globalThis.api?.sync.clearSession(reason);
+  await globalThis.api?.sync.clearSession(reason !== undefined);
   writeSession(null);
   notice = reason;
 }
