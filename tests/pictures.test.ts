@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { crc32, deflateSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openListPage } from './listPages';
@@ -140,4 +141,33 @@ it('shrinks a photo that was stored as a logo before, when it is first printed',
   await till.keyboard.press('F2');
   await expect.poll(stored, { timeout: 20_000 }).not.toBe(fileName);
   expect((await newest('logo')).shown).toMatchObject({ width: 600, height: 800 });
+});
+
+/** A white picture of a few KB, which takes gigabytes when it is drawn. */
+function hugePicture(side: number): Buffer {
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(side, 0);
+  header.writeUInt32BE(side, 4);
+  header.writeUInt8(1, 8);
+  const part = (kind: string, data: Buffer): Buffer => {
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    length.writeUInt32BE(data.length);
+    sum.writeUInt32BE(crc32(Buffer.concat([Buffer.from(kind), data])));
+    return Buffer.concat([length, Buffer.from(kind), data, sum]);
+  };
+  const dots = deflateSync(Buffer.alloc((side / 8 + 1) * side, 0xff));
+  const parts = [part('IHDR', header), part('IDAT', dots), part('IEND', Buffer.alloc(0))];
+  return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), ...parts]);
+}
+
+it('shows no picture at which the till would stand still', async () => {
+  const { fileName } = await office.evaluate(
+    (data) => api!.files.saveStoredImage(data, 'huge.png', 'logo'),
+    hugePicture(20_000).toString('base64'),
+  );
+  await openListPage(office, 'Grow Your Business', 'Business Profile Manager');
+  const logo = office.getByRole('img', { name: 'Logo' }).first();
+  await logo.waitFor();
+  await office.evaluate((companyLogo) => api!.settings.set({ vals: { companyLogo } }), fileName);
+  await logo.waitFor({ state: 'detached' });
 });

@@ -142,7 +142,7 @@ export const CHANNELS = {
   'window:close': request<[], void>('anybody'),
   'window:toggleFullscreen': request<[], void>('anybody'),
   'window:getState': request<[], WindowState>('anybody'),
-  'window:openPosWindow': request<[], void>('anybody'),
+  'window:openPosWindow': request<[], void>('signedIn'),
   'window:state': push<WindowState, 'onState'>('onState'),
   /** TAVO ends, and doesn't start again by itself. */
   'window:ended': push<null, 'onEnded'>('onEnded'),

@@ -1,5 +1,5 @@
 import { Agent, createServer, request } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { connect, type AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { serveOnly } from './patientCallers';
 
@@ -23,4 +23,14 @@ test('connections that are left open without a call keep out nobody', async () =
       call.on('error', fail).end();
     });
   for (let caller = 0; caller < 700; caller++) expect(await ask()).toBe(200);
+});
+
+test("whoever isn't welcome keeps no place by not hanging up", async () => {
+  const server = createServer();
+  serveOnly(server, async () => false);
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  onTestFinished(() => void server.close());
+  const stranger = connect({ port: (server.address() as AddressInfo).port, host: '127.0.0.1', allowHalfOpen: true });
+  const ended = new Promise((done) => stranger.once('error', done).once('end', () => done('hung up')));
+  expect(await ended).toMatchObject({ code: 'ECONNRESET' });
 });

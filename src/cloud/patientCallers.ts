@@ -1,5 +1,6 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
+import { breakOff } from '#basics/breakOff';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -31,7 +32,7 @@ export function serveOnly(server: Server, isWelcome: (connection: Socket) => Pro
     socket.on('error', () => undefined);
     void isWelcome(socket).then((isIn) => {
       // Not every system tells whose program it is, and half a request may take a megabyte.
-      if (!isIn || socket.destroyed || open === MOST_OPEN) return socket.destroy();
+      if (!isIn || socket.destroyed || open === MOST_OPEN) return breakOff(socket);
       open++;
       // A script can have one left open for each name that it makes up for this computer.
       if (open > MOST_OPEN / 2) server.closeIdleConnections();

@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { breakOff } from '#basics/breakOff';
 import Database from 'better-sqlite3';
 import { z } from 'zod';
 import { isSameUser, unforeseen } from './connectionTable';
@@ -29,10 +30,10 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
   const token = randomBytes(24).toString('base64url');
   const server = createServer((socket) => {
     let said = '';
-    socket.setEncoding('utf8').setTimeout(2000, () => socket.destroy());
+    socket.setEncoding('utf8').setTimeout(2000, () => breakOff(socket));
     socket.on('error', () => socket.destroy());
     // Strangers could hold thousands open.
-    void isSameUser(socket).then((isOwn) => isOwn || socket.destroy());
+    void isSameUser(socket).then((isOwn) => isOwn || breakOff(socket));
     socket.on('data', (text: string) => {
       said += text;
       // Nothing is answered before the token's last letter, or anybody could try it letter by letter.

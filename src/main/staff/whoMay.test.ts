@@ -469,7 +469,7 @@ const BRIDGE: Outcome = {
     share: openExternal
     shortcuts: getBindings
     sync: clearSession, lastSync
-    window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
+    window: close, getState, minimize, toggleFullscreen, toggleMaximize
   `,
   owner: `
     autoUpdate: checkTarget
@@ -499,6 +499,7 @@ const BRIDGE: Outcome = {
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: start, status
+    window: openPosWindow
   `,
 };
 

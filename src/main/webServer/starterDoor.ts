@@ -1,6 +1,7 @@
 // The address of the program for browsers that people open themselves.
 import type { ChildProcess } from 'node:child_process';
 import { createServer, type Socket } from 'node:net';
+import { breakOff } from '#basics/breakOff';
 import { listenHere } from '#platform/listenHere';
 import { newKey } from './browserDoor';
 
@@ -21,7 +22,7 @@ export async function openDoor() {
   const waiting = new Set<Socket>();
   const server = createServer({ pauseOnConnect: true }, (socket) => {
     socket.on('error', () => undefined);
-    if (!program?.connected || waiting.size >= MOST_WAITING) return void socket.destroy();
+    if (!program?.connected || waiting.size >= MOST_WAITING) return breakOff(socket);
     waiting.add(socket);
     // Once it is handed over, this end is closed. Without `keepOpen` it would stay open where the program just ended.
     program.send('visitor', socket, { keepOpen: true }, () => {

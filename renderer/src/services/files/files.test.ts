@@ -80,6 +80,8 @@ describe('pictures', () => {
     expect(await saveStoredImage({ path: '/a.jpg', base64Data: 'AA' }, 'items')).toBe('items-1.jpg');
     expect(keep).toHaveBeenCalledWith('AA', '/a.jpg', 'items');
     expect(await resolveStoredImage('items-1.jpg')).toBe('data:items-1.jpg');
+    // A record can't bring a drawing of its own, at which the till stands still.
+    expect(await resolveStoredImage('data:image/svg+xml,<svg/>')).toBeNull();
   });
 });
 

@@ -7,9 +7,25 @@ import { shrinkPicture } from './shrinkPicture';
 /** The address under which the page can show a stored picture, if there is one. Fails if it can't be read. */
 export async function resolveStoredImage(reference: StoredImageRef | null | undefined): Promise<string | null> {
   if (!reference) return null;
-  if (reference.startsWith('data:') || /^https?:/i.test(reference)) return reference;
+  // Only without a host does a record hold the picture itself. Any other is a drawing that somebody has made by hand.
+  if (reference.startsWith('data:')) return globalThis.api ? null : reference;
+  if (/^https?:/i.test(reference)) return reference;
   if (reference.startsWith('/uploads/')) return API_BASE_URL + reference;
-  return (await globalThis.api?.files.readStoredImageAsDataUrl(reference)) ?? null;
+  const address = await globalThis.api?.files.readStoredImageAsDataUrl(reference);
+  return address && (await isDrawnInTime(address)) ? address : null;
+}
+
+/** Twice what the cameras of most phones take. */
+const MOST_DOTS = 100_000_000;
+
+/** A small file can hold a picture so large that the till stands still. The browser tells its size without drawing it. */
+async function isDrawnInTime(address: string): Promise<boolean> {
+  if (!globalThis.Image) return true;
+  const picture = new Image();
+  const isRead = new Promise((done) => (picture.onload = picture.onerror = done));
+  picture.src = address;
+  await isRead;
+  return picture.naturalWidth * picture.naturalHeight <= MOST_DOTS;
 }
 
 /** Stores a picture and returns the reference that records keep of it. The category says what the picture shows. */
