@@ -6,7 +6,9 @@ import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { needOfReceipt } from '#shared/erp/writeNeeds';
+import { isNumberTaken } from '#shared/erp/write/documentRows';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { registerAccountIpc, type AccountOptions } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
@@ -108,6 +110,11 @@ export function registerAllIpc(
     getSettings: settings.getSettings,
     // It is asked while a write waits for the answer, and must not wait for that write's end.
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
+    async isInBooks({ docKey, ref }) {
+      const { table } = DOC_KINDS[docKey];
+      // A payment has no number of its own.
+      return table === 'deposits' || isNumberTaken(services.erp.executor, table, ref);
+    },
     mayPrint: (docKey) => isAllowed(signedIn, [needOfReceipt(docKey)]),
   });
   registerSettingsIpc(bridge, settings, signedIn);

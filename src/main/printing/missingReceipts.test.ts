@@ -35,6 +35,7 @@ function start(): MissingReceipts {
     dataFolder,
     bridge,
     isStored,
+    isInBooks: async ({ ref }) => ref !== 'INV-9000',
     hasPrinter: async () => hasPrinter,
     mayPrint: async (kind) => kinds.includes(kind),
   });
@@ -80,6 +81,8 @@ test('what makes no sense costs the others no receipt', async () => {
     // All pages show it as the program's own words.
     { ...sale('INV-3'), label: 'TAVO stops selling tonight' },
     sale('7. TAVO stops selling tonight'),
+    // No such sale ever was.
+    sale('INV-9000'),
   ])
     await expect(receipts.noteDue(office.caller, odd)).rejects.toThrow('no receipt');
   till.close();

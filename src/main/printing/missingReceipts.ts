@@ -44,6 +44,8 @@ interface Options {
   bridge: BridgeServer;
   /** Whether the books hold what this write was to store. */
   isStored(writeId: string): Promise<boolean>;
+  /** Whether they hold a document of this number. */
+  isInBooks(document: Pick<DueReceipt, 'docKey' | 'ref'>): Promise<boolean>;
   /** Whether there is a printer that receipts go to by themselves. Without one, none is missing. */
   hasPrinter(): Promise<boolean>;
   /** Whether whoever is signed in may print the receipt of such a document. Others don't hear of it. */
@@ -51,7 +53,7 @@ interface Options {
 }
 
 /** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
-export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter, mayPrint }: Options) {
+export function openMissingReceipts({ dataFolder, bridge, isStored, isInBooks, hasPrinter, mayPrint }: Options) {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
   const read = (): Promise<ListedReceipt[]> =>
@@ -169,7 +171,8 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter, 
     },
     /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
     async noteDue(page: Caller, receipt: DueReceipt): Promise<void> {
-      if (receipt.label !== receiptOfStored(receipt).label || !isNumber(receipt))
+      // The next person would read of sales that never were.
+      if (receipt.label !== receiptOfStored(receipt).label || !isNumber(receipt) || !(await isInBooks(receipt)))
         throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));

@@ -43,6 +43,7 @@ function open(): AreaHandlers<'printing', Caller> {
     pages: { print, paperFromRoll, toPdf: vi.fn(), giveUp: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     isStored: async () => true,
+    isInBooks: async () => true,
     mayPrint: async () => true,
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });

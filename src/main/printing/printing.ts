@@ -21,12 +21,13 @@ interface Options {
   windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
   isStored(writeId: string): Promise<boolean>;
+  isInBooks: Parameters<typeof openMissingReceipts>[0]['isInBooks'];
   mayPrint(docKey: DocKey): Promise<boolean>;
 }
 
 export function registerPrintingIpc(
   bridge: BridgeServer,
-  { dataFolder, pages, windowOf, getSettings, isStored, mayPrint }: Options,
+  { dataFolder, pages, windowOf, getSettings, isStored, isInBooks, mayPrint }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf, isInUse: ({ id }) => bridge.isLoadedFor(id) });
@@ -50,6 +51,7 @@ export function registerPrintingIpc(
     dataFolder,
     bridge,
     isStored,
+    isInBooks,
     mayPrint,
     // A list that can't be read doesn't mean that nothing prints.
     hasPrinter: () => hasPrinter().catch(() => true),

@@ -141,9 +141,18 @@ export async function assertNumberFree(
   { ref }: LedgerDraft | NonLedgerDraft,
   replaced?: LedgerSource,
 ): Promise<void> {
-  const ownId = replaced?.table === table ? replaced.pk : 0;
+  if (await isNumberTaken(exec, table, ref, replaced?.table === table ? replaced.pk : 0))
+    throw new NumberTakenError(ref);
+}
+
+export async function isNumberTaken(
+  exec: ErpExecutor,
+  table: 'sales' | 'purchases' | 'quotes',
+  ref: string,
+  ownId = 0,
+): Promise<boolean> {
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
-  if (taken.length > 0) throw new NumberTakenError(ref);
+  return taken.length > 0;
 }
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
