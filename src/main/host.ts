@@ -162,8 +162,8 @@ export async function startHost(
         if (!bridge.isLoadedFor(page)) throw new Error(LOAD_ANEW);
         if (signsIn && !registers && bridge.isTab(page) && !signIns.allows(page))
           throw new Error('You have tried to sign in several times. Load this page anew, then try again.');
-        // It could take the place of their account, which the tills haven't sent anything to yet.
-        if (registers && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
+        // They could try out the owner's password, or take the place of an account that the tills haven't sent anything to yet.
+        if (signsIn && bridge.shift.isSomebodyIn) throw new Error(SOMEBODY_IS_IN);
         if (registers && !registrations.allows())
           throw new Error('That was tried too often. Wait a minute, then try again.');
         await assertAllowed(signedIn, [needs]);
