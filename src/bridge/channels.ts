@@ -19,7 +19,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { SEE_STAFF, type CallNeed } from '#shared/permissions/needs';
-import type { Farewell, SignInEnd } from '#shared/permissions/signedIn';
+import type { Farewell } from '#shared/permissions/signedIn';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,

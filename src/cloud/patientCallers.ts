@@ -1,6 +1,5 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
-import { breakOff } from '#basics/breakOff';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -22,6 +21,14 @@ export function toPatientCallers(answer: Listener): Listener {
     answer(request, response);
   };
 }
+
+/**
+ * Ends a connection with whoever isn't welcome. After `destroy` alone, it would keep its place in the system for as long as they
+ * don't hang up, and with thousands of them nobody else gets through.
+ */
+export const breakOff = (socket: Socket): void =>
+  // A connection by a file has no such place.
+  void (socket.remoteAddress === undefined ? socket.destroy() : socket.resetAndDestroy());
 
 /** Cuts off whoever isn't welcome, before they send anything. Their requests could go on without an end, and fill the memory. */
 export function serveOnly(server: Server, isWelcome: (connection: Socket) => Promise<boolean>): void {

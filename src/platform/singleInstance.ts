@@ -3,7 +3,6 @@ import { mkdir } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { breakOff } from '#basics/breakOff';
 import Database from 'better-sqlite3';
 import { z } from 'zod';
 import { isSameUser, unforeseen } from './connectionTable';
@@ -30,10 +29,10 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
   const token = randomBytes(24).toString('base64url');
   const server = createServer((socket) => {
     let said = '';
-    socket.setEncoding('utf8').setTimeout(2000, () => breakOff(socket));
+    socket.setEncoding('utf8').setTimeout(2000, () => socket.destroy());
     socket.on('error', () => socket.destroy());
     // Strangers could hold thousands open.
-    void isSameUser(socket).then((isOwn) => isOwn || breakOff(socket));
+    void isSameUser(socket).then((isOwn) => isOwn || socket.destroy());
     socket.on('data', (text: string) => {
       said += text;
       // Nothing is answered before the token's last letter, or anybody could try it letter by letter.
@@ -43,6 +42,8 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
       onSecondStart();
     });
   });
+  // To find out whose a call is takes longer the more there are.
+  server.maxConnections = 20;
   await listenHere(server);
   server.unref();
   const { address, port } = server.address() as AddressInfo;

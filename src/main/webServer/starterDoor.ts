@@ -1,7 +1,7 @@
 // The address of the program for browsers that people open themselves.
 import type { ChildProcess } from 'node:child_process';
 import { createServer, type Socket } from 'node:net';
-import { breakOff } from '#basics/breakOff';
+import { breakOff } from '#cloud/patientCallers';
 import { listenHere } from '#platform/listenHere';
 import { newKey } from './browserDoor';
 
