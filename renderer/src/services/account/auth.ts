@@ -128,7 +128,9 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
         await forgetSession();
         adopt(null);
       } catch (error) {
-        notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' });
+        // Whoever turns away at once must still find it there.
+        const until = new Promise<never>(() => undefined);
+        notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning', until });
       }
       isLeaving = false;
     },
