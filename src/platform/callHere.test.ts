@@ -49,6 +49,11 @@ test.skipIf(process.platform === 'win32')(
 
 test.skipIf(!canStartStranger)("another user's program at the port gets nothing", async () => {
   const stranger = await startStranger();
+  stranger.stopAnswering();
+  const began = performance.now();
+  const unanswered = post(`http://localhost:${stranger.port}/`, { body: 'sale' });
+  await expect(unanswered).rejects.toMatchObject({ cause: { code: 'NOT_OURS' } });
+  expect(performance.now() - began).toBeLessThan(2000);
   const posted = post(`http://localhost:${stranger.port}/`, { body: 'sale', signal: AbortSignal.timeout(3000) });
   await expect(posted).rejects.toMatchObject({ cause: { code: 'NOT_OURS' } });
   expect(stranger.hasGotAny()).toBe(false);

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { isSameUser, unforeseen } from './connectionTable';
+import { isOthers, isSameUser, unforeseen } from './connectionTable';
 
 type Done = (error: Error | null, stream: Duplex) => void;
 
@@ -18,6 +18,8 @@ const PATIENCE_MS = 5000;
 export class NotOurs extends Error {
   readonly code = 'NOT_OURS';
 }
+
+const STRANGER = "Another user's program answers there.";
 
 /** Another user can meet most calls to a port, but not each. */
 const MOST_TRIES = 20;
@@ -31,6 +33,7 @@ export const fileInPlaceOf = (port: number): string => join(homedir(), `.tavo-${
 async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   const file = fileInPlaceOf(port);
   const isFile = existsSync(file);
+  if (!isFile && (await isOthers(host, port))) throw new NotOurs(STRANGER);
   const socket = connect(isFile ? { path: file } : { port, ...(await unforeseen(host)) });
   const askWhose = async (): Promise<boolean> => {
     await once(socket, 'connect');
@@ -42,7 +45,7 @@ async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   if (isOurs && !socket.destroyed) return socket;
   socket.destroy();
   if (isOurs === false && tries < MOST_TRIES) return reach(host, port, tries + 1);
-  if (isOurs === false) throw new NotOurs("Another user's program answers there.");
+  if (isOurs === false) throw new NotOurs(STRANGER);
   throw new Error(isOurs ? 'It hung up.' : 'No program has taken the call in time.');
 }
 

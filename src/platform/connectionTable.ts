@@ -47,6 +47,17 @@ async function isUsers(
 export const isOwn = async (socket: Socket): Promise<boolean> =>
   !(await isHere(socket.remoteAddress ?? '')) || (await isSameUser(socket)) || isSystems(socket);
 
+/** Whether programs listen at a place, and all of them are other users'. These need not take a call, and who makes it would wait. */
+export async function isOthers(address: string, port: number): Promise<boolean> {
+  const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(() => ''));
+  const listening = (await Promise.all(files)).join('').matchAll(/: (\w+:\w+) 0+:0000 0A \S+ \S+ \S+ +(\d+)/g);
+  const ends = [endAt(address, port), `:${hex(port)}`];
+  const users = Array.from(listening, ([, end = '', user]) =>
+    ends.includes(end.replace(/^(0{16}F{4}0{4}|0+(?=:))/, '')) ? Number(user) : [],
+  ).flat();
+  return users.length > 0 && !users.includes(process.getuid?.() ?? 0);
+}
+
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
 export function answersAt(place: TcpNetConnectOpts & { host: string }, limit: number): Promise<boolean> {
   return new Promise<boolean>((done, fail) => {
