@@ -15,9 +15,6 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** The shop's logo, a black bar. */
-const BAR = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>';
-const LOGO = `data:image/svg+xml;base64,${btoa(BAR)}`;
 
 beforeAll(async () => {
   shop = await startShop();
@@ -27,7 +24,14 @@ beforeAll(async () => {
     printer.address,
   );
   await shop.addItems(['Green tea', 'چائے']);
-  await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), LOGO);
+  // The shop's logo, a black bar.
+  await office.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1000, height: 200 });
+    canvas.getContext('2d')?.fillRect(0, 0, 1000, 200);
+    const [, drawn = ''] = canvas.toDataURL().split(',');
+    const { fileName } = await api!.files.saveStoredImage(drawn, 'bar.png', 'logo');
+    await api!.settings.set({ print: { companyLogo: fileName } });
+  });
   page = await shop.openTill();
 });
 afterAll(async () => {

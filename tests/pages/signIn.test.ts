@@ -152,6 +152,11 @@ it('says what went wrong at signing in, lets the user try again, and nobody else
   // What is typed in the place of that is hidden, as somebody else may have left it there.
   await box('Password').fill('••••');
   await button('Show password').waitFor();
+  await box('Password').fill(' ');
+  await button('Show password').click();
+  await box('Password').press('End');
+  await box('Password').pressSequentially('l');
+  await button('Show password').waitFor();
   await box('Password').fill('long enough');
   await button('Sign in').click();
   await heading('Shop of amna').waitFor();

@@ -31,10 +31,12 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const { busy, error, setError, submit } = useSubmission();
 
   const isFilled = name.trim() !== '' && password !== '';
-  /** It shows only what stands there already: somebody else may have left that on. */
   const takePassword = (typed: string): void => {
     setPassword(typed);
-    setShown(false);
+    // The one before may have left it on, with dots in the box, which look like a hidden password, or a blank.
+    const isTypedOn =
+      password.trim() !== '' && typed !== '' && (typed.startsWith(password) || password.startsWith(typed));
+    if (!isTypedOn) setShown(false);
   };
   /** A password belongs to the name before it, and not to one that somebody else had typed. */
   const takeName = (typed: string): void => {
