@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { isOthers, isSameUser, unforeseen } from './connectionTable';
+import { isOthers, isOwn, unforeseen } from './connectionTable';
 
 type Done = (error: Error | null, stream: Duplex) => void;
 
@@ -38,7 +38,7 @@ async function reach(host: string, port: number, tries = 1): Promise<Socket> {
   const askWhose = async (): Promise<boolean> => {
     await once(socket, 'connect');
     socket.on('error', () => undefined);
-    return isFile || isSameUser(socket);
+    return isFile || isOwn(socket);
   };
   const isOurs = await Promise.race([askWhose(), sleep(PATIENCE_MS)]);
   // HTTP would wait for ever on a connection that has ended before.

@@ -43,11 +43,11 @@ async function isUsers(
   return isUsers(socket, isWanted);
 }
 
-/** Whether no other user of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
+/** Whether no other person of this computer is at the other end. While a printer's program is closed, theirs may take its port. */
 export const isOwn = async (socket: Socket): Promise<boolean> =>
   !(await isHere(socket.remoteAddress ?? '')) || (await isSameUser(socket)) || isSystems(socket);
 
-/** Whether programs listen at a place, and all of them are other users'. These need not take a call, and who makes it would wait. */
+/** Whether programs listen at a place, and all of them are other people's. These need not take a call, and who makes it would wait. */
 export async function isOthers(address: string, port: number): Promise<boolean> {
   const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(() => ''));
   const listening = (await Promise.all(files)).join('').matchAll(/: (\w+:\w+) 0+:0000 0A \S+ \S+ \S+ +(\d+)/g);
@@ -55,7 +55,7 @@ export async function isOthers(address: string, port: number): Promise<boolean> 
   const users = Array.from(listening, ([, end = '', user]) =>
     ends.includes(end.replace(/^(0{16}F{4}0{4}|0+(?=:))/, '')) ? Number(user) : [],
   ).flat();
-  return users.length > 0 && !users.includes(process.getuid?.() ?? 0);
+  return users.length > 0 && !users.some((user) => user === 0 || user === process.getuid?.());
 }
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
