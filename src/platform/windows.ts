@@ -102,8 +102,9 @@ export function openWindows({
     ...(width && height ? [`--window-size=${width},${height}`] : []),
     // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
-    // A line that somebody types there would wait for the next one's password. Closing them takes a moment.
-    ...(mayInspect ? [] : [`--custom-devtools-frontend=${pathToFileURL(join(profile, 'nowhere')).href}/`]),
+    // A line that somebody types there would wait for the next one's password, and closing them takes a moment. Below a file,
+    // nobody can put tools of their own, as they could by a save dialog elsewhere.
+    ...(mayInspect ? [] : [`--custom-devtools-frontend=${pathToFileURL(join(executablePath, 'nowhere')).href}/`]),
     // Other users of the computer can read this command line, so the window gets its real address over the pipe.
     `--app=${place}`,
   ];
