@@ -6,6 +6,7 @@ import { connect, isIPv4, type Socket, type TcpNetConnectOpts } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
+import { isAnothers } from './files';
 import { newAddress } from './listenHere';
 
 /** How many bytes the other end of a connection hasn't confirmed yet; 0 without the table. */
@@ -32,7 +33,7 @@ async function isUsers(
   socket: Socket,
   isWanted: (user: number | undefined, listener: number | undefined) => boolean,
 ): Promise<boolean> {
-  const users = await readUsers();
+  const { users } = (await readTogether()) ?? {};
   if (!users) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
   const there = endAt(remoteAddress, remotePort);
@@ -49,13 +50,10 @@ export const isOwn = async (socket: Socket): Promise<boolean> =>
 
 /** Whether programs listen at a place, and all of them are other people's. These need not take a call, and who makes it would wait. */
 export async function isOthers(address: string, port: number): Promise<boolean> {
-  const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(() => ''));
-  const listening = (await Promise.all(files)).join('').matchAll(/: (\w+:\w+) 0+:0000 0A \S+ \S+ \S+ +(\d+)/g);
-  const ends = [endAt(address, port), `:${hex(port)}`];
-  const users = Array.from(listening, ([, end = '', user]) =>
-    ends.includes(end.replace(/^(0{16}F{4}0{4}|0+(?=:))/, '')) ? Number(user) : [],
-  ).flat();
-  return users.length > 0 && !users.some((user) => user === 0 || user === process.getuid?.());
+  const there = endAt(address, port);
+  const { listeners } = (await readTogether()) ?? {};
+  const users = [there, there.replace(/^\w+/, '')].flatMap((end) => listeners?.get(end) ?? []);
+  return users.length > 0 && users.every((uid) => isAnothers({ uid }));
 }
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
@@ -121,19 +119,23 @@ function endAt(address = '', port = 0): string {
   return `${bytes.replace(/(..)(..)(..)(..)/g, '$4$3$2$1')}:${hex(port)}`;
 }
 
-/** Who has which open connection, by the address and port of that end and of the other, and who listens, by theirs alone. */
-type Users = Map<string, number>;
+interface Table {
+  /** Who has which open connection, by the address and port of that end and of the other, and who listens, by theirs alone. */
+  users: Map<string, number>;
+  /** All who listen there. One may have the port at all addresses of IPv4, and another at those of IPv6. */
+  listeners: Map<string, number[]>;
+}
 
 const readings = new SerialQueue();
-let latest: Users | undefined;
+let latest: Table | undefined;
 
 /** Any user can open so many connections that a reading takes half a second. All who ask meanwhile share the next. */
-async function readUsers(): Promise<Users | undefined> {
+async function readTogether(): Promise<Table | undefined> {
   await readings.runLatest(async () => void (latest = await readTable()));
   return latest;
 }
 
-async function readTable(): Promise<Users | undefined> {
+async function readTable(): Promise<Table | undefined> {
   // Any user can open so many connections that no file can be read. Then nobody is known.
   const unread = (error: unknown): string => (codeOf(error) === 'ENOENT' ? '' : 'unread');
   const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(unread));
@@ -143,12 +145,12 @@ async function readTable(): Promise<Users | undefined> {
   const open = table.matchAll(
     /: (?:0{16}F{4}0{4}|0+(?=:))?(\w*:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
   );
-  return new Map(
-    Array.from(open, ([, end, other, user, id]) => [
-      other ? `${end} ${other}` : `${end}`,
-      id === '0' ? NOBODY_YET : Number(user),
-    ]),
-  );
+  const [users, listeners] = [new Map<string, number>(), new Map<string, number[]>()];
+  for (const [, end = '', other, user, id] of open) {
+    users.set(other ? `${end} ${other}` : end, id === '0' ? NOBODY_YET : Number(user));
+    if (!other) listeners.set(end, [...(listeners.get(end) ?? []), Number(user)]);
+  }
+  return { users, listeners };
 }
 
 const hex = (number: number, digits = 4): string => number.toString(16).toUpperCase().padStart(digits, '0');

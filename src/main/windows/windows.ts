@@ -76,8 +76,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     );
     return opening.finally(() => openings.delete(id));
   };
-  const createAppWindow = (query: string, options: WindowOptions, why?: 'nextPerson'): Promise<AppWindow> =>
-    show({ id: randomUUID(), query, options }, why);
+  const createAppWindow = (query: string, options: WindowOptions): Promise<AppWindow> =>
+    show({ id: randomUUID(), query, options });
   /** The main window, from the moment when it begins to open until it is closed. */
   let main: Promise<AppWindow> | undefined;
   const asMain = (opening: Promise<AppWindow>): Promise<AppWindow> => {
@@ -85,7 +85,8 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
     opening.then((window) => window.onClosed(forget), forget);
     return (main = opening);
   };
-  const createWindow = (why?: 'nextPerson'): Promise<AppWindow> => asMain(createAppWindow('', MAIN, why));
+  const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
+
   /**
    * The address of a page works once, so one that was stopped or refused can't be loaded again from its window. The next has
    * longer, as the computer may only be slow.
@@ -164,7 +165,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, clock, giveUp 
      */
     followPerson({ isSomebodyIn }: PersonChange): void {
       if (isSomebodyIn || windows.size + openings.size === 0) return;
-      createWindow('nextPerson').catch((error: unknown) => {
+      asMain(show({ id: randomUUID(), query: '', options: MAIN }, 'nextPerson')).catch((error: unknown) => {
         log.error({ err: error }, 'The window did not open after a sign-out');
         giveUp(NOT_BACK);
       });

@@ -57,7 +57,7 @@ let session: Session | null = null;
 let isUsed = false;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: Reason | undefined;
-let farewell: Farewell | null = null;
+let isLastSyncOn = false;
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
@@ -84,8 +84,8 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
     globalThis.api?.device.describe().catch(() => undefined),
     readFarewell(),
   ]);
-  farewell = left ?? null;
-  notice = farewell?.why;
+  isLastSyncOn = left?.isSyncing === true;
+  notice = left?.why;
   takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
@@ -95,15 +95,15 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
 const readFarewell = async (): Promise<Farewell | null | undefined> =>
   globalThis.api?.account.farewell().catch(() => undefined);
 
-/** Asks who is signed in, after another window or the host has changed that. */
+/**
+ * Asks who is signed in, after another window or the host has changed that. A bill that is open here is kept for whoever comes
+ * next. `reason` tells why nobody is signed in any more, unless the host knows better.
+ */
 async function followStored(storage: SecretVault, reason: Reason): Promise<void> {
   const [secrets, left] = await Promise.all([storage.load().catch(() => undefined), readFarewell()]);
-  if (secrets && onTheWay[SESSION] === 0) follow(secrets[SESSION] ?? null, left?.why ?? reason);
-}
-
-/** A bill that is open here is kept for whoever comes next. `reason` tells why nobody is signed in any more. */
-function follow(value: string | null, reason: Reason): void {
-  if (value === null && session !== null) notice = reason;
+  if (!secrets || onTheWay[SESSION] > 0) return;
+  const value = secrets[SESSION] ?? null;
+  if (value === null && session !== null) notice = left?.why ?? reason;
   takeIn(SESSION, value);
   listeners.tell();
 }
@@ -199,7 +199,7 @@ export const savePendingBusinessProfile = (profile: PendingBusinessProfile | nul
 export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
 
 /** Whether the host syncs for whoever has just signed out. */
-export const isSyncingForLast = (): boolean => farewell?.isSyncing === true;
+export const isSyncingForLast = (): boolean => isLastSyncOn;
 
 export const peekSignedOutNotice = (): Reason | undefined => notice;
 export const clearSignedOutNotice = (): void => void (notice = undefined);
