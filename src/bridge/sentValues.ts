@@ -52,6 +52,7 @@ const pageOptions = z.object({
   pageSize: optional(z.union([text, z.object({ width: number, height: number })])),
   landscape: optional(flag),
   deviceName: optional(text),
+  saveAs: optional(text),
 });
 const email = z.object({ to: text, subject: text, text: content });
 const backup = z.union([z.object({ id: text }), z.object({ filePath: text }), z.object({ uploadId: text })]);

@@ -20,7 +20,8 @@ import { registerEmailIpc, type openEmail } from './email/email';
 import { registerErpIpc, type ErpService } from './erp/erpService';
 import { openInterruptedWrites } from './erp/interruptedWrites';
 import { createFileDialogs } from './files/fileDialogs';
-import { registerFilesIpc } from './files/files';
+import { askWhereToSave, registerFilesIpc } from './files/files';
+import { writeChosen } from './files/ownFiles';
 import { registerFileDialogIpc } from './files/pageDialogs';
 import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleAuth';
 import type { Log } from './log';
@@ -107,6 +108,8 @@ export function registerAllIpc(
     dataFolder,
     pages: services.printPages,
     windowOf: shopWindows.windowOf,
+    askWhereToSave: (caller, name) => askWhereToSave(fileDialogs, caller, name, [{ name: 'PDF', extensions: ['pdf'] }]),
+    write: (path, pdf) => writeChosen(dataFolder, path, pdf),
     getSettings: settings.getSettings,
     // It is asked while a write waits for the answer, and must not wait for that write's end.
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),

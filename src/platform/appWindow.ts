@@ -74,9 +74,16 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     return result.value;
   };
 
+  let before: Shown | undefined;
   const toggle = async (wanted: Shown): Promise<void> => {
     const { windowState } = await read();
-    if (windowState === wanted) return change({ windowState: 'normal' });
+    if (windowState === wanted) {
+      await change({ windowState: 'normal' });
+      // A window that filled the desk before it filled the screen does so again.
+      if (wanted === 'fullscreen' && before === 'maximized') await change({ windowState: before });
+      return;
+    }
+    before = windowState;
     // Only an ordinary window can become maximised or full screen.
     if (windowState !== 'normal') await change({ windowState: 'normal' });
     if ((await read()).windowState !== wanted) await change({ windowState: wanted });

@@ -1,15 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import {
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  readdirSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -19,7 +10,6 @@ import { connect } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from './browser';
 import { newCertificate } from './certificate';
-import { makeNewFilesPrivate, writeJsonFile } from './files';
 import { listenHere } from './listenHere';
 import { findProgram } from './programs';
 import { openTestDisplay } from './testDisplay';
@@ -51,9 +41,7 @@ describe.skipIf(!canShow)('windows', () => {
           const hang = () => { while (true); };
           Object.defineProperty(document, 'title', { get: () => (setTimeout(hang), 'hangs') });
         }
-        if (location.pathname === '/keys') document.title = JSON.parse(decodeURIComponent(location.hash.slice(1)))
-          .filter((keys) => document.documentElement.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true })))
-          .map(({ key }) => key).join(' ');
+        if (location.pathname === '/keys') onkeypress = ({ key }) => (document.title += key);
         if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
@@ -103,63 +91,10 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(async () => expect(await window.title()).toBe('finished'), 10_000);
   }, 60_000);
 
-  test('save a printed page for its user alone, with the name of the page', async () => {
-    const home = join(folder, 'home');
-    const saved = join(home, 'Downloads');
-    vi.stubEnv('HOME', home);
-    onTestFinished(() => void vi.unstubAllEnvs());
-    const profileFolder = join(folder, 'saving');
-    await writeJsonFile(join(profileFolder, 'Default', 'Preferences'), {
-      savefile: { default_directory: join(folder, 'where others read') },
-    });
-    mkdirSync(saved, { recursive: true });
-    // Prints as the dialog's own button does, without a click.
-    const clicking = join(folder, 'clicking');
-    writeFileSync(clicking, `#!/bin/sh\nexec '${executablePath}' --kiosk-printing "$@"\n`, { mode: 0o755 });
-    const mask = process.umask(0o022);
-    onTestFinished(() => void process.umask(mask));
-    makeNewFilesPrivate();
-    const own = openWindows({ origin, emptyPage: '/empty', profileFolder, executablePath: clicking });
-    onTestFinished(() => own.close());
-    const window = await own.open(`${origin}/first`);
-    await window.showPrintDialog('<!doctype html><title>Sale Invoice 12</title><p>Bill');
-    const path = join(saved, 'Sale Invoice 12.pdf');
-    await vi.waitFor(() => expect(readFileSync(path, 'latin1')).toMatch(/%%EOF\s*$/), 10_000);
-    expect(statSync(path).mode & 0o777).toBe(0o600);
-    expect(readdirSync(saved)).toHaveLength(1);
-    expect(await window.title()).toBe('/first');
-  }, 60_000);
-
   test('have no place for passwords that somebody lets the browser save', async () => {
     await windows.open(`${origin}/first`);
     // The browser would make a file of it.
     expect(readdirSync(join(folder, 'profile', 'Default', 'Login Data'))).toEqual([]);
-  }, 60_000);
-
-  test('begin their print dialog anew for whoever prints next', async () => {
-    const window = await windows.open(`${origin}/first`);
-    const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');
-    const watching = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
-    onTestFinished(() => watching.disconnect());
-    const found: string[] = [];
-    for (const _person of ['cashier', 'owner']) {
-      const printed = window.showPrintDialog('<p>Bill');
-      const target = await watching.waitForTarget((one) => one.url().startsWith('chrome://print/'));
-      const dialog = await target.asPage();
-      const find = (selector: string) =>
-        vi.waitUntil(() => dialog.$(`>>> print-preview-sidebar >>> ${selector}`), { timeout: 10_000, interval: 100 });
-      const layout = await find('print-preview-layout-settings >>> select:enabled');
-      found.push(await layout.evaluate((select) => (select as HTMLSelectElement).value));
-      await layout.select('landscape');
-      // It takes the choice a moment later.
-      await new Promise((done) => setTimeout(done, 1000));
-      // The dialog is gone before it could answer a click.
-      await (
-        await find('cr-button.cancel-button')
-      ).evaluate((button) => void setTimeout(() => (button as HTMLElement).click()));
-      await printed;
-    }
-    expect(found).toEqual(['portrait', 'portrait']);
   }, 60_000);
 
   test('open, change their state, say so, and end with the last one', async () => {
@@ -181,6 +116,10 @@ describe.skipIf(!canShow)('windows', () => {
       () => expect(states.second).toHaveBeenCalledWith({ isMaximized: false, isFullScreen: false }),
       5000,
     );
+    // It began maximised, and is so again.
+    await first.toggleFullscreen();
+    await first.toggleFullscreen();
+    expect(await first.state()).toEqual({ isMaximized: true, isFullScreen: false });
     await first.toggleMaximize();
     await vi.waitFor(
       () => expect(states.first).toHaveBeenLastCalledWith({ isMaximized: false, isFullScreen: false }),
@@ -210,29 +149,36 @@ describe.skipIf(!canShow)('windows', () => {
     expect(browserProcesses('profile')).toBe('');
   });
 
-  test('leave to the browser the keys that edit text, and none that opens a box or a dialog of its own', async () => {
-    const [ctrlKey, shiftKey, altKey] = [true, true, true];
-    const works = [
-      { key: 'a' },
-      { key: 'c', keyCode: 67, ctrlKey },
-      { key: 'چ', keyCode: 67, ctrlKey },
-      { key: 'ArrowLeft', ctrlKey },
-      { key: '@', ctrlKey, altKey },
-      { key: 'F11' },
-    ];
-    const held = [
-      { key: 'f', keyCode: 70, ctrlKey },
-      { key: 'P', keyCode: 80, ctrlKey, shiftKey },
-      { key: 'C', keyCode: 67, ctrlKey, shiftKey },
-      { key: 'Delete', ctrlKey, shiftKey },
-      { key: '+', ctrlKey },
-      { key: 'F3' },
-      { key: 'Escape', shiftKey },
-      { key: 'f', altKey },
-    ];
-    const window = await windows.open(`${origin}/keys#${encodeURIComponent(JSON.stringify([...held, ...works]))}`);
-    await vi.waitFor(async () => expect(await window.title()).toBe('a c چ ArrowLeft @ F11'), 10_000);
-  }, 60_000);
+  const xdotool = findProgram('xdotool') ?? '';
+  test.skipIf(!xdotool)(
+    "open nothing of the browser's own, also for keys pressed before their page is there",
+    async () => {
+      const press = (...keys: string[]): string =>
+        execFileSync(xdotool, ['key', '--delay', '20', ...keys], { encoding: 'utf8' });
+      const opening = windows.open(`${origin}/keys`);
+      let isOpen = false;
+      void opening.finally(() => (isOpen = true));
+      while (!isOpen) {
+        press('shift+Escape', 'F7', 'ctrl+f', 'ctrl+s', 'ctrl+shift+i', 'ctrl+n', 'alt+f');
+        await new Promise((done) => setTimeout(done, 20));
+      }
+      const window = await opening;
+      await vi.waitFor(async () => {
+        press('a');
+        expect(await window.title()).toMatch(/a$/);
+      }, 10_000);
+      const shown = execFileSync(xdotool, ['search', '--onlyvisible', '--name', '.', 'getwindowname', '%@'], {
+        encoding: 'utf8',
+      });
+      expect(
+        shown
+          .trim()
+          .split('\n')
+          .filter((name) => name !== 'Openbox'),
+      ).toEqual([expect.stringContaining('/keys')]);
+    },
+    60_000,
+  );
 
   test('tell of a click on them only once another window was in front', async () => {
     const window = await windows.open(`${origin}/clicked`);

@@ -58,12 +58,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
-  // Documents print as they are designed, without the browser's date and address around them.
-  printing: {
-    print_preview_sticky_settings: {
-      appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true }),
-    },
-  },
+  // The browser would ask whoever presses F7.
+  settings: { a11y: { caretbrowsing: { show_dialog: false } } },
 };
 
 const LOOK_AGAIN_MS = 100;
@@ -90,6 +86,11 @@ export function openWindows({
     // On a Mac it would be elsewhere.
     `--disk-cache-dir=${profile}`,
     ...quietArguments(),
+    // Of the browser's own keys and menus, only those work that edit text, zoom or load the page anew, from the window's first moment
+    // on and in each frame. By the others' dialogs, a file can go over the shop's books.
+    '--force-app-mode',
+    // The browser's own print dialog can't save a PDF then. That of the system can.
+    '--disable-print-preview',
     ...(appId ? [`--class=${appId}`] : []),
     // Only its own user gets into the folder where such a desktop listens.
     ...(environment.WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : []),
@@ -131,8 +132,7 @@ export function openWindows({
     const isPage = target.type() === 'page' || isInspector(url);
     if (!isPage || met.has(target)) return;
     // The address of a new page may come a moment after the page, or never.
-    if (isPrintDialog(url)) void keepNoChoice(target);
-    if (isEmpty(url) || isPrintDialog(url)) return void closeStrays(target.browser());
+    if (isEmpty(url)) return void closeStrays(target.browser());
     met.add(target);
     if (url === expected?.place) return expected.arrived(target);
     void closeStrays(target.browser());
@@ -151,10 +151,8 @@ export function openWindows({
     const looks = new Map<string, number>();
     try {
       const session = await running.target().createCDPSession();
-      const close = async ({ targetId, url }: Protocol.Target.TargetInfo): Promise<void> => {
+      const close = async ({ targetId }: Protocol.Target.TargetInfo): Promise<void> => {
         if (performance.now() - (told.get(targetId) ?? -HANGS_MS) < HANGS_MS) return;
-        // In a tab, somebody has typed the dialog's address. The dialog itself has no window, so this fails.
-        if (isPrintDialog(url)) await session.send('Browser.getWindowForTarget', { targetId });
         told.set(targetId, performance.now());
         await session.send('Target.closeTarget', { targetId });
       };
@@ -162,7 +160,7 @@ export function openWindows({
         const { targetInfos } = await session.send('Target.getTargets');
         for (const { targetId } of targetInfos) looks.set(targetId, (looks.get(targetId) ?? 0) + 1);
         const strays = targetInfos.filter((page) => isStray(page, looks.get(page.targetId)));
-        if (strays.some(({ url }) => !isPrintDialog(url)) || opening) looksLeft = LOOKS_FOR_STRAYS;
+        if (strays.length > 0 || opening) looksLeft = LOOKS_FOR_STRAYS;
         // One that has closed by itself must not keep the others open.
         await Promise.allSettled(strays.map(close));
         await sleep(LOOK_AGAIN_MS);
@@ -195,8 +193,7 @@ export function openWindows({
       await rm(join(profile, 'Default', name), { recursive: true, force: true });
       await mkdir(join(profile, 'Default', name));
     }
-    // On some systems the print dialog offers a command line, by which anybody at a window could run any program. PDFs come from
-    // the browser's own dialog.
+    // On some systems the print dialog runs a command that somebody types, or saves a file over another one.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=cups\n');
     await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args, environment);
@@ -206,7 +203,7 @@ export function openWindows({
     // What somebody types into a window of the browser's own never loads there, however long this process takes to close it.
     const session = await started.target().createCDPSession();
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { url } }) => {
-      const isOwn = url === opening?.place || isPrintDialog(url) || (mayInspect && isInspector(url));
+      const isOwn = url === opening?.place || (mayInspect && isInspector(url));
       if (isOwn) session.send('Target.detachFromTarget', { sessionId }).catch(() => undefined);
       else void closeStrays(started);
     });
@@ -265,7 +262,6 @@ export function openWindows({
     const { targetInfo } = await session.send('Target.getTargetInfo');
     opening = { ...opening, id: targetInfo.targetId };
     await keepInside(session, origin, onLink);
-    if (!mayInspect) await session.send('Page.addScriptToEvaluateOnNewDocument', { source: KEPT_OUT });
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
@@ -354,33 +350,6 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 }
 
-/**
- * Runs in each page from its start, as text. Of the browser's own keys and menus, only those work that edit text, fill the screen or
- * close the window. By the others' dialogs, a file can go over the shop's books. Zooming opens a bubble, and whoever clicks on that
- * has all of the browser's keys.
- */
-const KEPT_OUT = `{
-  const works = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) => {
-    if (/^(F\\d+|Browser.+)$/.test(key)) return key === 'F11' || (key === 'F4' && altKey);
-    if (key === 'Escape') return !shiftKey;
-    if (altKey && !ctrlKey) return !/^([a-z]|Home)$/i.test(key);
-    if (altKey || !(ctrlKey || metaKey)) return true;
-    // The browser goes by the Latin letter, also on an Urdu keyboard.
-    const letter = String.fromCharCode(keyCode);
-    if (key.length === 1) return (shiftKey ? 'VZ' : metaKey ? 'ACHMQVWXYZ' : 'ACVWXYZ').includes(letter);
-    return key !== 'Delete' || !shiftKey;
-  };
-  const hold = (event) => works(event) || event.preventDefault();
-  // Comes after all that the page has for the key, as the shop's shortcuts pass by what is held already.
-  addEventListener('keydown', () => {
-    removeEventListener('keydown', hold);
-    addEventListener('keydown', hold);
-  }, { capture: true });
-  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
-  const isForText = ({ target }) => target.matches?.('input, textarea') || !getSelection().isCollapsed;
-  addEventListener('contextmenu', (event) => isForText(event) || event.preventDefault());
-}`;
-
 /** A page that somebody stops with Esc while it loads never comes. The window opens without it then. */
 const PAGE_LIMIT_MS = 5000;
 
@@ -404,21 +373,8 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
   await Promise.race([arrival, sleep(PAGE_LIMIT_MS, undefined, { ref: false })]);
 }
 
-// The browser shows its print dialog as a separate page over the window.
-const isPrintDialog = (url: string): boolean => /^(chrome|edge):\/\/print\//.test(url);
 const isEmpty = (url: string): boolean => url === '' || url === 'about:blank';
 const isInspector = (url: string): boolean => url.startsWith('devtools:');
-
-/** Otherwise the next person's pages would go to the printer that somebody chose in the dialog before. */
-async function keepNoChoice(printDialog: Target): Promise<void> {
-  const expression = `${KEPT_OUT} {
-    const { send } = chrome;
-    chrome.send = (message, ...details) => message === 'saveAppState' || send(message, ...details);
-  }`;
-  // The dialog may have closed meanwhile.
-  const session = await printDialog.createCDPSession().catch(() => undefined);
-  await session?.send('Runtime.evaluate', { expression }).catch(() => undefined);
-}
 
 async function end(browser: Browser): Promise<void> {
   const ended = Promise.all([browser.close().catch(() => undefined), hasExited(browser)]);

@@ -43,8 +43,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     pick,
     pickImages: (caller, options) => pick(caller, { ...options, filters: [IMAGES] }),
     async pickSaveLocation(caller, { defaultPath = '', filters = [] } = {}) {
-      const typed = await dialogs.save(caller, { defaultPath, filters });
-      const path = typed && withEnding(typed, filters);
+      const path = await askWhereToSave(dialogs, caller, defaultPath, filters);
       if (path !== null) writable.add(placeFor(caller, path));
       forgetOldest(writable);
       return { canceled: path === null, path };
@@ -62,6 +61,17 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
       saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });
+}
+
+/** Null when they changed their mind. */
+export async function askWhereToSave(
+  dialogs: FileDialogs,
+  caller: Caller,
+  defaultPath: string,
+  filters: FileFilter[],
+): Promise<string | null> {
+  const typed = await dialogs.save(caller, { defaultPath, filters });
+  return typed && withEnding(typed, filters);
 }
 
 /** Another person may sit at the next page. */

@@ -13,8 +13,8 @@ const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
 const LISTS = ['xlsx', 'xls', 'csv'];
 /** A camera's largest photo has some 50. While a file is read and sent, no till gets an answer. */
 const LARGEST_PICTURE_MB = 100;
-/** Lists, and the books for other programs. */
-const SAVED = ['xlsx', 'csv', 'xml', 'iif'];
+/** Lists, documents, and the books for other programs. */
+const SAVED = ['xlsx', 'csv', 'pdf', 'xml', 'iif'];
 
 const PROGRAM_FOLDER = fileURLToPath(new URL('../..', import.meta.url));
 

@@ -16,9 +16,12 @@ interface Options {
   windowOf(caller: Caller): AppWindow | undefined;
   /** Whether a page still works for whoever is signed in. */
   isInUse(caller: Caller): boolean;
+  /** Where somebody wants a PDF; null when they changed their mind. */
+  askWhereToSave(caller: Caller, name: string): Promise<string | null>;
+  write(path: string, pdf: Uint8Array): Promise<void>;
 }
 
-export function openDocumentPrinting({ pages, windowOf, isInUse }: Options) {
+export function openDocumentPrinting({ pages, windowOf, isInUse, askWhereToSave, write }: Options) {
   const showDialog = async (caller: Caller, html?: string): Promise<void> => {
     if (!isInUse(caller)) throw new Error('Somebody else has signed in since. Print it again.');
     const window = windowOf(caller);
@@ -36,9 +39,16 @@ export function openDocumentPrinting({ pages, windowOf, isInUse }: Options) {
   };
 
   return {
-    /** Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens. */
-    async printReportHtml(caller: Caller, html: string, { deviceName, pageSize, landscape }: PageOptions = {}) {
-      if (deviceName && !isVirtualPrinter(deviceName)) {
+    /**
+     * Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens, and an ordinary browser's also
+     * saves the PDFs.
+     */
+    async printReportHtml(caller: Caller, html: string, options: PageOptions = {}) {
+      const { deviceName, pageSize, landscape, saveAs } = options;
+      if (saveAs !== undefined && windowOf(caller)) {
+        const path = await askWhereToSave(caller, saveAs);
+        if (path !== null) await write(path, await pages.toPdf(html, { pageSize, landscape }));
+      } else if (deviceName && !isVirtualPrinter(deviceName)) {
         await pages.print(html, { deviceName, pageSize, landscape });
       } else {
         const paper = pageSize ?? (await paperFromRoll(html));

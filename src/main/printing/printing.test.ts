@@ -21,6 +21,9 @@ let printing: AreaHandlers<'printing', Caller>;
 let companyName: string;
 const print = vi.fn<Pages['print']>(async () => undefined);
 const paperFromRoll = vi.fn<Pages['paperFromRoll']>(async () => undefined);
+const toPdf = vi.fn<Pages['toPdf']>(async () => new Uint8Array([1]));
+const askWhereToSave = vi.fn(async (_caller: Caller, name: string): Promise<string | null> => `/home/${name}`);
+const write = vi.fn();
 const showPrintDialog = vi.fn(async (_html?: string) => undefined);
 const push = vi.fn();
 const page = (windowId?: string): Caller => ({ id: '1', windowId, push, onGone: () => undefined });
@@ -40,8 +43,10 @@ function open(): AreaHandlers<'printing', Caller> {
   vi.spyOn(bridge, 'isLoadedFor').mockReturnValue(true);
   registerPrintingIpc(bridge, {
     dataFolder,
-    pages: { print, paperFromRoll, toPdf: vi.fn(), giveUp: vi.fn(), close: vi.fn() },
+    pages: { print, paperFromRoll, toPdf, giveUp: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
+    askWhereToSave,
+    write,
     isStored: async () => true,
     isInBooks: async () => true,
     mayPrint: async () => true,
@@ -196,6 +201,19 @@ describe('a page', () => {
     await printing.printDocument(inWindow, { deviceName });
     expect(showPrintDialog).toHaveBeenLastCalledWith(undefined);
     expect(print).not.toHaveBeenCalled();
+  });
+
+  test('is saved as PDF where somebody wants it, and in an ordinary browser by its dialog', async () => {
+    const options = { saveAs: 'Bill.pdf', pageSize: 'A5' };
+    await printing.printReportHtml(inWindow, '<p>Bill', options);
+    expect(toPdf).toHaveBeenCalledExactlyOnceWith('<p>Bill', { pageSize: 'A5', landscape: undefined });
+    expect(write).toHaveBeenCalledExactlyOnceWith('/home/Bill.pdf', new Uint8Array([1]));
+    askWhereToSave.mockResolvedValueOnce(null);
+    await printing.printReportHtml(inWindow, '<p>Bill', options);
+    expect(write).toHaveBeenCalledOnce();
+    expect(showPrintDialog).not.toHaveBeenCalled();
+    await printing.printReportHtml(inTab, '<p>Bill', options);
+    expect(push).toHaveBeenCalledWith('printing:dialog', expect.stringContaining('<p>Bill'));
   });
 
   test('from a roll has its length in the dialog too, if it can be measured', async () => {

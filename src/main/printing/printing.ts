@@ -1,8 +1,6 @@
 import { SerialQueue } from '#basics/serialQueue';
-import type { BridgeServer, Caller } from '#bridge/server';
-import type { Pages } from '#platform/pages';
+import type { BridgeServer } from '#bridge/server';
 import { listSystemPrinters } from '#platform/printers';
-import type { AppWindow } from '#platform/windows';
 import { registeredAs } from '#shared/printing/printers';
 import type { DocKey } from '#shared/records/documents';
 import type { HostSettings } from '#shared/settings/settings';
@@ -15,10 +13,8 @@ import { printRawBytesToOsPrinter } from './rawJobs';
 import { listPluggedIn } from './usb';
 import { TEST_PAGE_HTML } from './printerTestPage';
 
-interface Options {
+interface Options extends Omit<Parameters<typeof openDocumentPrinting>[0], 'isInUse'> {
   dataFolder: string;
-  pages: Pages;
-  windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
   isStored(writeId: string): Promise<boolean>;
   isInBooks: Parameters<typeof openMissingReceipts>[0]['isInBooks'];
@@ -27,10 +23,10 @@ interface Options {
 
 export function registerPrintingIpc(
   bridge: BridgeServer,
-  { dataFolder, pages, windowOf, getSettings, isStored, isInBooks, mayPrint }: Options,
+  { dataFolder, getSettings, isStored, isInBooks, mayPrint, ...outlets }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
-  const documents = openDocumentPrinting({ pages, windowOf, isInUse: ({ id }) => bridge.isLoadedFor(id) });
+  const documents = openDocumentPrinting({ ...outlets, isInUse: ({ id }) => bridge.isLoadedFor(id) });
   /** Changes of the register and the receipts that look up their printer there, in the order of the calls. */
   const turns = new SerialQueue();
   /** Receipts that still wait for the former printer would come out where nobody looks for them any more. */
@@ -61,7 +57,7 @@ export function registerPrintingIpc(
   bridge.onShift(() => {
     const why = new Error('It still waited for the printer when somebody else signed in.');
     failAllWaiting(why);
-    void pages.giveUp(why);
+    void outlets.pages.giveUp(why);
   });
 
   bridge.register('printing', {

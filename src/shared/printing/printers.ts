@@ -73,4 +73,6 @@ export interface PageOptions {
   pageSize?: string | { width: number; height: number };
   landscape?: boolean;
   deviceName?: string;
+  /** Instead of printing, one of the program's own windows saves a PDF, and offers it this name. */
+  saveAs?: string;
 }

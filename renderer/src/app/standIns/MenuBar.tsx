@@ -15,7 +15,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { MenuEntry } from '#bridge/channels';
 import { currentBindings, isHandled } from '#services/shortcuts/shortcutClient';
 import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
-import { PAGE_COMMANDS, watchZoomKeys } from './pageCommands';
+import { PAGE_COMMANDS, watchViewKeys } from './pageCommands';
 
 const useStyles = makeStyles({
   bar: {
@@ -38,7 +38,7 @@ export function MenuBar() {
   const cameFrom = useRef<Element | null>(null);
 
   useEffect(() => onMenuKey(() => setShown((was) => !was)), []);
-  useEffect(() => watchZoomKeys(isShortcut), []);
+  useEffect(() => watchViewKeys(isShortcut), []);
   useEffect(() => {
     if (!shown) return;
     const hideUnlessInside = ({ target }: PointerEvent): void => {

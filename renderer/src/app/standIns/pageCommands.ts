@@ -45,15 +45,25 @@ const ZOOM_KEYS = new Map([
   ['-', 'page.zoomOut'],
 ]);
 
-/** The page zooms instead of the browser, whose zoom the menu couldn't reset. The user's shortcuts stay. */
-export function watchZoomKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
+/**
+ * The page zooms instead of the browser, whose zoom the menu couldn't reset, and asks for the full screen, which the program's own
+ * windows don't fill by themselves. The user's shortcuts stay.
+ */
+export function watchViewKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
   const watch = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey, altKey } = event;
+    if (isShortcut(event)) return;
+    if (key === 'F11') return void PAGE_COMMANDS['page.toggleFullScreen']?.();
     const command = (ctrlKey || metaKey) && !altKey && ZOOM_KEYS.get(key);
-    if (!command || isShortcut(event)) return;
+    if (!command) return;
     event.preventDefault();
     void PAGE_COMMANDS[command]?.();
   };
+  const holdWheel = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
   addEventListener('keydown', watch);
-  return () => removeEventListener('keydown', watch);
+  addEventListener('wheel', holdWheel, { passive: false });
+  return () => {
+    removeEventListener('keydown', watch);
+    removeEventListener('wheel', holdWheel);
+  };
 }

@@ -20,7 +20,7 @@ export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInp
     return (await loaded(() => import('#shared/printing/toPrintDoc'))).txnToDoc(bill);
   });
 
-/** Prints the receipt of an earlier sale in the same way. Somebody asked for it, so without a printer the dialog opens. */
+/** Prints the receipt of an earlier sale in the same way. Somebody asked for it, so without a printer it is saved as PDF. */
 export const autoPrintStored = (receipt: DueReceipt, readSale: () => Promise<GenericDoc>): Promise<boolean> =>
   print(receipt, true, async () => {
     const sale = await readSale();

@@ -9,7 +9,7 @@ import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocH
 import { printImagesOf } from './printImages';
 import { pagePrinterOf, printHtml, printReceipt, type ReceiptOptions } from './printingService';
 
-/** The last choice in every list of printers. It opens the system's print dialog, which can save a file. */
+/** The last choice in every list of printers. */
 export const SAVE_AS_PDF = 'Save as PDF';
 export const MOST_COPIES = 20;
 
@@ -48,7 +48,7 @@ export function printerChoices(
 export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
 
 /**
- * Prints the copies one after the other, each with its label. Without a printer the print dialog opens. `label` names the
+ * Prints the copies one after the other, each with its label. Without a printer they are saved as PDF. `label` names the
  * receipt that is missing if this fails, a receipt printer `opensDrawer` behind the last copy, and `begin` hears of each
  * copy before it prints.
  */

@@ -20,7 +20,7 @@ interface GridPrintOptions {
   orientation: Orientation;
   /** A key of `PAGE_SIZES`. */
   pageSize: string;
-  /** Without one the system's print dialog opens. */
+  /** Without one it is saved as PDF. */
   deviceName: string | null;
 }
 

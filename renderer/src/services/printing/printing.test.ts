@@ -6,7 +6,7 @@ import { overhearToasts } from '#kit/toasts/notify';
 import { sampleDoc } from '#shared/printing/document';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { receiptOfStored } from '#shared/printing/dueReceipts';
-import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { setDeployment } from '../cloud/client';
 import { autoPrint, autoPrintStored } from './automaticReceipt';
@@ -34,7 +34,7 @@ let host: {
   listsMissing?: boolean;
 };
 /** The print jobs that reached the host: the printer, and the page or the bytes. */
-let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
+let jobs: ({ to: string | undefined; html?: string; bytes?: Uint8Array } & PageOptions)[];
 let toasts: string[];
 let stop: () => void;
 
@@ -54,8 +54,7 @@ beforeEach(() => {
     noteDue: async () => undefined,
     giveUp: async () => host.listsMissing ?? false,
     printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes }),
-    printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) =>
-      take({ to: options.deviceName, html, pageSize: options.pageSize }),
+    printReportHtml: (html: string, { deviceName: to, ...options }: PageOptions) => take({ to, html, ...options }),
   };
   globalThis.api = { printing } as unknown as HostApi;
   setSettings({ hardware: { defaultPrinterName: null }, checks: { pr_regDefault: false } });
@@ -76,11 +75,11 @@ describe('the default printer', () => {
     expect(printerChoices([], host.system).find(({ isDefault }) => isDefault)?.name ?? 'Office').toBe(expected);
   });
 
-  it('takes a page unless the caller wants the print dialog', async () => {
+  it('takes a page unless the caller wants a PDF', async () => {
     host.system = [system('Laser', true)];
     await printHtml('page');
-    await printHtml('page', { deviceName: null });
-    expect(jobs.map(({ to }) => to)).toEqual(['Laser', undefined]);
+    await printHtml('<title>Ali &amp; Son&#39;s 1/2</title>page', { deviceName: null });
+    expect(jobs.map(({ to, saveAs }) => to ?? saveAs)).toEqual(['Laser', "Ali & Son's 1-2.pdf"]);
   });
 });
 
@@ -151,7 +150,7 @@ describe('a receipt that prints by itself', () => {
     expect(ends).toEqual(['✂', '⏏⏏', '✂', '✂', '✂', '✂']);
   });
 
-  it('opens the print dialog where there is no printer, if somebody asked for it', async () => {
+  it('is saved as PDF where there is no printer, if somebody asked for it', async () => {
     const receipt = receiptOfStored({ docKey: 'sale-invoices', ref: 'INV-1' });
     expect(await autoPrintStored(receipt, async () => ({ docLabel: 'Sale Invoice' }))).toBe(true);
     expect(jobs).toMatchObject([{ to: undefined, html: expect.stringContaining('Sale Invoice') }]);

@@ -96,7 +96,7 @@ export async function receiptPrinterFor({
 }
 
 interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
-  /** Absent means the default printer; null opens the print dialog. */
+  /** Absent means the default printer. Without one, or for null, a PDF is saved. */
   deviceName?: string | null;
   label?: ReceiptOptions['label'];
 }
@@ -108,9 +108,20 @@ export async function printHtml(
 ): Promise<Printed> {
   if (!globalThis.api) return printHtmlInIframe(html);
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
-  const options = { pageSize, landscape, deviceName: device ?? undefined };
+  const saveAs = device === null ? nameOf(html) : undefined;
+  const options = { pageSize, landscape, deviceName: device ?? undefined, saveAs };
   return untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
 }
+
+/** The page's title, without what no file's name can have. */
+const nameOf = (html: string): string => {
+  const [, title = 'TAVO'] = /<title>(.+?)<\/title>/.exec(html) ?? [];
+  const name = title
+    .replaceAll(/&(lt|gt|quot);|[\\/:*?|]/g, '-')
+    .replaceAll('&#39;', "'")
+    .replaceAll('&amp;', '&');
+  return `${name}.pdf`;
+};
 
 /** When the host ended in the middle, only the paper is in doubt, and nothing that was saved. */
 const untilPrinted = (printing: Promise<Printed>): Promise<Printed> =>

@@ -7,7 +7,7 @@ import type { LabelPlan } from './labelPlan';
 
 const { getEffectiveDefaultPrinter, printHtml } = printingService;
 
-/** Prints labels, on the default printer when none is named; without one the print dialog opens. Tells how it went. */
+/** Prints labels, on the default printer when none is named; without one they are saved as PDF. Tells how it went. */
 export async function printLabels(
   { item, texts, code, count }: LabelPlan,
   size: LabelSize,
