@@ -1,4 +1,6 @@
+import { isOwnWindow } from '#device/connection';
 import { setPageZoom } from '#kit';
+import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
 
@@ -45,19 +47,22 @@ const ZOOM_KEYS = new Map([
   ['-', 'page.zoomOut'],
 ]);
 
+/** What else an own window's browser does for a key. F7 lets the arrows move a text cursor over the page. */
+const HELD_KEYS = ['F7', 'F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl+Shift+R'];
+
 /**
  * The page zooms instead of the browser, whose zoom the menu couldn't reset, and asks for the full screen, which the program's own
- * windows don't fill by themselves. The user's shortcuts stay.
+ * windows don't fill by themselves. Loading one of them anew by mistake would lose the cart. The user's shortcuts stay.
  */
 export function watchViewKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
+  const held = isOwnWindow() && !import.meta.env.DEV ? HELD_KEYS : [];
   const watch = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (isShortcut(event)) return;
+    if (!key || isShortcut(event)) return;
     if (key === 'F11') return void PAGE_COMMANDS['page.toggleFullScreen']?.();
     const command = (ctrlKey || metaKey) && !altKey && ZOOM_KEYS.get(key);
-    if (!command) return;
-    event.preventDefault();
-    void PAGE_COMMANDS[command]?.();
+    if (command) void PAGE_COMMANDS[command]?.();
+    if (command || held.includes(acceleratorFromEvent(event))) event.preventDefault();
   };
   const holdWheel = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
   addEventListener('keydown', watch);

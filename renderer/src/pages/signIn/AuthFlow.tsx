@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { Button } from '@fluentui/react-components';
-import { isOwnWindow } from '#device/connection';
 import { isLoadedInUse } from '#device/pageKey';
 import { useBack } from '#kit';
 import { hasServed, signOutAnew, useAuth } from '#services/account';
@@ -25,7 +24,6 @@ export function AuthFlow() {
     hasServed() ? void signOutAnew() : setPlace({ screen: next, params });
 
   useBack(() => navigate('login'), screen !== 'login');
-  useEffect(holdMenus, []);
   useEffect(holdUndo, []);
 
   const { session } = useAuth();
@@ -46,14 +44,6 @@ export function AuthFlow() {
   ) : (
     <LoginPage onNavigate={navigate} />
   );
-}
-
-/** The browser's menu of a text box leads to its print dialog, which can save a file over the shop's books. */
-function holdMenus(): (() => void) | undefined {
-  if (!isOwnWindow()) return undefined;
-  const hold = (event: Event): void => event.preventDefault();
-  addEventListener('contextmenu', hold);
-  return () => removeEventListener('contextmenu', hold);
 }
 
 /** Ctrl+Z would bring a password back that somebody has taken out of its box again. */
