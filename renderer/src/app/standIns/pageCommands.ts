@@ -66,7 +66,7 @@ export function watchViewKeys(isShortcut: (event: KeyboardEvent) => boolean): ()
   };
   const holdWheel = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
   addEventListener('keydown', watch);
-  addEventListener('wheel', holdWheel, { passive: false });
+  if (isOwnWindow()) addEventListener('wheel', holdWheel, { passive: false });
   return () => {
     removeEventListener('keydown', watch);
     removeEventListener('wheel', holdWheel);
