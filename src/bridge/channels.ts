@@ -24,6 +24,7 @@ import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,
   PluggedInPrinter,
+  Printed,
   PrinterInput,
   RegistryPrinter,
   SystemPrinter,
@@ -99,7 +100,7 @@ export const CHANNELS = {
     { printed: true }
   >('signedIn'),
   'printing:printToPdfBuffer': request<[options: PageOptions], string>('signedIn'),
-  'printing:printReportHtml': judgedRequest<[html: string, options?: PageOptions, label?: string], { printed: true }>(),
+  'printing:printReportHtml': judgedRequest<[html: string, options?: PageOptions, label?: string], Printed>(),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>('signedIn'),
   /** Comes before any work on the receipt. If the page goes before it has printed, other pages tell that it is missing. */
   'printing:noteDue': judgedRequest<[receipt: DueReceipt], void>(),

@@ -40,7 +40,7 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
       if (dialog.mode === 'save' && paths.length > 1) throw new Error('Choose one file.');
       const chosen = await Promise.all(paths.map(dialog.mode === 'save' ? placeToSave : async (path) => resolve(path)));
       // The page may answer without its user, and must then neither replace a file nor get one that wasn't asked for.
-      if (dialog.mode === 'save' && chosen.some((path) => existsSync(path))) throw new Error(FILE_IS_THERE);
+      if (dialog.mode === 'save' && chosen.some((path) => isThere(dialog, path))) throw new Error(FILE_IS_THERE);
       finish(id, dialog.mode === 'open' ? chosen.filter((path) => matches(dialog, path)) : chosen);
     },
   });
@@ -55,6 +55,10 @@ export function registerFileDialogIpc(bridge: BridgeServer) {
       }),
   };
 }
+
+/** A name that was typed without its ending gets it. */
+const isThere = ({ filters }: PageDialog, path: string): boolean =>
+  existsSync(path) || filters.some(({ extensions: [ending] }) => existsSync(`${path}.${ending}`));
 
 function startFolderOf({ mode, defaultPath }: Question): string {
   const suggested = mode === 'folder' ? defaultPath : dirname(defaultPath);

@@ -3,7 +3,7 @@ import type { Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
 import { printPdf, turnedFor, type PaperSize } from '#platform/printers';
 import type { AppWindow } from '#platform/windows';
-import type { PageOptions } from '#shared/printing/printers';
+import type { PageOptions, Printed } from '#shared/printing/printers';
 
 const PRINTED = { printed: true } as const;
 const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|onenote|fax/i;
@@ -43,12 +43,14 @@ export function openDocumentPrinting({ pages, windowOf, isInUse, askWhereToSave,
      * Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens, and an ordinary browser's also
      * saves the PDFs.
      */
-    async printReportHtml(caller: Caller, html: string, options: PageOptions = {}) {
+    async printReportHtml(caller: Caller, html: string, options: PageOptions = {}): Promise<Printed> {
       const { deviceName, pageSize, landscape, saveAs } = options;
       if (saveAs !== undefined && windowOf(caller)) {
         const path = await askWhereToSave(caller, saveAs);
         if (path !== null) await write(path, await pages.toPdf(html, { pageSize, landscape }));
-      } else if (deviceName && !isVirtualPrinter(deviceName)) {
+        return { ...PRINTED, savedAs: path };
+      }
+      if (deviceName && !isVirtualPrinter(deviceName)) {
         await pages.print(html, { deviceName, pageSize, landscape });
       } else {
         const paper = pageSize ?? (await paperFromRoll(html));

@@ -205,11 +205,11 @@ describe('a page', () => {
 
   test('is saved as PDF where somebody wants it, and in an ordinary browser by its dialog', async () => {
     const options = { saveAs: 'Bill.pdf', pageSize: 'A5' };
-    await printing.printReportHtml(inWindow, '<p>Bill', options);
+    expect(await printing.printReportHtml(inWindow, '<p>Bill', options)).toMatchObject({ savedAs: '/home/Bill.pdf' });
     expect(toPdf).toHaveBeenCalledExactlyOnceWith('<p>Bill', { pageSize: 'A5', landscape: undefined });
     expect(write).toHaveBeenCalledExactlyOnceWith('/home/Bill.pdf', new Uint8Array([1]));
     askWhereToSave.mockResolvedValueOnce(null);
-    await printing.printReportHtml(inWindow, '<p>Bill', options);
+    expect(await printing.printReportHtml(inWindow, '<p>Bill', options)).toMatchObject({ savedAs: null });
     expect(write).toHaveBeenCalledOnce();
     expect(showPrintDialog).not.toHaveBeenCalled();
     await printing.printReportHtml(inTab, '<p>Bill', options);

@@ -76,3 +76,9 @@ export interface PageOptions {
   /** Instead of printing, one of the program's own windows saves a PDF, and offers it this name. */
   saveAs?: string;
 }
+
+export interface Printed {
+  printed: true;
+  /** Where it was saved instead; null if somebody changed their mind. */
+  savedAs?: string | null;
+}

@@ -50,7 +50,7 @@ export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.m
 /**
  * Prints the copies one after the other, each with its label. Without a printer they are saved as PDF. `label` names the
  * receipt that is missing if this fails, a receipt printer `opensDrawer` behind the last copy, and `begin` hears of each
- * copy before it prints.
+ * copy before it prints. False if there is nothing more to tell: they were saved, or somebody changed their mind.
  */
 export async function printEachCopy(
   doc: PrintDoc,
@@ -58,7 +58,8 @@ export async function printEachCopy(
   copies: number,
   { label, opensDrawer = false }: Pick<ReceiptOptions, 'label' | 'opensDrawer'>,
   begin?: (copy: number) => void,
-): Promise<void> {
+): Promise<boolean> {
+  let isSaved = false;
   const images = await printImagesOf(getSettings());
   for (let copy = 0; copy < copies; copy++) {
     begin?.(copy + 1);
@@ -75,14 +76,17 @@ export async function printEachCopy(
       });
     } else {
       const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
-      await printHtml(html, {
+      const { savedAs } = await printHtml(html, {
         pageSize,
         landscape: false,
         deviceName: printer?.name ?? null,
         label: lastLabel,
       });
+      if (savedAs === null) return false;
+      isSaved = savedAs !== undefined;
     }
   }
+  return !isSaved;
 }
 
 /** The same for the print dialog, which tells how it went. */
@@ -91,7 +95,7 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
   let copy = 1;
   try {
     // A PDF isn't the paper that the customer waits for.
-    await printEachCopy(doc, printer, copies, { label: printer && name }, (begun) => (copy = begun));
+    if (!(await printEachCopy(doc, printer, copies, { label: printer && name }, (begun) => (copy = begun)))) return;
   } catch (error) {
     const missing = copies > 1 ? `${name} · copy ${copy} of ${copies}` : name;
     notify({ title: reasonOf(error, 'Print failed'), body: missing, intent: 'error' });

@@ -12,7 +12,7 @@ export { giveUpReceipts } from './dueReceipts';
 export { CardGridButtons } from './CardGridButtons';
 export { GridPrintButton } from './GridPrintButton';
 export { PrintOptionsDialog } from './PrintOptionsDialog';
-export { buildMultiSectionReportHtml, printGridReport } from './gridReport';
+export { buildMultiSectionReportHtml, orientationOf, printGridReport } from './gridReport';
 // Previews for the settings
 export { PrintPreview } from './previews';
 export { FitPreview } from './FitPreview';

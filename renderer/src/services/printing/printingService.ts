@@ -1,10 +1,11 @@
 import { SerialQueue } from '#basics/serialQueue';
 import { UnansweredError } from '#bridge/client';
 import { getSettings } from '#data/settings/settingsStore';
+import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
 import { PRINT_INTERRUPTED } from '#shared/printing/dueReceipts';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
-import type { PageOptions, PluggedInPrinter, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { PageOptions, PluggedInPrinter, Printed, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { PrintImages } from '#shared/printing/printModel';
 import { printHtmlInIframe } from './browserPrint';
 import { drawTexts } from './drawTexts';
@@ -12,8 +13,6 @@ import { loadImage } from './loadImage';
 import { printReceiptOverBle } from './phoneBluetooth';
 import { printImagesOf, taxQrImageOf } from './printImages';
 import { bluetoothFor, pageRegistry, type PrinterRegistry } from './printerRegistry';
-
-type Printed = { printed: true };
 
 const registry = (): PrinterRegistry => globalThis.api?.printing ?? pageRegistry;
 
@@ -101,7 +100,7 @@ interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
   label?: ReceiptOptions['label'];
 }
 
-/** Prints a whole page. */
+/** Prints a whole page. Tells where a PDF is. */
 export async function printHtml(
   html: string,
   { pageSize, landscape = false, deviceName, label }: PrintHtmlOptions = {},
@@ -110,7 +109,9 @@ export async function printHtml(
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
   const saveAs = device === null ? nameOf(html) : undefined;
   const options = { pageSize, landscape, deviceName: device ?? undefined, saveAs };
-  return untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
+  const answer = await untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
+  if (answer.savedAs) notify({ title: 'PDF saved', body: answer.savedAs, intent: 'success' });
+  return answer;
 }
 
 /** The page's title, without what no file's name can have. */

@@ -75,8 +75,9 @@ export const SHARE_CHANNELS: readonly ShareChannel[] = [
   {
     name: 'Download PDF',
     send: async ({ printHtmlDoc, subject, body }) => {
-      await printHtml(printHtmlDoc ?? plainPage(subject, body), { pageSize: 'A4', landscape: false, deviceName: null });
-      notify('Opening print / Save as PDF…');
+      const page = printHtmlDoc ?? plainPage(subject, body);
+      const { savedAs } = await printHtml(page, { pageSize: 'A4', landscape: false, deviceName: null });
+      if (savedAs === undefined) notify('Opening print / Save as PDF…');
     },
   },
   {

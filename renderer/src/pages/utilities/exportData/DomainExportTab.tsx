@@ -3,7 +3,7 @@ import { Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components'
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { GridVisualizeButton, Dropdown, ReasonButton, TavoDataGrid, labelText, useAction, windowUpTo } from '#kit';
 import { Caption, CardHead, Panel, Row, Title } from '#kit/page/cards';
-import { printGridReport } from '#services/printing';
+import { orientationOf, printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import type { ImportExportDomain } from '../exchange/domain';
@@ -35,9 +35,13 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
   const { busy, run } = useAction();
   const columns = exportColumns.filter(({ key }) => ticked.includes(key));
 
+  const print = (): Promise<void> => {
+    const orientation = orientationOf({ title: label, columns, rows: all }, 'A4');
+    return printGridReport(label, columns, all, { orientation, pageSize: 'A4', deviceName: null });
+  };
   const start = (): Promise<unknown> =>
     format === 'PDF (.pdf)'
-      ? printGridReport(label, columns, all, { orientation: 'portrait', pageSize: 'A4', deviceName: null })
+      ? print()
       : exportGrid({ title: label, columns, rows: all, format: format === 'CSV (.csv)' ? 'csv' : 'xlsx' });
 
   return (

@@ -1,5 +1,5 @@
 import { notify, notifyFailure } from '#kit';
-import { buildMultiSectionReportHtml, printingService } from '#services/printing';
+import { buildMultiSectionReportHtml, orientationOf, printingService } from '#services/printing';
 import { exportMultiSectionCsv, exportMultiSheetXlsx, gridRowsToRecords } from '#services/spreadsheets';
 import type { ImportExportDomain } from '../exchange/domain';
 import type { Format } from './formats';
@@ -20,8 +20,9 @@ async function print(domains: readonly ImportExportDomain[]): Promise<void> {
     columns: exportColumns,
     rows: exportRows,
   }));
-  const html = await buildMultiSectionReportHtml('Combined Export', sections);
-  await printingService.printHtml(html, { pageSize: 'A4', deviceName: null });
+  const landscape = sections.some((section) => orientationOf(section, 'A4') === 'landscape');
+  const html = await buildMultiSectionReportHtml('Combined Export', sections, landscape ? 'landscape' : 'portrait');
+  await printingService.printHtml(html, { pageSize: 'A4', landscape, deviceName: null });
 }
 
 function save(domains: readonly ImportExportDomain[], format: Format) {

@@ -18,7 +18,8 @@ export async function printLabels(
     const deviceName = printer || (await getEffectiveDefaultPrinter());
     const label = { ...texts, image: await drawCode(code) };
     const { html, pageSize } = labelPage(label, size, count, await urduFontDataUrl());
-    await printHtml(html, { pageSize, landscape: false, deviceName });
+    const { savedAs } = await printHtml(html, { pageSize, landscape: false, deviceName });
+    if (savedAs !== undefined) return;
     notify(
       deviceName
         ? { title: 'Sent to printer', body: `${body} · ${deviceName}` }
