@@ -133,12 +133,13 @@ it('sells the last packets once when two tills save at the same moment', async (
 });
 
 it('converts an estimate once when two windows do so at the same moment', async () => {
+  const { changes } = await shop.write({ kind: 'createParty', form: { name: 'Asif' } });
   const items = [{ itemId: idOf('products'), qty: 1, unitId: 0, price: 250 }];
   const estimate = {
     docKey: 'estimate',
     ref: 'EST-1',
     date: '01/03/2025',
-    partyId: 0,
+    partyId: changes.parties?.put?.[0]?.id ?? 0,
     total: 250,
   } as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: { ...estimate, items } });

@@ -441,7 +441,7 @@ it("takes no sale without SRB's tax while SRB hears of it", async () => {
 it('takes no number after which none would be left for the next document', async () => {
   const last = Number.MAX_SAFE_INTEGER - 1;
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])
-    await expect(storedOf({ docKey, ref: refOf(docKey, last) })).rejects.toThrow(/far above|already taken/);
+    await expect(storedOf({ docKey, ref: refOf(docKey, last), partyId: 1 })).rejects.toThrow(/far above|already taken/);
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
   expect(await storedOf({ ref: 'INV-20250001' }, { docNumberFormats })).toBeDefined();
 });
@@ -475,6 +475,7 @@ it.each([
   ['is paid by money that reaches no bank', { paymentMethod: 'bank' }],
   ['is paid by cash that is in no drawer', { paymentMethod: 'cash (old books)' }],
   ['is on credit, and nobody owes it', { balance: 250, paymentMethod: 'credit' }],
+  ['is an offer whose sale nobody would owe', { docKey: 'estimate', paymentMethod: 'credit' }],
   ['gives its party credit', { partyId: 1, balance: -1000 }],
   ['pays a debt by no money', { docKey: 'payment-in', total: 250, partyId: 1, paymentMethod: 'cheque' }],
   [

@@ -112,7 +112,9 @@ const judgesOf = ({ signedIn, settings, listStaff }: CallCheckOptions): Judges =
     const current = settings.getSettings();
     return needsOfPatch(current, {
       ...patch,
-      ...(isPlainObject(patch.vals) && { vals: withoutDetails(patch.vals, signedIn.accountDetails()) }),
+      ...(isPlainObject(patch.vals) && {
+        vals: withoutDetails(patch.vals, signedIn.accountDetails(), current.vals.unsentDetails),
+      }),
       ...(isPlainObject(patch.sync) && {
         sync: withoutStaff(patch.sync, current.sync?.users ?? DEFAULTS.sync.users, await listStaff()),
       }),
@@ -129,9 +131,13 @@ const judgesOf = ({ signedIn, settings, listStaff }: CallCheckOptions): Judges =
 
 type Patch = SettingsPatch<HostSettings>;
 
-/** Every sign-in stores the shop's name and address as the account has them, whoever signs in. */
-const withoutDetails = (vals: NonNullable<Patch['vals']>, ofAccount: Partial<Record<string, string>>) =>
-  Object.fromEntries(Object.entries(vals).filter(([key, value]) => ofAccount[key] !== value));
+/** Every sign-in stores the shop's name and address as the account has them, whoever signs in, unless it has yet to hear others. */
+const withoutDetails = (
+  vals: NonNullable<Patch['vals']>,
+  ofAccount: Partial<Record<string, string>>,
+  unsent: readonly string[] = [],
+) =>
+  Object.fromEntries(Object.entries(vals).filter(([key, value]) => ofAccount[key] !== value || unsent.includes(key)));
 
 /** What the screens store before anybody is signed in. It says nothing about the shop. */
 const PERSONAL = ['onboarding', 'tour'];

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
@@ -400,6 +400,12 @@ it("stores the shop's name and address for anybody as the account has them, and 
   const manager = { ...SALESMAN, tavo_permissions: resolveRole('manager').permissions };
   await signIn(manager, account);
   expect(await store({ companyName: 'Corner Shop & Sons', unsentDetails: ['companyName'] })).toBe('done');
+  // The account hasn't heard of it yet.
+  const { vals } = settings;
+  onTestFinished(() => void (settings.vals = vals));
+  settings.vals = { ...vals, unsentDetails: ['companyName'] };
+  await signIn(SALESMAN, account);
+  expect(await store({ companyName: 'Corner Shop' })).toContain('owner');
 });
 
 it('names the last who signed in as the writer, also after a sign-out and a start without a network', async () => {

@@ -15,6 +15,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { MenuEntry } from '#bridge/channels';
 import { currentBindings, isHandled } from '#services/shortcuts/shortcutClient';
 import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
+import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { PAGE_COMMANDS, watchViewKeys } from './pageCommands';
 
 const useStyles = makeStyles({
@@ -38,7 +39,7 @@ export function MenuBar() {
   const cameFrom = useRef<Element | null>(null);
 
   useEffect(() => onMenuKey(() => setShown((was) => !was)), []);
-  useEffect(() => watchViewKeys(isShortcut), []);
+  useEffect(() => watchViewKeys((event) => isHandled(shortcutOf(event)?.id ?? '')), []);
   useEffect(() => {
     if (!shown) return;
     const hideUnlessInside = ({ target }: PointerEvent): void => {
@@ -117,8 +118,8 @@ function useApplicationMenu(): MenuEntry[] {
   return menu;
 }
 
-const isShortcut = (event: KeyboardEvent): boolean =>
-  currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
+const shortcutOf = (event: KeyboardEvent): ShortcutBinding | undefined =>
+  currentBindings().find(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
 
 /**
  * Whether the entry is a shortcut that the open page doesn't handle, such as "Save Sale" on any page but the checkout.
@@ -131,7 +132,7 @@ function onMenuKey(open: () => void): () => void {
   const down = (event: KeyboardEvent): void => {
     altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.repeat;
     const isF10 = event.key === 'F10' && acceleratorFromEvent(event) === 'F10';
-    if (isF10 && !event.defaultPrevented && !isShortcut(event)) {
+    if (isF10 && !event.defaultPrevented && !shortcutOf(event)) {
       event.preventDefault();
       open();
     }

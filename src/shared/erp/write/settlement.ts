@@ -52,15 +52,15 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 });
 
 /**
- * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. Of an offer to nobody in
- * particular, and of the sale that it becomes, nobody knows yet who pays. An edit may leave what it finds as it was `before`.
+ * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. What is made of an offer has the
+ * party of that, which may be gone. An edit may leave what it finds as it was `before`.
  */
-export function isAccountedFor(draft: LedgerDraft, isOffered: boolean, before?: LedgerDraft): boolean {
+export function isAccountedFor(draft: LedgerDraft, isOfOffer: boolean, before?: LedgerDraft): boolean {
   const { paid, method, account } = settlementOf(draft);
   const was = before && settlementOf(before);
   const paidInThisWay = was?.method === method && was.account === account ? was.paid : 0;
   const owedByNobody = was && !before.partyId ? openBalance(before.total, was.paid) : 0;
-  const hasDebtor = !!draft.partyId || isOffered;
+  const hasDebtor = !!draft.partyId || isOfOffer;
   // Money above the total would be credit that nobody has given.
   if (openBalance(paid, Math.max(draft.total, was?.paid ?? 0)) > 0) return false;
   return (
