@@ -96,6 +96,7 @@ export function registerAllIpc(
   const returnTo = (caller: Caller): Promise<unknown> | undefined =>
     caller.windowId === undefined ? undefined : (shopWindows.windowOf(caller)?.returnedTo() ?? Promise.resolve());
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge), returnTo);
+  bridge.onShift(fileDialogs.forgetPlace);
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });

@@ -148,6 +148,18 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test('a save dialog begins where the same person saved last', async () => {
+  const saveFile = vi.fn(async () => join(folder, 'list.csv'));
+  const dialogs = createFileDialogs({ saveFile } as Partial<Dialogs> as Dialogs, { ask: vi.fn() }, () => undefined);
+  const save = () => dialogs.save(caller, { defaultPath: 'next.csv', filters: [] });
+  await save();
+  await save();
+  dialogs.forgetPlace();
+  await save();
+  const offered = ['next.csv', join(folder, 'next.csv'), 'next.csv'];
+  expect(saveFile.mock.calls).toEqual(offered.map((defaultPath) => [expect.objectContaining({ defaultPath })]));
+});
+
 test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder doesn't hold up the program", async () => {
   chosen = join(folder, 'logo.png');
   execFileSync('mkfifo', [chosen]);

@@ -46,8 +46,11 @@ export function openDocumentPrinting({ pages, windowOf, isInUse, askWhereToSave,
     async printReportHtml(caller: Caller, html: string, options: PageOptions = {}): Promise<Printed> {
       const { deviceName, pageSize, landscape, saveAs } = options;
       if (saveAs !== undefined && windowOf(caller)) {
+        const pdf = pages.toPdf(html, { pageSize, landscape });
+        // Whoever changes their mind needn't hear that it failed.
+        pdf.catch(() => undefined);
         const path = await askWhereToSave(caller, saveAs);
-        if (path !== null) await write(path, await pages.toPdf(html, { pageSize, landscape }));
+        if (path !== null) await write(path, await pdf);
         return { ...PRINTED, savedAs: path };
       }
       if (deviceName && !isVirtualPrinter(deviceName)) {

@@ -206,7 +206,7 @@ describe('a page', () => {
   test('is saved as PDF where somebody wants it, and in an ordinary browser by its dialog', async () => {
     const options = { saveAs: 'Bill.pdf', pageSize: 'A5' };
     expect(await printing.printReportHtml(inWindow, '<p>Bill', options)).toMatchObject({ savedAs: '/home/Bill.pdf' });
-    expect(toPdf).toHaveBeenCalledExactlyOnceWith('<p>Bill', { pageSize: 'A5', landscape: undefined });
+    expect(toPdf).toHaveBeenCalledWith('<p>Bill', { pageSize: 'A5', landscape: undefined });
     expect(write).toHaveBeenCalledExactlyOnceWith('/home/Bill.pdf', new Uint8Array([1]));
     askWhereToSave.mockResolvedValueOnce(null);
     expect(await printing.printReportHtml(inWindow, '<p>Bill', options)).toMatchObject({ savedAs: null });

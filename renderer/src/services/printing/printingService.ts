@@ -1,6 +1,7 @@
 import { SerialQueue } from '#basics/serialQueue';
 import { UnansweredError } from '#bridge/client';
 import { getSettings } from '#data/settings/settingsStore';
+import { isOwnWindow } from '#device/connection';
 import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
 import { PRINT_INTERRUPTED } from '#shared/printing/dueReceipts';
@@ -109,7 +110,11 @@ export async function printHtml(
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
   const saveAs = device === null ? nameOf(html) : undefined;
   const options = { pageSize, landscape, deviceName: device ?? undefined, saveAs };
-  const answer = await untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
+  const printing = untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
+  // One of many pages takes longer than choosing its place.
+  if (saveAs && isOwnWindow())
+    notify({ title: 'Making the PDF…', intent: 'info', until: printing.catch(() => undefined) });
+  const answer = await printing;
   if (answer.savedAs) notify({ title: 'PDF saved', body: answer.savedAs, intent: 'success' });
   return answer;
 }
