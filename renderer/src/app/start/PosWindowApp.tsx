@@ -69,5 +69,5 @@ const tellWhereToSignOut = (): void =>
   notify({
     title: 'Sign out in the main window',
     body: 'Press your letter at its top right, then "Sign out".',
-    intent: 'info',
+    intent: 'warning',
   });

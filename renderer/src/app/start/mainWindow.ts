@@ -23,7 +23,8 @@ export function openInMainWindow(key: NavKey): void {
   const finish = (title: string, body?: string): void => {
     asking.abort();
     channel.close();
-    notify({ title, body, intent: 'info' });
+    // What to do must be read whole.
+    notify({ title, body, intent: body ? 'warning' : 'info' });
   };
   navigator.locks
     .request(OPEN_LOCK, { signal: asking.signal }, () =>
