@@ -6,7 +6,7 @@ import { Pace } from '#basics/pace';
 import { LOAD_ANEW } from '#bridge/protocol';
 import { BridgeServer } from '#bridge/server';
 import { FREE_TRIES } from '#cloud/guessing';
-import { findBrowser, forgetOldDesktop } from '#platform/browser';
+import { findBrowser } from '#platform/browser';
 import { fetchBy } from '#platform/callHere';
 import { dialogs } from '#platform/dialogs';
 import { allWritten } from '#platform/files';
@@ -20,6 +20,7 @@ import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import { followClock } from '#shared/sync/books/counts';
 import { ALL_RIGHTS } from '#shared/permissions/needs';
+import { BROWSER_OPENED } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -82,6 +83,9 @@ const SYNC_BEFORE_RESTORE_MS = 20_000;
 const UNTIL_ANSWERED_MS = 500;
 const ASKED_WITHIN_MS = 2000;
 
+/** As long as a browser may take to show a page. */
+const SHOWS_WITHIN_MS = 60_000;
+
 /** Starts the program on a data folder. "elsewhere": it runs there already. "refused": the user was told why not. */
 export async function startHost(
   dataFolder: string,
@@ -89,7 +93,6 @@ export async function startHost(
   setLog: (log: Log) => void,
 ): Promise<'running' | 'elsewhere' | 'refused'> {
   const given = takeEnvironment();
-  forgetOldDesktop();
   let comeForward = (): void => undefined;
   const instance = await claimFolder(dataFolder, () => comeForward());
   if (instance === 'refused') return 'refused';
@@ -209,9 +212,11 @@ export async function startHost(
 
   // Else a script that somebody has left at the sign-in screen goes on all night. Whoever is in may remind hundreds at once.
   const linksBeforeSignIn = new Pace(5, Infinity);
+  let linkOpenedAt = -Infinity;
   const openLink = async (url: string): Promise<void> => {
     if (!bridge.shift.isSomebodyIn && !linksBeforeSignIn.allows(bridge.shift.name))
       throw new Error('TAVO has opened several pages since the last sign-out. Sign in first, or start TAVO again.');
+    linkOpenedAt = systemClock.now();
     await openExternal(url);
   };
   const { desktop, whyNone } = openDesktop({
@@ -361,7 +366,11 @@ export async function startHost(
     staff,
     signedIn,
     signOut,
-    farewell,
+    async farewell() {
+      const left = await farewell();
+      const isNew = systemClock.now() - linkOpenedAt < SHOWS_WITHIN_MS;
+      return left && { ...left, why: left.why ?? (isNew ? BROWSER_OPENED : undefined) };
+    },
     askService,
     tokens,
     usage,

@@ -5,7 +5,8 @@ import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { findBrowser, forgetOldDesktop } from './browser';
+import { findBrowser } from './browser';
+import { forgetOldDesktop } from './programs';
 import { canStartStranger, startStranger } from './testStranger';
 
 let folder: string;

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { isAnothers } from './files';
-import { findProgram, isProgram } from './programs';
+import { findProgram, forgetOldDesktop, isProgram } from './programs';
 
 type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
 
@@ -89,17 +89,6 @@ function isKilled(display: string): boolean {
   }
 }
 
-/** Nor may they hear in its place what programs tell the desktop: with a screen reader's part, all that a window shows. */
-export function forgetOldDesktop(env: Environment = process.env): void {
-  for (const name of ['DBUS_SESSION_BUS_ADDRESS', 'AT_SPI_BUS_ADDRESS']) {
-    if (!env[name]) continue;
-    // Whoever comes first has a name without a file.
-    const [, path = ''] = /^unix:path=([^,;]+)/.exec(env[name]) ?? [];
-    const socket = lstatSync(path, { throwIfNoEntry: false });
-    if (!socket || isAnothers(socket)) env[name] = 'disabled:';
-  }
-}
-
 const UNUSED_PARTS = [
   'Translate',
   'MediaRouter',
@@ -148,13 +137,16 @@ export const STEERED = {
 } as const;
 
 /** The environment for a browser that may write to a folder, and finds its settings there. */
-export const environmentIn = (folder: string): Environment => ({
-  ...process.env,
-  // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
-  // socket in there has 107 letters at most.
-  ...(folder.length < 60 && { TMPDIR: folder }),
-  XDG_CONFIG_DIRS: `${folder}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
-});
+export function environmentIn(folder: string): Environment {
+  forgetOldDesktop();
+  return {
+    ...process.env,
+    // Any user of the computer can fill the system's folder for temporary files, and no browser starts then. The path of a
+    // socket in there has 107 letters at most.
+    ...(folder.length < 60 && { TMPDIR: folder }),
+    XDG_CONFIG_DIRS: `${folder}:${process.env.XDG_CONFIG_DIRS || '/etc/xdg'}`,
+  };
+}
 
 /** A browser from a snap reads no hidden folders. What it shares with this process lies in a folder of its own. */
 export function folderForBrowser(executablePath: string, wanted: string): string {

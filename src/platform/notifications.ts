@@ -2,7 +2,7 @@ import type { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Message, Variant, sessionBus } from '@jellybrick/dbus-next';
-import { asciiJson, runPowerShell, runScript } from './programs';
+import { asciiJson, forgetOldDesktop, runPowerShell, runScript } from './programs';
 
 export interface Notification {
   title: string;
@@ -45,6 +45,9 @@ async function sendOverBus({ title, body, silent = false }: Notification, appNam
     signature: 'susssasa{sv}i',
     body: [appName, 0, '', title, escapeMarkup(body), [], hints, -1],
   });
+  const address = process.env.DBUS_SESSION_BUS_ADDRESS;
+  forgetOldDesktop();
+  if (process.env.DBUS_SESSION_BUS_ADDRESS !== address) throw new Error(`The desktop's bus has ended: ${address}`);
   const bus = sessionBus();
   // The library's types leave out that its connection tells of errors. One that nobody heard would end this process.
   const errors: EventEmitter = bus;

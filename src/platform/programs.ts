@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants, lstatSync, statSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
-import { withUsualRights } from './files';
+import { isAnothers, withUsualRights } from './files';
 
 export interface Outcome {
   code: number | null;
@@ -26,6 +26,7 @@ export function runProgram(
   args: readonly string[],
   { input, env, limit = USUAL_LIMIT_MS, until }: Options = {},
 ): Promise<Outcome> {
+  forgetOldDesktop();
   return new Promise((done, fail) => {
     const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
     const output: Buffer[] = [];
@@ -59,6 +60,7 @@ export function runProgram(
 
 /** Starts a program that may stay open, such as a browser. Fails when it can't start or ends with an error at once. */
 export function startProgram(command: string, args: readonly string[]): Promise<void> {
+  forgetOldDesktop();
   return new Promise((done, fail) => {
     const child = spawn(...withUsualRights(command, args), { detached: true, stdio: 'ignore' });
     child.unref();
@@ -70,6 +72,20 @@ export function startProgram(command: string, args: readonly string[]): Promise<
       else fail(new Error(`${command} ended with ${code}`));
     });
   });
+}
+
+/**
+ * The desktop's message bus can end before this process, and another user may answer in its place. They would hear what programs tell
+ * the desktop: with a screen reader's part, all that a window shows.
+ */
+export function forgetOldDesktop(env: typeof process.env = process.env): void {
+  for (const name of ['DBUS_SESSION_BUS_ADDRESS', 'AT_SPI_BUS_ADDRESS']) {
+    if (!env[name]) continue;
+    // Whoever comes first has a name without a file.
+    const [, path = ''] = /^unix:path=([^,;]+)/.exec(env[name]) ?? [];
+    const socket = lstatSync(path, { throwIfNoEntry: false });
+    if (!socket || isAnothers(socket)) env[name] = 'disabled:';
+  }
 }
 
 /** Where a command lies, or undefined when this computer hasn't got it. */

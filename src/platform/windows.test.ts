@@ -117,9 +117,11 @@ describe.skipIf(!canShow)('windows', () => {
       5000,
     );
     // It began maximised, and is so again.
-    await first.toggleFullscreen();
-    await first.toggleFullscreen();
-    expect(await first.state()).toEqual({ isMaximized: true, isFullScreen: false });
+    for (const isFullScreen of [true, false]) {
+      await first.toggleFullscreen();
+      const state = { isMaximized: !isFullScreen, isFullScreen };
+      await vi.waitFor(async () => expect(await first.state()).toEqual(state), 5000);
+    }
     await first.toggleMaximize();
     await vi.waitFor(
       () => expect(states.first).toHaveBeenLastCalledWith({ isMaximized: false, isFullScreen: false }),

@@ -10,8 +10,9 @@ import { launch, type Browser, type CDPSession, type Protocol, type Target } fro
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
-import { STEERED, environmentIn, folderForBrowser, forgetOldDesktop, hasDisplay, quietArguments } from './browser';
+import { STEERED, environmentIn, folderForBrowser, hasDisplay, quietArguments } from './browser';
 import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { forgetOldDesktop } from './programs';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 

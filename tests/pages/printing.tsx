@@ -26,8 +26,10 @@ playHost({
     listSystemPrinters: async () => [{ name: 'Laser', displayName: 'Laser', isDefault: false, status: 0 }],
     printReceipt: async (printer: { name: string }, bytes: Uint8Array) =>
       void jobs.push([printer.name, bytes.length > 100]),
-    printReportHtml: async (html: string, { deviceName = 'dialog' }) =>
-      void jobs.push([deviceName, html.includes('Basmati')]),
+    printReportHtml: async (html: string, { deviceName = 'dialog' }) => {
+      jobs.push([deviceName, html.includes('Basmati')]);
+      return { printed: true };
+    },
   },
 });
 

@@ -17,8 +17,13 @@ export const PASSWORD_CHANGED = 'Your password was changed. Sign in again with t
 
 export const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 
-/** Why somebody isn't signed in any more who didn't sign out. */
-export type SignInEnd = typeof SESSION_ENDED | typeof STAFF_SIGN_IN_ENDED | typeof PASSWORD_CHANGED;
+/** It may lie behind the sign-in screen, and take the keyboard from it. */
+export const BROWSER_OPENED =
+  'TAVO has just opened a page in another browser. Close that before you type your password.';
+
+/** Why somebody isn't signed in any more who didn't sign out, or what else the next person must know. */
+export type SignInEnd =
+  typeof SESSION_ENDED | typeof STAFF_SIGN_IN_ENDED | typeof PASSWORD_CHANGED | typeof BROWSER_OPENED;
 
 /** What the sign-in screen tells after a sign-out. */
 export interface Farewell {
