@@ -103,7 +103,10 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   await showProgram();
   await passWelcome(page);
 
+  // Whatever opens for it may come up only after the sign-out.
+  await page.evaluate(() => api!.share.openExternal('sms:03001112233').catch(() => undefined));
   await leave();
+  if (display) await page.getByText('Close that before you type your password.').waitFor();
   await box('Username or Email').fill(OWNER.email);
   await box('Password').fill('wrong one');
   await button('Sign in').click();
