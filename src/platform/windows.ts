@@ -181,7 +181,6 @@ export function openWindows({
   };
 
   const start = async (args: string[]): Promise<void> => {
-    forgetOldDesktop(environment);
     if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
     // Only the windows' places stay. What else one person chose may be a folder or printer that others read, too.
     await rm(join(profile, 'Local State'), { force: true });
@@ -232,6 +231,7 @@ export function openWindows({
     opening = { place };
     const arrival = new Promise<Target>((arrived) => (expected = { place, arrived }));
     const args = argumentsFor(place, options);
+    forgetOldDesktop(environment);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
     const command = browser && spawn(executablePath, args, { stdio: 'ignore', env: environment });
     try {
