@@ -59,6 +59,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
+  // The browser's own viewer can save over any file.
+  plugins: { always_open_pdf_externally: true },
   // The browser would ask whoever presses F7.
   settings: { a11y: { caretbrowsing: { show_dialog: false } } },
 };
@@ -92,6 +94,8 @@ export function openWindows({
     '--force-app-mode',
     // The browser's own print dialog can't save a PDF then. That of the system can.
     '--disable-print-preview',
+    // Nor can a script open dialogs by which a page writes files.
+    '--disable-blink-features=FileSystemAccessLocal',
     ...(appId ? [`--class=${appId}`] : []),
     // Only its own user gets into the folder where such a desktop listens.
     ...(environment.WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : []),

@@ -45,6 +45,7 @@ const ZOOM_KEYS = new Map([
   ['+', 'page.zoomIn'],
   ['=', 'page.zoomIn'],
   ['-', 'page.zoomOut'],
+  ['_', 'page.zoomOut'],
 ]);
 
 /** What else an own window's browser does for a key. F7 lets the arrows move a text cursor over the page. */
