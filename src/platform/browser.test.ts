@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { findBrowser } from './browser';
 import { forgetOldDesktop } from './programs';
 import { canStartStranger, startStranger } from './testStranger';
@@ -80,6 +80,18 @@ test.skipIf(!canStartStranger)('no window opens on a display whose place another
     expect(find()).toBeUndefined();
     forgetOldDesktop(env);
     expect(env.DBUS_SESSION_BUS_ADDRESS).toBe('disabled:');
+    const theirs = mkdtempSync(join(tmpdir(), 'runtime-'));
+    onTestFinished(() => rmSync(theirs, { recursive: true }));
+    const wayland = { XDG_RUNTIME_DIR: theirs, WAYLAND_DISPLAY: 'wayland-1' };
+    const asked = () => {
+      const known = { ...wayland };
+      forgetOldDesktop(known);
+      return known;
+    };
+    writeFileSync(join(theirs, 'wayland-1'), '');
+    expect(asked()).toEqual(wayland);
+    chownSync(theirs, 65_534, 65_534);
+    expect(asked()).toEqual({});
     // Killed, it leaves its files.
     display.close();
     writeFileSync(socket, '');

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { constants, type Dirent, type Stats } from 'node:fs';
+import { constants, lstatSync, statSync, type Dirent, type Stats } from 'node:fs';
 import { chmod, lstat, mkdir, open, opendir, readFile, readlink, rename, rm, stat } from 'node:fs/promises';
 import { userInfo } from 'node:os';
 import { dirname, isAbsolute, join, resolve, sep } from 'node:path';
@@ -102,6 +102,18 @@ const RIGHTS = { read: 0o004, write: 0o002 };
 
 /** The system may make anything, as it can read and change everything. */
 export const isAnothers = ({ uid }: Pick<Stats, 'uid'>): boolean => uid !== 0 && uid !== process.getuid?.();
+
+/** Whether a folder is this user's, and nobody else can put another file in the place of one there. */
+export function isOwnFolder(path: string): boolean {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found !== undefined && !isAnothers(found) && (found.mode & 0o1002) !== 0o002;
+}
+
+/** Whether this user listens there, and nobody else can in their place. */
+export function isOwnSocket(path: string): boolean {
+  const socket = lstatSync(path, { throwIfNoEntry: false });
+  return socket !== undefined && !isAnothers(socket) && isOwnFolder(dirname(path));
+}
 
 const saysWhose = (path: string): string => `${path} belongs to another user of this computer`;
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { accessSync, constants, lstatSync, statSync } from 'node:fs';
-import { delimiter, isAbsolute, join } from 'node:path';
-import { isAnothers, withUsualRights } from './files';
+import { accessSync, constants, statSync } from 'node:fs';
+import { delimiter, isAbsolute, join, resolve } from 'node:path';
+import { isOwnFolder, isOwnSocket, withUsualRights } from './files';
 
 export interface Outcome {
   code: number | null;
@@ -75,17 +75,19 @@ export function startProgram(command: string, args: readonly string[]): Promise<
 }
 
 /**
- * The desktop's message bus can end before this process, and another user may answer in its place. They would hear what programs tell
+ * The desktop can end before this process, or keep its sockets where another user can put theirs. They would hear what programs tell
  * the desktop: with a screen reader's part, all that a window shows.
  */
 export function forgetOldDesktop(env: typeof process.env = process.env): void {
+  const { XDG_RUNTIME_DIR: folder = '', WAYLAND_DISPLAY: display = '' } = env;
+  if (display && !isOwnSocket(resolve(folder, display))) delete env.WAYLAND_DISPLAY;
   for (const name of ['DBUS_SESSION_BUS_ADDRESS', 'AT_SPI_BUS_ADDRESS']) {
-    if (!env[name]) continue;
     // Whoever comes first has a name without a file.
-    const [, path = ''] = /^unix:path=([^,;]+)/.exec(env[name]) ?? [];
-    const socket = lstatSync(path, { throwIfNoEntry: false });
-    if (!socket || isAnothers(socket)) env[name] = 'disabled:';
+    const [, path = ''] = /^unix:path=([^,;]+)/.exec(env[name] ?? '') ?? [];
+    if (env[name] && !isOwnSocket(path)) env[name] = 'disabled:';
   }
+  // Programs look there for what they aren't told.
+  if (folder && !isOwnFolder(folder)) delete env.XDG_RUNTIME_DIR;
 }
 
 /** Where a command lies, or undefined when this computer hasn't got it. */

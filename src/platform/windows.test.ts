@@ -121,6 +121,8 @@ describe.skipIf(!canShow)('windows', () => {
       await first.toggleFullscreen();
       const state = { isMaximized: !isFullScreen, isFullScreen };
       await vi.waitFor(async () => expect(await first.state()).toEqual(state), 5000);
+      // The system may still be on its way through the states before.
+      await new Promise((done) => setTimeout(done, 1500));
     }
     await first.toggleMaximize();
     await vi.waitFor(

@@ -234,8 +234,8 @@ export function openWindows({
     const place = `${origin}${emptyPage}#${randomUUID()}`;
     opening = { place };
     const arrival = new Promise<Target>((arrived) => (expected = { place, arrived }));
-    const args = argumentsFor(place, options);
     forgetOldDesktop(environment);
+    const args = argumentsFor(place, options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
     const command = browser && spawn(executablePath, args, { stdio: 'ignore', env: environment });
     try {
