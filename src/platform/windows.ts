@@ -69,6 +69,7 @@ const LOOK_AGAIN_MS = 100;
 const LOOKS_FOR_STRAYS = 20;
 const HANGS_MS = 2000;
 const OPENS_WITHIN_MS = 30_000;
+const DESKTOP_GOES_MS = 3000;
 const NOT_OPEN = "The window doesn't open. Try again.";
 
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process. */
@@ -220,8 +221,10 @@ export function openWindows({
     started.once('disconnected', () => {
       if (browser === started) browser = undefined;
       const lost = [...windows];
-      void hasExited(started).then(() => {
+      void hasExited(started).then(async () => {
         const reason = ended.has(started) || lost.length === 0 ? undefined : crashReasonOf(started);
+        // It may have ended with its desktop, whose display shows only a moment later as gone, and could be another user's then.
+        if (reason) await sleep(DESKTOP_GOES_MS);
         if (reason) crashed.tell({ kind: 'browser', windows: lost, reason });
         else if (!opening) allClosed.tell();
       });
