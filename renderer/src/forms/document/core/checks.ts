@@ -43,7 +43,7 @@ function partyProblem(entered: Entered, can: Rights['can']): BillFault | undefin
   if (typedName !== '' && !isSettled) return notLinked;
   if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
   if (owesNoMore(entered)) return undefined;
-  if (!isOnCredit(draft.paymentMethod)) return unpaidByNobody(draft, figures, kind);
+  if (!kind.isCreditOnlyDoc && !isOnCredit(draft.paymentMethod)) return unpaidByNobody(draft, figures, kind);
   if (hasParty) return undefined;
   return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
 }
