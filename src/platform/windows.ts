@@ -93,7 +93,7 @@ export function openWindows({
     // Of the browser's own keys and menus, only those work that edit text, zoom or load the page anew, from the window's first moment
     // on and in each frame. By the others' dialogs, a file can go over the shop's books.
     '--force-app-mode',
-    // The browser's own print dialog can't save a PDF then. That of the system can.
+    // The browser's own print dialog can't save a PDF then. That of Windows or a Mac can.
     '--disable-print-preview',
     // Nor can a script open dialogs by which a page writes files.
     '--disable-blink-features=FileSystemAccessLocal',
@@ -223,10 +223,13 @@ export function openWindows({
       const lost = [...windows];
       void hasExited(started).then(async () => {
         const reason = ended.has(started) || lost.length === 0 ? undefined : crashReasonOf(started);
+        if (!reason) {
+          if (!opening) allClosed.tell();
+          return;
+        }
         // It may have ended with its desktop, whose display shows only a moment later as gone, and could be another user's then.
-        if (reason) await sleep(DESKTOP_GOES_MS);
-        if (reason) crashed.tell({ kind: 'browser', windows: lost, reason });
-        else if (!opening) allClosed.tell();
+        await sleep(DESKTOP_GOES_MS);
+        crashed.tell({ kind: 'browser', windows: lost, reason });
       });
     });
     started.targets().forEach(meet);

@@ -52,8 +52,8 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 });
 
 /**
- * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. An older offer may name
- * nobody, nor then what is made of it. An edit may leave what it finds as it was `before`.
+ * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. What is made of an
+ * offer has the party of that, and an older one may name nobody. An edit may leave what it finds as it was `before`.
  */
 export function isAccountedFor(draft: LedgerDraft, isOfOffer: boolean, before?: LedgerDraft): boolean {
   const { paid, method, account } = settlementOf(draft);
