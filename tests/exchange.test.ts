@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { utils, write, type CellObject } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
@@ -30,11 +30,8 @@ const press = (name: string | RegExp): Promise<void> => office.getByRole('button
 const openTab = (name: string): Promise<void> => office.getByRole('tab', { name }).click();
 
 async function chooseFile(path: string, page = office): Promise<void> {
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByText('or browse from your computer').click(),
-  ]);
-  await chooser.setFiles(path);
+  await page.getByText('or browse from your computer').click();
+  await page.getByRole('dialog', { name: 'Open a file' }).getByText(basename(path), { exact: true }).dblclick();
 }
 
 function writeList(name: string, lines: string[]): string {

@@ -291,11 +291,8 @@ async function importList(tab: string, lines: string[], answer?: string): Promis
   const path = join(folder, `${tab}.csv`);
   writeFileSync(path, lines.join('\n'));
   await office.getByRole('tab', { name: tab, exact: true }).click();
-  const [chooser] = await Promise.all([
-    office.waitForEvent('filechooser'),
-    office.getByText('or browse from your computer').click(),
-  ]);
-  await chooser.setFiles(path);
+  await office.getByText('or browse from your computer').click();
+  await office.getByRole('dialog', { name: 'Open a file' }).getByText(`${tab}.csv`).dblclick();
   const answers = office.getByRole('radio', { name: answer, exact: true });
   if (answer) await answers.first().check();
   for (const one of answer ? await answers.all() : []) await one.check();

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDocKey } from '#shared/records/documents';
@@ -6,6 +9,8 @@ import { addButton } from './listPages';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
+/** Where the file dialog starts. */
+const home = mkdtempSync(join(tmpdir(), 'items-'));
 let shop: Shop;
 let page: Page;
 let till: Page;
@@ -18,14 +23,18 @@ const PICTURE = Buffer.from(
 );
 
 beforeAll(async () => {
-  shop = await startShop();
+  writeFileSync(join(home, 'cake.png'), PICTURE);
+  shop = await startShop({ env: { HOME: home } });
   till = await shop.openTill();
   page = shop.office;
   await page.bringToFront();
   await page.setViewportSize(DESKTOP);
   await button('Items').click();
 });
-afterAll(() => shop?.program.remove());
+afterAll(async () => {
+  await shop?.program.remove();
+  rmSync(home, { recursive: true, force: true });
+});
 
 type Scope = Pick<Page, 'getByRole'>;
 const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
@@ -272,7 +281,8 @@ it('stores all that the switches offer, and loses none of it when they are off',
     'Custom Field 2': 'Halal',
   };
   for (const [label, text] of Object.entries(typed)) await box(label).fill(text);
-  await page.locator('input[type=file]').setInputFiles({ name: 'cake.png', mimeType: 'image/png', buffer: PICTURE });
+  await button('Add Item Image').click();
+  await page.getByRole('dialog', { name: 'Open a file' }).getByText('cake.png').dblclick();
   await page.getByRole('img', { name: 'Item' }).waitFor();
 
   await openTab('Stock');

@@ -20,6 +20,7 @@ beforeAll(async () => {
   photo = await takePhoto(office);
   writeFileSync(join(home, 'photo.jpg'), photo);
   writeFileSync(join(home, 'clear.png'), await drawClearLogo(office));
+  writeFileSync(join(home, 'prices.png'), 'no picture');
   await shop.addItems(['Tea']);
   const { changes } = await shop.write({ kind: 'createCategory', name: 'Drinks' });
   const [[itemId]] = shop.stored('SELECT id FROM products') as [[number]];
@@ -83,9 +84,12 @@ async function newest(kind: string): Promise<{ bytes: number; shown: Shown }> {
   return { bytes: readFileSync(join(folder, name)).length, shown };
 }
 
+const choose = (file: string): Promise<void> =>
+  office.getByRole('dialog', { name: 'Open a file' }).getByText(file).dblclick();
+
 async function uploadLogo(file: string): Promise<void> {
   await office.getByRole('button', { name: 'Upload Logo' }).click();
-  await office.getByRole('dialog').getByText(file).dblclick();
+  await choose(file);
   await office.getByText('Logo updated').last().waitFor();
 }
 
@@ -107,11 +111,13 @@ it("takes only pictures as an item's, and has it ready before the item can be sa
   await office.getByText('Tea', { exact: true }).first().click();
   await office.getByRole('button', { name: 'Edit', exact: true }).click();
   const dialog = office.getByRole('dialog', { name: 'Edit Item' });
-  const chooser = dialog.locator('input[type=file]');
-  await chooser.setInputFiles({ name: 'prices.png', mimeType: 'image/png', buffer: Buffer.from('no picture') });
+  const add = dialog.getByRole('button', { name: 'Add Item Image' });
+  await add.click();
+  await choose('prices.png');
   await dialog.getByText("That file isn't a picture").waitFor();
 
-  await chooser.setInputFiles({ name: 'tea.jpg', mimeType: 'image/jpeg', buffer: photo });
+  await add.click();
+  await choose('photo.jpg');
   await dialog.getByText('Preparing the picture…').waitFor();
   expect(await dialog.getByRole('button', { name: 'Save' }).getAttribute('aria-disabled')).toBe('true');
   await dialog.getByRole('img', { name: 'Item' }).waitFor();

@@ -65,6 +65,7 @@ export const CHANNELS = {
 
   'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(IMPORT),
   'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>(LOGOS),
+  'files:pickAttached': request<[kind: keyof typeof ATTACHED], string | null>('signedIn'),
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(
     'signedIn',
   ),
@@ -255,7 +256,7 @@ export const CHANNELS = {
   /** Null while somebody is in, and before any sign-out. */
   'account:farewell': request<[], Farewell | null>('anybody'),
 
-  // The menu and the file dialogs that the page draws itself, where the system has none.
+  // The menu and the file dialogs, which the page draws itself.
   'menu:get': request<[], MenuEntry[]>('anybody'),
   'menu:choose': request<[id: string], void>('anybody'),
   'menu:changed': push<MenuEntry[], 'onChanged'>('onChanged'),
@@ -358,16 +359,23 @@ export interface MenuEntry {
   submenu?: MenuEntry[];
 }
 
-/** A file dialog that the page has to show because the system has no tool for one. */
+/** A file dialog that the page shows. */
 export interface PageDialog {
   id: string;
   mode: 'open' | 'save' | 'folder';
   multiple: boolean;
   filters: FileFilter[];
-  defaultPath: string;
   /** The folder that shows first. */
   startFolder: string;
+  /** What the saved file may be called. */
+  name: string;
 }
+
+/** What somebody adds to a bill, which keeps only the file's name. */
+export const ATTACHED = {
+  image: { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] },
+  document: { name: 'Documents', extensions: ['pdf', 'doc', 'docx', 'xls', 'xlsx'] },
+} satisfies Record<string, FileFilter>;
 
 export const FILE_IS_THERE = 'A file of this name is there already. Choose another name.';
 

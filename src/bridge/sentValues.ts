@@ -84,6 +84,7 @@ const FORMS = {
 
   'files:pick': [optional(z.object({ filters, multiple: optional(flag) }))],
   'files:pickImages': [optional(z.object({ multiple: optional(flag) }))],
+  'files:pickAttached': [z.enum(['image', 'document'])],
   'files:pickSaveLocation': [optional(z.object({ defaultPath: optional(text), filters }))],
   'files:readAsBase64': [text],
   'files:writeBase64': [text, content],

@@ -107,7 +107,7 @@ test.each([
     },
   },
 ])('$what opens the screens all the same, and nothing in them takes it for an empty shop', async ({ spoil }) => {
-  const box = vi.spyOn(dialogs, 'showMessage').mockReset().mockResolvedValue(true);
+  const box = vi.spyOn(dialogs, 'showError').mockReset().mockResolvedValue();
   const register = vi.spyOn(BridgeServer.prototype, 'register');
   await spoil();
   const before = await readFile(databasePath(folder));
@@ -126,19 +126,15 @@ test.skipIf(process.platform === 'win32').each([
     spoil: () => writeFile(join(folder, 'instance.lock'), '').then(makeReadOnly),
   },
 ])('$what stops the start with a sentence in the box, and the file stays as it is', async ({ sentence, spoil }) => {
-  const box = vi.spyOn(dialogs, 'showMessage').mockReset().mockResolvedValue(true);
+  const box = vi.spyOn(dialogs, 'showError').mockReset().mockResolvedValue();
   initDatabase(folder, console);
   closeDatabase();
   steps.push(closeDatabase);
   await spoil();
   const before = await readFile(databasePath(folder));
   expect(await start()).toBe('refused');
-  expect(box).toHaveBeenCalledExactlyOnceWith({
-    kind: 'error',
-    title: 'Database error',
-    text: expect.stringContaining(sentence),
-  });
-  expect(box.mock.calls[0]?.[0].text).toMatch(
+  expect(box).toHaveBeenCalledExactlyOnceWith('Database error', expect.stringContaining(sentence));
+  expect(box.mock.calls[0]?.[1]).toMatch(
     /^TAVO could not open or migrate its local database and cannot continue\.\n\n/,
   );
   closeDatabase();

@@ -348,7 +348,7 @@ export async function startHost(
       console.error(reason);
       // The dialog may stay open for long, and without it nobody would learn why the windows are gone.
       void dialogs
-        .showMessage({ kind: 'error', title: 'TAVO has ended', text: reason })
+        .showError('TAVO has ended', reason)
         .catch(() => undefined)
         .then(() => quit(1));
     },
@@ -463,12 +463,11 @@ async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
   }
 }
 
-const showDatabaseError = (error: unknown): Promise<unknown> =>
-  dialogs.showMessage({
-    kind: 'error',
-    title: 'Database error',
-    text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}`,
-  });
+const showDatabaseError = (error: unknown): Promise<void> =>
+  dialogs.showError(
+    'Database error',
+    `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}`,
+  );
 
 /** Who is signed in on this computer, and what pages are shown of it. */
 async function openAccount(

@@ -18,7 +18,7 @@ const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened)
   const details = error instanceof Error && error.message !== sentence ? `\n\n${error.message}` : '';
   console.error(`TAVO can't start. ${sentence}${details}`);
   // Most shops have no terminal in which to read the log.
-  await dialogs.showMessage({ kind: 'error', title: "TAVO can't start", text: sentence + details });
+  await dialogs.showError("TAVO can't start", sentence + details);
   return 'refused';
 });
 if (outcome !== 'running') await life.quit(outcome === 'refused' ? 1 : 0);

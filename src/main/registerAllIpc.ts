@@ -1,5 +1,4 @@
 import type { BridgeServer, Caller } from '#bridge/server';
-import { dialogs } from '#platform/dialogs';
 import type { Notification } from '#platform/notifications';
 import type { Pages } from '#platform/pages';
 import type { Secrets } from '#platform/secrets';
@@ -19,10 +18,9 @@ import { registerDraftsIpc, type openDrafts } from './drafts/drafts';
 import { registerEmailIpc, type openEmail } from './email/email';
 import { registerErpIpc, type ErpService } from './erp/erpService';
 import { openInterruptedWrites } from './erp/interruptedWrites';
-import { createFileDialogs } from './files/fileDialogs';
-import { askWhereToSave, registerFilesIpc } from './files/files';
+import { registerFileDialogIpc } from './files/fileDialogs';
+import { registerFilesIpc } from './files/files';
 import { writeChosen } from './files/ownFiles';
-import { registerFileDialogIpc } from './files/pageDialogs';
 import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleAuth';
 import type { Log } from './log';
 import type { MissingReceipts } from './printing/missingReceipts';
@@ -92,11 +90,7 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
   registerSystemIpc(bridge, services);
-  // A script's own line could name any window, and its dialog would stay open.
-  const returnTo = (caller: Caller): Promise<unknown> | undefined =>
-    caller.windowId === undefined ? undefined : (shopWindows.windowOf(caller)?.returnedTo() ?? Promise.resolve());
-  const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge), returnTo);
-  bridge.onShift(fileDialogs.forgetPlace);
+  const fileDialogs = registerFileDialogIpc(bridge);
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });
@@ -109,7 +103,8 @@ export function registerAllIpc(
     dataFolder,
     pages: services.printPages,
     windowOf: shopWindows.windowOf,
-    askWhereToSave: (caller, name) => askWhereToSave(fileDialogs, caller, name, [{ name: 'PDF', extensions: ['pdf'] }]),
+    askWhereToSave: (caller, defaultPath) =>
+      fileDialogs.save(caller, { defaultPath, filters: [{ name: 'PDF', extensions: ['pdf'] }] }),
     write: (path, pdf) => writeChosen(dataFolder, path, pdf),
     getSettings: settings.getSettings,
     // It is asked while a write waits for the answer, and must not wait for that write's end.

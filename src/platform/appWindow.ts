@@ -36,10 +36,6 @@ const TITLE_BAR_HEIGHT = 32;
 /** The browser otherwise has three minutes to answer. */
 const NO_LIMIT: CommandOptions = { timeout: 0 };
 
-/** The second click of a double click, which comes before the other window shows, is none. */
-const RETURN = `new Promise((done) =>
-  addEventListener('blur', () => addEventListener('pointerdown', () => done(), { capture: true, once: true }), { once: true }))`;
-
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
 /** One window on the screen, which shows the page of `session`. `closed` resolves when the page is gone. */
@@ -140,8 +136,6 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     state: () => orGone(read().then(stateOf), GONE),
     /** Brings the window to the front, also a minimised one. */
     focus: () => orGone(bringForward(), undefined),
-    /** Resolves when somebody who has turned to another window, such as a dialog, clicks on this one again, or when its page is gone. */
-    returnedTo: () => evaluate(RETURN, NO_LIMIT).catch(() => undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
     /** Loads the page again, at this address, also after a crash. Neither a script that hangs nor a question can keep the old one. */

@@ -14,8 +14,6 @@ interface Options {
   env?: Record<string, string>;
   /** "as long as open" is for one that waits for a person, such as a dialog: it closes when this process ends. */
   limit?: number | 'as long as open';
-  /** Such a one is closed then, too. */
-  until?: Promise<unknown>;
 }
 
 const USUAL_LIMIT_MS = 20_000;
@@ -24,7 +22,7 @@ const USUAL_LIMIT_MS = 20_000;
 export function runProgram(
   command: string,
   args: readonly string[],
-  { input, env, limit = USUAL_LIMIT_MS, until }: Options = {},
+  { input, env, limit = USUAL_LIMIT_MS }: Options = {},
 ): Promise<Outcome> {
   forgetOldDesktop();
   return new Promise((done, fail) => {
@@ -37,7 +35,6 @@ export function runProgram(
     if (limit === 'as long as open') {
       const end = (): void => void child.kill();
       process.once('exit', end);
-      void until?.then(end);
       child.once('close', () => process.off('exit', end));
     } else {
       const giveUp = setTimeout(() => {
@@ -142,12 +139,7 @@ export async function runScript(
   const program = `function run() {
     const app = Application.currentApplication();
     app.includeStandardAdditions = true;
-    try {
-      return JSON.stringify((${script})(app, ${asciiJson(values)}) ?? true);
-    } catch (error) {
-      if (error.errorNumber === -128) return 'null';
-      throw error;
-    }
+    return JSON.stringify((${script})(app, ${asciiJson(values)}) ?? true);
   }`;
   // Other users of the computer can read a command line, so the program reads the script from its input.
   const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-'], { ...options, input: program });

@@ -184,18 +184,6 @@ describe.skipIf(!canShow)('windows', () => {
     60_000,
   );
 
-  test('tell of a click on them only once another window was in front', async () => {
-    const window = await windows.open(`${origin}/clicked`);
-    await vi.waitFor(async () => expect(await window.hasFocus()).toBe(true), 10_000);
-    const isBack = vi.fn();
-    void window.returnedTo().then(isBack);
-    await new Promise((done) => setTimeout(done, 500));
-    expect(isBack).not.toHaveBeenCalled();
-    await windows.open(`${origin}/second`);
-    await vi.waitFor(() => expect(isBack).toHaveBeenCalled(), 10_000);
-    await windows.close();
-  });
-
   test('end for the next person with all that is open in them, though a page hangs or asks whether to stay', async () => {
     const isOver = vi.fn();
     windows.onAllClosed(isOver);

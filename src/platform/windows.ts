@@ -59,8 +59,6 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
-  // The browser's own viewer can save over any file.
-  plugins: { always_open_pdf_externally: true },
   // The browser would ask whoever presses F7.
   settings: { a11y: { caretbrowsing: { show_dialog: false } } },
 };
@@ -95,8 +93,6 @@ export function openWindows({
     '--force-app-mode',
     // The browser's own print dialog can't save a PDF then. That of Windows or a Mac can.
     '--disable-print-preview',
-    // Nor can a script open dialogs by which a page writes files.
-    '--disable-blink-features=FileSystemAccessLocal',
     ...(appId ? [`--class=${appId}`] : []),
     // Only its own user gets into the folder where such a desktop listens.
     ...(environment.WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : []),
@@ -187,8 +183,9 @@ export function openWindows({
 
   const start = async (args: string[]): Promise<void> => {
     if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
+    // By the browser's file dialogs, a file can go over the shop's books, or get another name.
+    await writeJsonFile(join(profile, 'Local State'), { select_file_dialogs: { allowed: false } });
     // Only the windows' places stay. What else one person chose may be a folder or printer that others read, too.
-    await rm(join(profile, 'Local State'), { force: true });
     const preferences = join(profile, 'Default', 'Preferences');
     const last = (await readJsonFile(preferences).catch(() => undefined)) as { browser?: Places } | undefined;
     const { app_window_placement } = last?.browser ?? {};

@@ -36,7 +36,7 @@ export { SearchBox } from './fields/SearchBox';
 export { StoredFigure } from './fields/StoredFigure';
 export { goToNextField } from './fields/goOn';
 export { focusOn, focusRefused, refusesFigure, writeAnew } from './fields/figureBoxes';
-export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
+export { AttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
 export { DateBox, DateField, dateProblem } from './fields/DateBox';
 export { formatDateTime, inWords } from './fields/dates';
 export { DOUBTFUL, focusFault, showFaults } from './fields/faults';

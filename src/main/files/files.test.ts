@@ -1,19 +1,17 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync, type StatsFs } from 'node:fs';
 import { mkdir, mkdtemp, open, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
-import type { Dialogs } from '#platform/dialogs';
 import { makeNewFilesPrivate } from '#platform/files';
 import { findProgram } from '#platform/programs';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import { createFileDialogs, type FileDialogs } from './fileDialogs';
+import { registerFileDialogIpc, type FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
-import { registerFileDialogIpc } from './pageDialogs';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -128,38 +126,6 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test.skipIf(process.platform === 'win32')(
-  "a link that is put into a shared folder after the system's dialog replaces nothing unasked",
-  async () => {
-    const [shared, documents] = [join(folder, 'shared'), join(folder, 'documents')];
-    for (const path of [shared, documents]) await mkdir(path);
-    await symlink(documents, join(shared, 'Reports'));
-    await writeFile(join(documents, 'prices.csv'), 'own');
-    const showMessage = vi.fn<Dialogs['showMessage']>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
-    const saveAs = (name: string) => {
-      const native = { saveFile: async () => join(shared, 'Reports', name), showMessage } as Partial<Dialogs>;
-      const dialogs = createFileDialogs(native as Dialogs, { ask: async () => [] }, () => undefined);
-      return dialogs.save(caller, { defaultPath: '', filters: [] });
-    };
-    expect(await saveAs('new.csv')).toBe(join(documents, 'new.csv'));
-    expect(showMessage).not.toHaveBeenCalled();
-    expect([await saveAs('prices.csv'), await saveAs('prices.csv')]).toEqual([null, join(documents, 'prices.csv')]);
-    expect(showMessage).toHaveBeenCalledTimes(2);
-  },
-);
-
-test('a save dialog begins where the same person saved last', async () => {
-  const saveFile = vi.fn(async () => join(folder, 'list.csv'));
-  const dialogs = createFileDialogs({ saveFile } as Partial<Dialogs> as Dialogs, { ask: vi.fn() }, () => undefined);
-  const save = () => dialogs.save(caller, { defaultPath: 'next.csv', filters: [] });
-  await save();
-  await save();
-  dialogs.forgetPlace();
-  await save();
-  const offered = ['next.csv', join(folder, 'next.csv'), 'next.csv'];
-  expect(saveFile.mock.calls).toEqual(offered.map((defaultPath) => [expect.objectContaining({ defaultPath })]));
-});
-
 test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder doesn't hold up the program", async () => {
   chosen = join(folder, 'logo.png');
   execFileSync('mkfifo', [chosen]);
@@ -172,39 +138,48 @@ test.skipIf(!findProgram('mkfifo'))("another user's pipe in a shared folder does
   await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow();
 });
 
-test('a name that was typed without the ending of its kind gets it, unless that would replace a file unasked', async () => {
-  const filters = [{ name: 'CSV', extensions: ['csv'] }];
-  const pick = async (typed: string, asked = filters) => {
-    chosen = join(folder, typed);
-    return (await files.pickSaveLocation(caller, { filters: asked })).path;
+describe('a dialog', () => {
+  type Handlers = AreaHandlers<'fileDialog', Caller>;
+  let answers: Handlers;
+  let dialogs: FileDialogs;
+  let shown: PageDialog;
+  const page: Caller = { ...caller, push: (_channel, value) => void (shown = value as PageDialog) };
+  const CSV = [{ name: 'CSV', extensions: ['csv'] }];
+  beforeEach(() => {
+    bridge = new BridgeServer(String);
+    bridge.register = (_area, handlers) => void (answers = handlers as unknown as Handlers);
+    dialogs = registerFileDialogIpc(bridge);
+  });
+  const save = async (path: string): Promise<string | null> => {
+    const saved = dialogs.save(page, { defaultPath: 'list.csv', filters: CSV });
+    await answers.answer(page, shown.id, [path]);
+    return saved;
   };
-  expect(await pick('sales 12.05')).toBe(join(folder, 'sales 12.05.csv'));
-  expect(await pick('prices.xlsx')).toBe(join(folder, 'prices.xlsx.csv'));
-  expect(await pick('Prices.CSV')).toBe(join(folder, 'Prices.CSV'));
-  const taken = await pick('chosen');
-  expect(taken).toBe(join(folder, 'chosen'));
-  expect(await pick('new', [{ name: 'Another', extensions: ['/../chosen.csv'] }])).toBe(join(folder, 'new'));
-  await expect(files.writeBase64(caller, taken!, btoa('new'))).rejects.toThrow('ends with .xlsx or .csv');
-});
 
-test('a dialog that a page draws gives out only what was asked for, and replaces no file', async () => {
-  type Dialogs = AreaHandlers<'fileDialog', Caller>;
-  let handlers: Dialogs | undefined;
-  const bridge = { register: (_area: string, own: unknown) => void (handlers = own as Dialogs), onPage() {} };
-  const { ask } = registerFileDialogIpc(bridge as unknown as BridgeServer);
-  let id = '';
-  const page: Caller = { ...caller, push: (_channel, value) => void ({ id } = value as PageDialog) };
-  const pictures = [{ name: 'Images', extensions: ['png'] }];
-  const opened = ask(page, { mode: 'open', multiple: true, filters: pictures, defaultPath: '' });
-  await handlers?.answer(page, id, [chosen, join(folder, 'logo.png')]);
-  expect(await opened).toEqual([join(folder, 'logo.png')]);
-  const saved = ask(page, { mode: 'save', multiple: false, filters: [], defaultPath: '' });
-  await expect(handlers?.answer(page, id, [chosen])).rejects.toThrow('there already');
-  await writeFile(join(folder, 'diary.txt'), '');
-  const shown = await handlers?.listFolder(page, id, folder);
-  expect(shown?.entries.map(({ name }) => name)).toEqual(['shop', 'chosen.csv']);
-  await handlers?.answer(page, id, [join(folder, 'new.csv')]);
-  expect(await saved).toEqual([join(folder, 'new.csv')]);
+  test('gives out only what was asked for, and shows what may be chosen', async () => {
+    const opened = dialogs.open(page, { multiple: true, filters: [{ name: 'Images', extensions: ['png'] }] });
+    await answers.answer(page, shown.id, [chosen, join(folder, 'logo.png')]);
+    expect(await opened).toEqual([join(folder, 'logo.png')]);
+    await writeFile(join(folder, 'diary.txt'), '');
+    void dialogs.save(page, { defaultPath: '', filters: [] });
+    const { entries } = await answers.listFolder(page, shown.id, folder);
+    expect(entries.map(({ name }) => name)).toEqual(['shop', 'chosen.csv']);
+  });
+
+  test('gives a name the ending of its kind, and replaces no file', async () => {
+    expect(await save(join(folder, 'sales 12.05'))).toBe(join(folder, 'sales 12.05.csv'));
+    expect(await save(join(folder, 'prices.xlsx'))).toBe(join(folder, 'prices.xlsx.csv'));
+    expect(await save(join(folder, 'Prices.CSV'))).toBe(join(folder, 'Prices.CSV'));
+    for (const name of ['chosen.csv', 'chosen'])
+      await expect(save(join(folder, name))).rejects.toThrow('there already');
+  });
+
+  test('begins where the same person saved last', async () => {
+    const offered = async () => (await save(join(folder, 'new.csv')), shown.startFolder);
+    expect([await offered(), await offered()]).toEqual([homedir(), folder]);
+    bridge.openShift('next');
+    expect(await offered()).toBe(homedir());
+  });
 });
 
 // A page that draws the dialog itself can answer it with any path.

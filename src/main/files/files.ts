@@ -1,15 +1,12 @@
-import { existsSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { forgetOldest } from '#basics/forgetOldest';
-import type { FileFilter, OpenDialogAnswer } from '#bridge/channels';
+import { ATTACHED, type FileFilter, type OpenDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { readChosen, writeChosen } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
-
-const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
 
 interface Options {
   dataFolder: string;
@@ -41,9 +38,13 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
 
   bridge.register('files', {
     pick,
-    pickImages: (caller, options) => pick(caller, { ...options, filters: [IMAGES] }),
+    pickImages: (caller, options) => pick(caller, { ...options, filters: [ATTACHED.image] }),
+    async pickAttached(caller, kind) {
+      const [path] = await dialogs.open(caller, { filters: [ATTACHED[kind]], multiple: false });
+      return path ? basename(path) : null;
+    },
     async pickSaveLocation(caller, { defaultPath = '', filters = [] } = {}) {
-      const path = await askWhereToSave(dialogs, caller, defaultPath, filters);
+      const path = await dialogs.save(caller, { defaultPath, filters });
       if (path !== null) writable.add(placeFor(caller, path));
       forgetOldest(writable);
       return { canceled: path === null, path };
@@ -63,27 +64,5 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   });
 }
 
-/** Null when they changed their mind. */
-export async function askWhereToSave(
-  dialogs: FileDialogs,
-  caller: Caller,
-  defaultPath: string,
-  filters: FileFilter[],
-): Promise<string | null> {
-  const typed = await dialogs.save(caller, { defaultPath, filters });
-  return typed && withEnding(typed, filters);
-}
-
 /** Another person may sit at the next page. */
 const placeFor = ({ id }: Caller, path: string): string => `${id} ${resolve(path)}`;
-
-/**
- * Not every dialog completes a name that was typed without its ending, or with that of another kind of file. It has asked about no
- * other file that is there.
- */
-function withEnding(path: string, filters: readonly FileFilter[]): string {
-  const endings = filters.flatMap(({ extensions }) => extensions);
-  const whole = resolve(`${path}.${endings[0] ?? ''}`);
-  const hasOne = endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-  return endings.length === 0 || hasOne || existsSync(whole) ? path : whole;
-}

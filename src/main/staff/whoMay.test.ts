@@ -166,6 +166,7 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'permissions:request': ['camera'],
   'files:pick': [{ filters: FILTERS, multiple: true }],
   'files:pickImages': [{ multiple: true }],
+  'files:pickAttached': ['image'],
   'files:pickSaveLocation': [{ defaultPath: 'a.csv', filters: FILTERS }],
   'files:readAsBase64': ['/a.csv'],
   'files:writeBase64': ['/a.csv', 'YQ=='],
@@ -494,7 +495,7 @@ const BRIDGE: Outcome = {
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, takeInterrupted, write sale
-    files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
+    files: pickAttached, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, writeBase64
     notifications: isSupported
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue sale, printDocument, printReceipt drawer, printReceipt receipt, printReportHtml receipt, printReportHtml report, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow

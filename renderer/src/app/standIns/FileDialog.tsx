@@ -46,7 +46,7 @@ const useStyles = makeStyles({
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
 const ACTIONS = { open: 'Open', save: 'Save', folder: 'Choose this folder' } as const;
 
-/** Shows file dialogs in the page where the host can't open the system's own. Several are shown one after another. */
+/** Shows the host's file dialogs. Several are shown one after another. */
 export function FileDialogs() {
   const [waiting, setWaiting] = useState<PageDialog[]>([]);
   useEffect(() => globalThis.api?.fileDialog.onOpened((dialog) => setWaiting((before) => [...before, dialog])), []);
@@ -89,7 +89,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else if (mode === 'save') setName(entry.name);
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
-  const name = typed ?? freeName(lastSegment(dialog.defaultPath), folder?.entries ?? []);
+  const name = typed ?? freeName(dialog.name, folder?.entries ?? []);
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
   const isPath = lastSegment(name) !== name;
   const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;

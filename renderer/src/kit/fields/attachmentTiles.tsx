@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { Button, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 
@@ -41,10 +41,10 @@ interface TileProps {
   value: string;
   onPress: () => void;
   onRemove: () => void;
-  children?: ReactNode;
 }
 
-function Tile({ label, value, onPress, onRemove, children }: TileProps) {
+/** Shows what somebody has added, and lets them remove it. */
+export function AttachmentTile({ label, value, onPress, onRemove }: TileProps) {
   const styles = useStyles();
   return (
     <div className={mergeClasses(styles.tile, value ? styles.filled : styles.empty)}>
@@ -60,7 +60,6 @@ function Tile({ label, value, onPress, onRemove, children }: TileProps) {
           onClick={onRemove}
         />
       )}
-      {children}
     </div>
   );
 }
@@ -75,7 +74,9 @@ export function TextAttachmentTile({ label, value, onChange }: TextAttachmentTil
   const styles = useStyles();
   const [editing, setEditing] = useState(false);
   if (!editing)
-    return <Tile label={label} value={value} onPress={() => setEditing(true)} onRemove={() => onChange('')} />;
+    return (
+      <AttachmentTile label={label} value={value} onPress={() => setEditing(true)} onRemove={() => onChange('')} />
+    );
   return (
     <div className={styles.editor}>
       <Textarea
@@ -90,33 +91,5 @@ export function TextAttachmentTile({ label, value, onChange }: TextAttachmentTil
         Done
       </Button>
     </div>
-  );
-}
-
-interface FileAttachmentTileProps {
-  label: string;
-  accept: string;
-  fileName: string;
-  onPick: (fileName: string) => void;
-  onClear: () => void;
-}
-
-export function FileAttachmentTile({ label, accept, fileName, onPick, onClear }: FileAttachmentTileProps) {
-  const chooser = useRef<HTMLInputElement>(null);
-  return (
-    <Tile label={label} value={fileName} onPress={() => !fileName && chooser.current?.click()} onRemove={onClear}>
-      <input
-        ref={chooser}
-        type="file"
-        accept={accept}
-        hidden
-        onChange={({ target }) => {
-          const name = target.files?.[0]?.name;
-          // The same file can then be chosen again.
-          target.value = '';
-          if (name) onPick(name);
-        }}
-      />
-    </Tile>
   );
 }

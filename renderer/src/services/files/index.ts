@@ -1,6 +1,6 @@
 // Choosing, saving and showing files, and reaching people outside the program. Callers never ask which build they run
 // in.
-export { pickFile, pickFileWeb, type PickedFile } from './pickFiles';
+export { pickAttached, pickFile, pickFileWeb } from './pickFiles';
 export { saveFile } from './saveFile';
 export { pickStoredImage, useStoredImage } from './storedImages';
 export { buildWhatsAppUrl, openExternal, sendEmail, sendSms, sendWhatsApp } from './contactLinks';

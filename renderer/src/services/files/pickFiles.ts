@@ -1,4 +1,4 @@
-import type { FileFilter } from '#bridge/channels';
+import { ATTACHED, type FileFilter } from '#bridge/channels';
 import { isNativeMobile } from '#device/build';
 import { base64In, dataUrlOf } from './dataUrl';
 
@@ -28,14 +28,14 @@ export async function pickFile({
 /** The same with the browser's own chooser. */
 export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
   const file = await choose(accept);
-  return file && pickedFileOf(file);
+  return file && { path: file.name, base64Data: await toBase64(file) };
 }
 
-/** A file that was chosen in the page itself. */
-export const pickedFileOf = async (file: File): Promise<PickedFile> => ({
-  path: file.name,
-  base64Data: await toBase64(file),
-});
+/** Lets the user choose a file of which a bill keeps the name; null when they don't. */
+export async function pickAttached(kind: keyof typeof ATTACHED): Promise<string | null> {
+  if (globalThis.api) return globalThis.api.files.pickAttached(kind);
+  return (await choose(ATTACHED[kind].extensions.map((ending) => `.${ending}`).join(',')))?.name ?? null;
+}
 
 /** Takes a photo or lets the user choose one: the phone itself asks for the camera or the gallery. */
 async function pickPhoto(): Promise<PickedFile | null> {

@@ -1,7 +1,8 @@
 import { Button, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, chargedRs } from '#data/books';
-import { FileAttachmentTile, TONES, TextAttachmentTile } from '#kit';
+import { AttachmentTile, TONES, TextAttachmentTile, notifyWhenFailed } from '#kit';
+import { pickAttached } from '#services/files';
 import { useBillLayout } from './layout';
 import { useBill, useBillEntry } from './useBill';
 
@@ -55,6 +56,11 @@ export function Attachments() {
   const styles = useBillLayout();
   const { update, kind } = useBillEntry();
   const { number, terms, description, imageName, docName } = useBill(({ draft }) => draft);
+  const attach = (kind: 'image' | 'document', field: 'imageName' | 'docName'): void =>
+    void notifyWhenFailed(
+      pickAttached(kind).then((name) => name && update({ [field]: name })),
+      'The file could not be added',
+    );
   return (
     // The key closes a text that was still being written when the next bill began.
     <div key={number} className={styles.tiles}>
@@ -66,19 +72,17 @@ export function Attachments() {
           onChange={(text) => update({ description: text })}
         />
       )}
-      <FileAttachmentTile
+      <AttachmentTile
         label="Add Image"
-        accept="image/*"
-        fileName={imageName}
-        onPick={(name) => update({ imageName: name })}
-        onClear={() => update({ imageName: '' })}
+        value={imageName}
+        onPress={() => !imageName && attach('image', 'imageName')}
+        onRemove={() => update({ imageName: '' })}
       />
-      <FileAttachmentTile
+      <AttachmentTile
         label="Add Document"
-        accept=".pdf,.doc,.docx,.xls,.xlsx"
-        fileName={docName}
-        onPick={(name) => update({ docName: name })}
-        onClear={() => update({ docName: '' })}
+        value={docName}
+        onPress={() => !docName && attach('document', 'docName')}
+        onRemove={() => update({ docName: '' })}
       />
     </div>
   );

@@ -1,8 +1,8 @@
-import { useRef, useState, type ChangeEvent } from 'react';
+import { useState } from 'react';
 import { Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
 import { IconButton, useDialogAction } from '#kit';
-import { pickedFileOf } from '#services/files/pickFiles';
+import { pickImage } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
 
@@ -17,24 +17,22 @@ const useStyles = makeStyles({
   },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
   link: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge },
-  hidden: { display: 'none' },
 });
 
 /** An item's picture, or the link that chooses one. */
 export function Picture({ image, onChange }: { image: string | null; onChange: (image: string | null) => void }) {
   const styles = useStyles();
-  const chooser = useRef<HTMLInputElement>(null);
   const { run } = useDialogAction();
   const [preparing, setPreparing] = useState(false);
-  const choose = async ({ target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
-    const file = target.files?.[0];
-    // A file box reports only a change. Emptied, it also reports the same file when that is chosen again.
-    target.value = '';
-    if (!file) return;
-    setPreparing(true);
-    await run(async () => onChange(await keepPicture(await pickedFileOf(file), 'product')));
-    setPreparing(false);
-  };
+  const choose = (): Promise<unknown> =>
+    run(async () => {
+      const file = await pickImage();
+      if (!file) return;
+      setPreparing(true);
+      await keepPicture(file, 'product')
+        .then(onChange)
+        .finally(() => setPreparing(false));
+    });
   if (preparing) return <Spinner size="tiny" label="Preparing the picture…" className={styles.picture} />;
   return (
     <div className={styles.picture}>
@@ -44,17 +42,10 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
           <IconButton label="Remove image" icon={<DismissRegular />} onClick={() => onChange(null)} />
         </>
       ) : (
-        <Link as="button" className={styles.link} onClick={() => chooser.current?.click()}>
+        <Link as="button" className={styles.link} onClick={() => void choose()}>
           <CameraRegular /> Add Item Image
         </Link>
       )}
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        className={styles.hidden}
-        onChange={(event) => void choose(event)}
-      />
     </div>
   );
 }

@@ -19,7 +19,7 @@ import type { ImportExportDomain } from '../exchange/domain';
 import { getDomain } from '../exchange/domains';
 import { sheetWith } from '../exchange/table';
 import { ColumnMapper } from './ColumnMapper';
-import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from './readSpreadsheet';
+import { importSpreadsheet, parseSpreadsheetFile } from './readSpreadsheet';
 
 const IMPORT_TIPS = [
   'Keep column headers close to the template so obvious fields auto-map',
@@ -71,7 +71,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           button={{ label: 'Upload File', icon: <ArrowUploadRegular /> }}
           low={!!parsed}
           onDrop={(file) => load(parseSpreadsheetFile(file), 'Could not read file')}
-          onBrowse={() => load(importSpreadsheetWeb(), 'Could not read file')}
+          onBrowse={() => load(importSpreadsheet(), 'Could not read file')}
           onButton={() => load(importSpreadsheet(), 'Import failed')}
         />
         {!parsed && <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>}

@@ -1,10 +1,8 @@
 import { lastSegment } from '#basics/lastSegment';
 import { assertListSize } from '#bridge/channels';
-import { pickFile, pickFileWeb, type PickedFile } from '#services/files';
+import { pickFile } from '#services/files';
 import { base64In, dataUrlOf } from '#services/files/dataUrl';
 import { parseWorkbookBase64, type ParsedWorkbook } from '#services/spreadsheets';
-
-const ACCEPT = '.xlsx,.xls,.csv';
 
 /** Reads a file that was dropped on the page. */
 export async function parseSpreadsheetFile(file: File): Promise<ParsedWorkbook> {
@@ -13,13 +11,9 @@ export async function parseSpreadsheetFile(file: File): Promise<ParsedWorkbook> 
 }
 
 /** Lets the user choose a file, and reads it; null when they don't. */
-export const importSpreadsheet = async (): Promise<ParsedWorkbook | null> =>
-  read(await pickFile({ filters: [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv'] }], accept: ACCEPT }));
-
-/** The same with the browser's own chooser. */
-export const importSpreadsheetWeb = async (): Promise<ParsedWorkbook | null> => read(await pickFileWeb(ACCEPT));
-
-async function read(picked: PickedFile | null): Promise<ParsedWorkbook | null> {
+export async function importSpreadsheet(): Promise<ParsedWorkbook | null> {
+  const extensions = ['xlsx', 'xls', 'csv'];
+  const picked = await pickFile({ filters: [{ name: 'Spreadsheets', extensions }], accept: '.xlsx,.xls,.csv' });
   if (!picked) return null;
   assertListSize((picked.base64Data.length * 3) / 4);
   return parseWorkbookBase64(picked.base64Data, lastSegment(picked.path ?? ''));
