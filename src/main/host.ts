@@ -183,7 +183,8 @@ export async function startHost(
         await bridge.untilFree();
         const person = acceptedIn(answer)?.user;
         // Also before a registration gets its code: its account would keep the owner from making theirs.
-        if (await isStaffed(dataFolder, getDb)) await assertOwnersPassword(dataFolder, person ?? typed, password);
+        const books = { dataFolder, owner: await signedIn.owner(), isStaffed: await isStaffed(dataFolder, getDb) };
+        await assertOwnersPassword(books, person ?? typed, password);
         await signedIn.takeAnswer(answer, page);
         if (person) {
           registered = undefined;
@@ -481,6 +482,7 @@ async function openAccount(
   const device: Parameters<typeof openSignedIn>[1] = {
     read: () => readShop(dataFolder),
     write: (owner) => noteShop(dataFolder, owner),
+    isStaffed: () => isStaffed(dataFolder, getDb),
     untoldChangeOf: (staffId, told) => untoldChangeOf(createExecutor(getDb), staffId, told),
   };
   const signedIn = openSignedIn(secrets, device, log);

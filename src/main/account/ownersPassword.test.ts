@@ -1,7 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { databasePath } from '../db/database';
 import { noteShop } from '../shopHere';
 import { assertOwnersPassword, expectNewPassword, noteOwner } from './ownersPassword';
 
@@ -13,6 +15,8 @@ const staffOf = ({ cloudBooks }: typeof AMNA) => ({
   ...{ id: 2, username: 'sana', cloudBooks },
   ...{ tavo_owner_id: 1, tavo_owner_username: 'amna', tavo_owner_email: 'amna@shop.pk' },
 });
+/** Whose books are here. */
+const HERE: DeviceOwner = { username: 'amna', email: 'amna@shop.pk', account: '1', cloudBooks: 'first' };
 const NEW_ACCOUNT = 'the owner comes first';
 const REPLACED = 'was replaced';
 
@@ -21,8 +25,12 @@ beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'tavo-owners-'))));
 afterEach(() => rmSync(folder, { recursive: true }));
 
 /** What somebody is told who comes with this password. */
-const answerTo = (user: object, password?: string): Promise<string> =>
-  assertOwnersPassword(folder, user, password).then(
+const answerTo = (
+  user: object,
+  password?: string,
+  { owner, isStaffed = true }: { owner: DeviceOwner | null; isStaffed?: boolean } = { owner: HERE },
+): Promise<string> =>
+  assertOwnersPassword({ dataFolder: folder, owner, isStaffed }, user, password).then(
     () => 'in',
     ({ message }: Error) => [NEW_ACCOUNT, REPLACED].find((part) => message.includes(part)) ?? message,
   );
@@ -55,4 +63,17 @@ test('after a reset the owner comes in with any password but those before, also 
   expect(await answerTo(staffOf(ANEW))).toBe(NEW_ACCOUNT);
   await noteOwner(folder, ANEW, 'third');
   expect([await answerTo(staffOf(ANEW)), await answerTo(ANEW, 'second')]).toEqual(['in', REPLACED]);
+});
+
+test.each([
+  { books: 'her own', owner: HERE, answers: ['in', NEW_ACCOUNT, 'in'] },
+  { books: 'nobody knows whose', owner: null, answers: [NEW_ACCOUNT, NEW_ACCOUNT, NEW_ACCOUNT] },
+  { books: 'nobody knows whose, without staff', owner: null, isStaffed: false, answers: ['in', 'in', 'in'] },
+])('once the owners of this till are lost, the books ($books) open for nobody new before a reset', async (lost) => {
+  const others = { ...AMNA, id: 2, username: 'b', email: 'b@shop.pk' };
+  const answers = () => Promise.all([AMNA, ANEW, others].map((user) => answerTo(user, 'any', lost)));
+  expect(await answers()).toEqual(lost.answers);
+  writeFileSync(databasePath(folder), '');
+  expect(await expectNewPassword(folder, 'amna@shop.pk')).toBe(true);
+  expect((await answers()).slice(0, 2)).toEqual(['in', 'in']);
 });

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
-import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
+import { SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { OPEN_DRAWER } from '#shared/printing/escpos/jobs';
 import { createTestClock, type TestClock } from '../clock/testClock';
@@ -22,6 +22,7 @@ const PAGE = { id: 'page', windowId: undefined, push() {}, onGone() {} };
 let values: Map<string, string>;
 let note: DeviceOwner | undefined;
 let untold: UntoldChange | undefined;
+let isStaffed: boolean;
 let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
 let clock: TestClock;
@@ -43,6 +44,7 @@ function start(): void {
   const device = {
     read: async () => note,
     write: async (owner: DeviceOwner) => void (note = owner),
+    isStaffed: async () => isStaffed,
     untoldChangeOf: async () => untold,
   };
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
@@ -76,6 +78,7 @@ beforeEach(async () => {
   values = new Map();
   note = undefined;
   untold = undefined;
+  isStaffed = false;
   start();
   await signIn(OWNER);
   await signedIn.takeDevice();
@@ -288,16 +291,10 @@ it('takes nobody for signed in by a session that a page has put into a new prote
   values = new Map([[SESSION_SECRET, JSON.stringify({ user: OWNER, token: 'made up' })]]);
   start();
   expect([await sell(), await addUser()]).toEqual(Array(2).fill(expect.stringContaining('signed out')));
-});
-
-it('keeps those signed in who were before the host kept a record of its own', async () => {
   note = undefined;
-  values = new Map([
-    [SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't' })],
-    [DEVICE_OWNER_SECRET, '{"username":"amna","account":"1"}'],
-  ]);
+  isStaffed = true;
   start();
-  expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);
+  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining('signed out')]);
 });
 
 it('lets a shop without an account write, but not add users who would get one later', async () => {

@@ -6,7 +6,6 @@ import type { Secrets } from '#platform/secrets';
 import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
 import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import {
-  DEVICE_OWNER_SECRET,
   ROLE_FORBIDS,
   SESSION_SECRET,
   STAFF_SIGN_IN_ENDED,
@@ -55,6 +54,7 @@ export type Rights =
 interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
+  isStaffed(): Promise<boolean>;
   untoldChangeOf(staffId: number, told?: ChangeTimes | null): Promise<UntoldChange | undefined>;
 }
 
@@ -96,7 +96,7 @@ const STORED = z.object({
 });
 type State = z.infer<typeof STORED>;
 
-/** For a storage that can't be read: someone without any right, until the next sign-in. */
+/** For a storage that is lost or can't be read: someone without any right, until the next sign-in. */
 const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: null };
 
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
@@ -123,49 +123,38 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
-  const loadPerson = async (noted: DeviceOwner | undefined): Promise<void> => {
+  const loadPerson = async (): Promise<void> => {
     const all = await secrets.all();
     const session = parseJson(all.get(SESSION_SECRET)) ?? null;
     const { success, data: known } = SESSION.safeParse(session);
     const token = success ? digestOf(known.token) : null;
     const stored = STORED.safeParse(parseJson(all.get(RECORD)));
-    if (stored.success) {
-      const { isIn, newcomer, token: own } = stored.data;
-      // With another one, the service would never be asked whether this person may still come in.
-      const isTheirs = session !== null && (!own || own === token);
-      state = {
-        ...stored.data,
-        // Earlier versions kept these two in the session alone.
-        user: { email: known?.user.email, cloudBooks: known?.cloudBooks, ...stored.data.user },
-        token: own ?? token,
-        isIn: isIn && isTheirs,
-        newcomer: session === null ? undefined : newcomer,
-      };
-      return;
-    }
-    // Whoever signed in before this record existed stays signed in. The note beside the data is younger: where it is there,
-    // the storage was lost, and anybody may have put a session into the new one.
-    const deviceOwner = OWNER.safeParse(parseJson(all.get(DEVICE_OWNER_SECRET)));
-    if (success && !noted)
-      await keep({
-        user: { ...known.user, cloudBooks: known.cloudBooks },
-        isIn: true,
-        token,
-        deviceOwner: deviceOwner.success ? deviceOwner.data : null,
-      });
+    if (!stored.success) return;
+    const { isIn, newcomer, token: own } = stored.data;
+    // With another one, the service would never be asked whether this person may still come in.
+    const isTheirs = session !== null && (!own || own === token);
+    state = {
+      ...stored.data,
+      // Earlier versions kept these two in the session alone.
+      user: { email: known?.user.email, cloudBooks: known?.cloudBooks, ...stored.data.user },
+      token: own ?? token,
+      isIn: isIn && isTheirs,
+      newcomer: session === null ? undefined : newcomer,
+    };
   };
   const load = async (): Promise<void> => {
     const noted = await device.read().catch((error: unknown) => {
       log.warn({ err: error }, 'Whose data is here could not be read');
       return undefined;
     });
-    await loadPerson(noted).catch((error: unknown) => {
+    await loadPerson().catch((error: unknown) => {
       log.warn({ err: error }, 'Who is signed in could not be read');
       state = UNKNOWN;
     });
     // Earlier versions kept it in the record alone.
     if (!noted && state?.deviceOwner) await device.write(state.deviceOwner);
     if (noted) state = { ...(state ?? UNKNOWN), deviceOwner: noted };
+    else if (await device.isStaffed()) state ??= UNKNOWN;
   };
   const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 

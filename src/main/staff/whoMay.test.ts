@@ -77,6 +77,7 @@ beforeAll(async () => {
   const device = {
     read: async () => here,
     write: async (shop: DeviceOwner) => void (here = shop),
+    isStaffed: async () => true,
     untoldChangeOf: async () => undefined,
   };
   signedIn = openSignedIn(secrets, device, { warn: () => undefined });

@@ -232,7 +232,12 @@ it('signs out whoever was in when a page asked for it, and nobody who comes in a
     all: async () => secrets,
     delete: async () => undefined,
   };
-  const device = { read: async () => undefined, write: async () => undefined, untoldChangeOf: async () => undefined };
+  const device = {
+    read: async () => undefined,
+    write: async () => undefined,
+    isStaffed: async () => false,
+    untoldChangeOf: async () => undefined,
+  };
   const signedIn = openSignedIn({ ...storage, set: async () => undefined } as never, device, { warn: vi.fn() });
   const comeIn = () => signedIn.takeAnswer(JSON.stringify({ token: 't', user: { id: 1, username: 'amna' } }));
   // Reading the protected storage takes a moment.
