@@ -59,6 +59,10 @@ const PREFERENCES = {
   translate: { enabled: false },
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
+  // Addresses of other kinds start programs, with what a script has written behind them. Only the host opens those that it knows.
+  policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*'] },
+  // Whoever takes one for TAVO takes it from the system's own program, for good.
+  custom_handlers: { enabled: false },
   // The browser would ask whoever presses F7.
   settings: { a11y: { caretbrowsing: { show_dialog: false } } },
 };
@@ -211,6 +215,8 @@ export function openWindows({
     });
     // They hold as long as this session. With that of a window they would end, and the browser would ask at the next one.
     await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
+    // What pages save goes through the host.
+    await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     await session.send('Target.setAutoAttach', {
       ...{ autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
       filter: [{ type: 'page' }],

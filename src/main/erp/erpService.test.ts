@@ -487,6 +487,12 @@ it.each([
   expect(await storedOf(draft, {}, true)).toMatchObject(draft);
 });
 
+it('sells nothing on credit to nobody by way of an offer', async () => {
+  const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 250, paymentMethod: 'credit' };
+  const converts = { table: 'quotes', pk: 1 };
+  await expect(sent({ kind: 'postLedgerTxn', draft, converts } as never, {})).rejects.toThrow('Nothing was saved');
+});
+
 it.each([
   ['left', { unitId: 0 }, undefined],
   ['given another number', { unitId: 0, qty: 2, price: 125 }, undefined],

@@ -44,14 +44,19 @@ test('only what a dialog returned is read or written', async () => {
   await files.pick(caller);
   expect(await files.readAsBase64(caller, chosen)).toBe(btoa('hello'));
   await expect(files.readAsBase64({ ...caller, id: 'next' }, chosen)).rejects.toThrow('Choose the file');
-  await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('Choose where');
-  await files.pickSaveLocation(caller);
-  await files.writeBase64(caller, chosen, btoa('new'));
-  expect(await readFile(chosen, 'utf8')).toBe('new');
   await expect(files.readAsBase64(caller, join(folder, 'other.csv'))).rejects.toThrow('Choose the file');
+  const old = chosen;
+  chosen = join(folder, 'new.csv');
+  const write = () => files.writeBase64(caller, chosen, btoa('new'));
+  await expect(write()).rejects.toThrow('Choose where');
+  await files.pickSaveLocation(caller);
+  await write();
+  expect(await readFile(chosen, 'utf8')).toBe('new');
+  await expect(write()).rejects.toThrow('Choose where');
+  await files.pickSaveLocation(caller);
   bridge.openShift('next');
-  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Choose the file');
-  await expect(files.writeBase64(caller, chosen, btoa('late'))).rejects.toThrow('Choose where');
+  await expect(files.readAsBase64(caller, old)).rejects.toThrow('Choose the file');
+  await expect(write()).rejects.toThrow('Choose where');
 });
 
 test('a file that no screen can take in is refused before it is read', async () => {
@@ -114,15 +119,15 @@ test.skipIf(process.platform === 'win32')('a saved file that is made a link at o
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a link in a shared folder has no list written over another file',
+  'a file that is there by now is not replaced, nor one to which a link in a shared folder leads',
   async () => {
     const accounts = join(folder, 'accounts.xlsx');
     await writeFile(accounts, 'private');
     chosen = join(folder, 'parties.xlsx');
     await symlink(accounts, chosen);
     await files.pickSaveLocation(caller);
-    await files.writeBase64(caller, chosen, btoa('new'));
-    expect([await readFile(accounts, 'utf8'), await readFile(chosen, 'utf8')]).toEqual(['private', 'new']);
+    await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('there already');
+    expect(await readFile(accounts, 'utf8')).toBe('private');
   },
 );
 

@@ -54,7 +54,8 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
       return (await readChosen(dataFolder, path)).toString('base64');
     },
     async writeBase64(caller, path, base64) {
-      if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
+      // It is good for one new file. Afterwards, somebody may have changed what lies there.
+      if (!writable.delete(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
       await writeChosen(dataFolder, path, Buffer.from(base64, 'base64'));
       return { path };
     },

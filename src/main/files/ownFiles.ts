@@ -4,8 +4,8 @@ import { open, readlink, realpath, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
-import { assertListSize } from '#bridge/channels';
-import { WITHOUT_WAITING, whyNotOwn, writeFileWhole } from '#platform/files';
+import { FILE_IS_THERE, assertListSize } from '#bridge/channels';
+import { WITHOUT_WAITING, isThere, whyNotOwn, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
@@ -58,7 +58,7 @@ function assertSize(place: string, bytes: number): void {
     throw new Error(`This picture is larger than ${LARGEST_PICTURE_MB} MB. Choose a smaller one.`);
 }
 
-/** Writes a file that a screen saves. A link of its name is replaced. */
+/** Writes a new file that a screen saves. */
 export async function writeChosen(dataFolder: string, path: string, bytes: Uint8Array): Promise<void> {
   if (!isSavedKind(path))
     throw new Error(`Choose a name that ends with ${SAVED.map((ending) => `.${ending}`).join(' or ')}.`);
@@ -68,6 +68,7 @@ export async function writeChosen(dataFolder: string, path: string, bytes: Uint8
     if (place !== folder) throw new Error('That folder has become another one. Choose where to save the file again.');
     await assertMayKeepIn(dataFolder, place);
     await assertRoomFor(bytes.length, place, dataFolder);
+    if (await isThere(join(into, basename(path)))) throw new Error(FILE_IS_THERE);
     await writeFileWhole(join(into, basename(path)), bytes);
   };
   // Elsewhere a folder can't be held open, or nothing tells where it lies.

@@ -3,8 +3,6 @@ import { BANK_ACCOUNTS, PARTIES, formatRs, onlyBankAccount, useFromBooks } from 
 import { byName } from '#forms/choices';
 import { shortageOf } from '#forms/bill/stock';
 import { ActionDialog, type ActionDialogField, type FieldValues, type DialogState } from '#kit';
-import { WALK_IN } from '#shared/printing/toPrintDoc';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { CONVERSION_LABELS, convert, paidOn, questionsOf, shortItemsOf, type Conversion } from './conversions';
 
 interface ConversionDialogProps extends DialogState {
@@ -22,10 +20,8 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
   const select = { type: 'select', required: true, span: 2 } as const;
 
   if (asks.partyId) {
-    const nobody = { id: 0, name: DOC_KINDS[target].isSale ? WALK_IN : 'No supplier' };
-    const options = [...byName([nobody]), ...parties];
-    fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options });
-    notes.push(`${source.partyName || 'Its party'} has been deleted. Choose who this document is for now.`);
+    fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options: parties });
+    notes.push('It has no party any more, and isn’t paid yet. Choose who it is for.');
   }
   if (asks.bankAccountId) {
     fields.push({

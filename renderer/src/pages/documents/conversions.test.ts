@@ -215,13 +215,13 @@ it('names an item that was deleted, and converts nothing', async () => {
   ]);
 });
 
-it('asks for another party in place of a deleted one', async () => {
+it('asks who owes what is made of an order whose party was deleted, or that never had one', async () => {
   const { books, store, convert, questionsOf } = await openShop();
   const source = await store('sale-order');
   await books.deletePartyAction(CUSTOMER);
   expect(questionsOf(source).partyId).toBe(true);
-  const afterSync = ['Asif', 'Walk-in Customer', ''].map((partyName) => ({ ...source, partyId: 0, partyName }));
-  expect(afterSync.map((one) => questionsOf(one).partyId)).toEqual([true, false, false]);
+  const nobodys = { ...source, partyId: 0 };
+  expect([nobodys, { ...nobodys, balance: 0 }].map((one) => questionsOf(one).partyId)).toEqual([true, false]);
   expect(await convert({ source, target: 'sale-invoices' })).toBe(false);
   expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Open' }]);
 

@@ -17,7 +17,6 @@ import { findShortItems } from '#forms/bill/stock';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, LedgerLine, NonLedgerDocRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay, todayStr } from '#shared/rules/dates';
 import { COMPLETED, CONVERSIONS, DOC_KINDS, type ConvertedTo } from '#shared/rules/documentKinds';
@@ -40,7 +39,7 @@ export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
 
 /** Details that the new document needs and the source lacks. */
 interface Answers {
-  /** Replaces a party that was deleted. 0 stands for no party. */
+  /** Whoever owes what isn't paid, in place of a party that was deleted. */
   partyId?: number;
   /** The account that received the money of a proforma paid by bank. The proforma itself is stored without one. */
   bankAccountId?: number;
@@ -50,7 +49,7 @@ interface Answers {
 export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => {
   const isWhole = goneRow(source) < 0;
   return {
-    partyId: isWhole && hadParty(source) && !getPartyById(source.partyId),
+    partyId: isWhole && !getPartyById(source.partyId) && paidOn(source) < source.total,
     bankAccountId: isWhole && goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
   };
 };
@@ -66,10 +65,6 @@ export function shortItemsOf({ source, target }: Conversion): ItemRow[] {
 
 /** The place of the first row whose item was deleted, or -1. */
 const goneRow = ({ items }: NonLedgerDocRow): number => items.findIndex(({ itemId }) => !getItemById(itemId));
-
-/** After a sync, a deleted party has left only its name. */
-const hadParty = ({ partyId, partyName }: NonLedgerDocRow): boolean =>
-  partyId !== 0 || !['', WALK_IN].includes(partyName);
 
 export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => balanceOrNothing(total - balance);
 

@@ -52,20 +52,19 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 });
 
 /**
- * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. What is made of an
- * offer has the party of that, and an older one may name nobody. An edit may leave what it finds as it was `before`.
+ * Whether an account gets or gives what a document says is paid, and a party owes or gets the rest. An edit may leave what it finds as
+ * it was `before`.
  */
-export function isAccountedFor(draft: LedgerDraft, isOfOffer: boolean, before?: LedgerDraft): boolean {
+export function isAccountedFor(draft: LedgerDraft, before?: LedgerDraft): boolean {
   const { paid, method, account } = settlementOf(draft);
   const was = before && settlementOf(before);
   const paidInThisWay = was?.method === method && was.account === account ? was.paid : 0;
   const owedByNobody = was && !before.partyId ? openBalance(before.total, was.paid) : 0;
-  const hasDebtor = !!draft.partyId || isOfOffer;
   // Money above the total would be credit that nobody has given.
   if (openBalance(paid, Math.max(draft.total, was?.paid ?? 0)) > 0) return false;
   return (
     (account !== null || openBalance(paid, paidInThisWay) === 0) &&
-    (hasDebtor || openBalance(draft.total - paid, owedByNobody) === 0)
+    (!!draft.partyId || openBalance(draft.total - paid, owedByNobody) === 0)
   );
 }
 

@@ -21,7 +21,7 @@ export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, st
     !('keepsStock' in draft || 'keepsBalance' in draft) &&
     isForSomething(draft, stored) &&
     (isCharged(draft, !!converts) || (!!stored && isChargedAsBefore(draft, stored))) &&
-    isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, !!converts, stored && asEntered(stored))
+    isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, stored && asEntered(stored))
   );
 }
 
