@@ -1,6 +1,14 @@
 import { Listeners } from '#basics/listeners';
 import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
-import { LOAD_ANEW, packArgs, writePageMessage, type Greeting, type HostMessage, type PageMessage } from './protocol';
+import {
+  LOAD_ANEW,
+  inFullSteps,
+  packArgs,
+  writePageMessage,
+  type Greeting,
+  type HostMessage,
+  type PageMessage,
+} from './protocol';
 
 export type ConnectionState = 'connecting' | 'connected' | 'lost';
 
@@ -95,7 +103,7 @@ export function connectBridge({ url, loadedFor, openSocket = openWebSocket, isHo
     const text = writePageMessage({ call, seen });
     if (text === undefined) return void (call && settle(call.number, { error: TOO_MUCH }));
     confirmed = seen;
-    socket?.send(text);
+    socket?.send(inFullSteps(text));
   };
 
   const confirmInTime = (): void => {

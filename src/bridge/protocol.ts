@@ -37,6 +37,12 @@ const MOST = 5_000_000;
 const LONG = 100_000;
 const TEXT = '$text';
 
+const STEP = 1024;
+
+/** Other users of the computer see how long a message is, and from that a name or a sum in it. Blanks behind it change nothing else. */
+export const inFullSteps = (message: string): string =>
+  message + ' '.repeat(STEP - (new TextEncoder().encode(message).length % STEP));
+
 /** Writes a message to the host. Undefined when it is more than that reads. */
 export function writePageMessage({ call, seen }: PageMessage): string | undefined {
   const texts: string[] = [];

@@ -8,7 +8,15 @@ import {
   type PushChannel,
   type ValueOf,
 } from './channels';
-import { LOAD_ANEW, MOST_IN_ALL, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import {
+  LOAD_ANEW,
+  MOST_IN_ALL,
+  inFullSteps,
+  readPageMessage,
+  unpackArgs,
+  type HostMessage,
+  type PageMessage,
+} from './protocol';
 import { readSent, type CallChannel } from './sentValues';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
@@ -431,8 +439,9 @@ class Page implements Caller {
     this.end();
   }
 
-  private post(number: number, text: string): void {
+  private post(number: number, message: string): void {
     if (this.isGone) return;
+    const text = inFullSteps(message);
     this.waiting.push({ number, text });
     this.unconfirmed += text.length;
     this.socket?.send(text);

@@ -62,7 +62,9 @@ function isOwnDisplay(name: string): boolean {
   if (host !== '' && host !== 'unix') {
     // Here, too, if `ssh` leads it to another computer.
     const port = (6000 + Number(number)).toString(16).toUpperCase();
-    const listening = new RegExp(`:${port} 0+:0000 0A \\S+ \\S+ \\S+ +(\\d+)`, 'g');
+    // Anybody may listen at the other addresses of this computer.
+    const address = host === 'localhost' ? '(?:0100007F|0+(?:1000000)?)' : '\\w+';
+    const listening = new RegExp(` ${address}:${port} 0+:0000 0A \\S+ \\S+ \\S+ +(\\d+)`, 'g');
     const users = [...(read('tcp') + read('tcp6')).matchAll(listening)].map(([, uid]) => ({ uid: Number(uid) }));
     return !users.some(isAnothers);
   }

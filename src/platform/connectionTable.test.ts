@@ -72,6 +72,27 @@ test.skipIf(process.platform !== 'linux').each([
   }
 });
 
+test.skipIf(process.platform !== 'linux')(
+  'whoever listens at a port of IPv6 has no part in the calls to the same port of IPv4',
+  async () => {
+    const us = vi.spyOn(process, 'getuid').mockReturnValue(1000);
+    onTestFinished(() => [us, vi.mocked(readFile)].forEach((mock) => mock.mockReset()));
+    const all = '0'.repeat(32);
+    const tables = {
+      '/proc/net/tcp': [
+        LINE('00000000:214C 00000000:0000', '0A', 0),
+        LINE('0100007F:214C 0505057F:9C40', '01', 0),
+        LINE('0100007F:214D 0505057F:9C40', '01', 0),
+      ],
+      '/proc/net/tcp6': [LINE(`${all}:214C ${all}:0000`, '0A', 1001), LINE(`${all}:214D ${all}:0000`, '0A', 1001)],
+    };
+    vi.mocked(readFile).mockImplementation(async (path) => tables[path as keyof typeof tables].join('\n'));
+    const callTo = (remotePort: number) =>
+      isOwn({ remoteAddress: '127.0.0.1', remotePort, localAddress: '127.5.5.5', localPort: 0x9c40 } as Socket);
+    expect([await callTo(0x214c), await callTo(0x214d)]).toEqual([true, false]);
+  },
+);
+
 const addresses = Object.values(networkInterfaces()).flatMap((ones = []) => ones);
 const ipv6 = addresses.filter(({ family, scopeid }) => family === 'IPv6' && scopeid === 0);
 

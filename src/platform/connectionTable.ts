@@ -27,19 +27,18 @@ export const isSameUser = (socket: Socket): Promise<boolean> => isUsers(socket, 
 
 /** Any user can have the system accept connections for them. So it counts only where the system listens, too. */
 const isSystems = (socket: Socket): Promise<boolean> =>
-  isUsers(socket, (user, listener) => user === 0 && listener === 0);
+  isUsers(socket, (user, listeners) => user === 0 && listeners.includes(0));
 
 async function isUsers(
   socket: Socket,
-  isWanted: (user: number | undefined, listener: number | undefined) => boolean,
+  isWanted: (user: number | undefined, listeners: number[]) => boolean,
 ): Promise<boolean> {
-  const { users } = (await readTogether()) ?? {};
-  if (!users) return true;
+  const table = await readTogether();
+  if (!table) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
   const there = endAt(remoteAddress, remotePort);
-  const user = users.get(`${there} ${endAt(localAddress, localPort)}`);
-  // Somebody may listen there, or at this port of all addresses.
-  if (user !== NOBODY_YET) return isWanted(user, users.get(there) ?? users.get(there.replace(/^\w+/, '')));
+  const user = table.users.get(`${there} ${endAt(localAddress, localPort)}`);
+  if (user !== NOBODY_YET) return isWanted(user, listenersFor(there, table));
   await sleep(20);
   return isUsers(socket, isWanted);
 }
@@ -50,10 +49,16 @@ export const isOwn = async (socket: Socket): Promise<boolean> =>
 
 /** Whether programs listen at a place, and all of them are other people's. These need not take a call, and who makes it would wait. */
 export async function isOthers(address: string, port: number): Promise<boolean> {
-  const there = endAt(address, port);
-  const { listeners } = (await readTogether()) ?? {};
-  const users = [there, there.replace(/^\w+/, '')].flatMap((end) => listeners?.get(end) ?? []);
+  const table = await readTogether();
+  const users = table ? listenersFor(endAt(address, port), table) : [];
   return users.length > 0 && users.every((uid) => isAnothers({ uid }));
+}
+
+/** Those who get the calls to an address: who listens there, or else at its port of all addresses. IPv6 gets those of IPv4 last. */
+function listenersFor(end: string, { listeners }: Table): number[] {
+  const [address = '', port] = end.split(':');
+  const all = ['0'.repeat(address.length), '0'.repeat(32)];
+  return [address, ...all].map((place) => listeners.get(`${place}:${port}`)).find(Boolean) ?? [];
 }
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
@@ -120,9 +125,9 @@ function endAt(address = '', port = 0): string {
 }
 
 interface Table {
-  /** Who has which open connection, by the address and port of that end and of the other, and who listens, by theirs alone. */
+  /** Who has which open connection, by the address and port of that end and of the other. */
   users: Map<string, number>;
-  /** All who listen there. One may have the port at all addresses of IPv4, and another at those of IPv6. */
+  /** Who listens at an address and port. */
   listeners: Map<string, number[]>;
 }
 
@@ -143,12 +148,12 @@ async function readTable(): Promise<Table | undefined> {
   if (table === '') return undefined;
   // An end that has hung up has no user any more, and its state isn't 01.
   const open = table.matchAll(
-    /: (?:0{16}F{4}0{4}|0+(?=:))?(\w*:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
+    /: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
   );
   const [users, listeners] = [new Map<string, number>(), new Map<string, number[]>()];
   for (const [, end = '', other, user, id] of open) {
-    users.set(other ? `${end} ${other}` : end, id === '0' ? NOBODY_YET : Number(user));
-    if (!other) listeners.set(end, [...(listeners.get(end) ?? []), Number(user)]);
+    if (other) users.set(`${end} ${other}`, id === '0' ? NOBODY_YET : Number(user));
+    else listeners.set(end, [...(listeners.get(end) ?? []), Number(user)]);
   }
   return { users, listeners };
 }
