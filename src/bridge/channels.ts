@@ -175,7 +175,7 @@ export const CHANNELS = {
   // Documents that are being entered, kept so that they outlive their page.
   'drafts:keep': oneWay<[draft: KeptDraft]>('signedIn'),
   'drafts:drop': oneWay<[id: string]>('signedIn'),
-  'drafts:release': oneWay<[id: string]>('anybody'),
+  'drafts:release': oneWay<[id: string, leftBy?: string]>('anybody'),
   'drafts:take': request<[wanted: WantedDraft], KeptDraft | null>('signedIn'),
   'drafts:waiting': request<[], KeptDraft[]>('signedIn'),
 

@@ -167,12 +167,10 @@ const FORMS = {
   'erp:reportSale': [text],
 
   // By this id the document is stored.
-  'drafts:keep': [KEPT_DRAFT.extend({ id: writeId })],
+  'drafts:keep': [KEPT_DRAFT.omit({ leftBy: true }).extend({ id: writeId })],
   'drafts:drop': [text],
-  'drafts:release': [text],
-  'drafts:take': [
-    z.object({ place: KEPT_DRAFT.shape.place, authorId: text, except: optional(z.array(text).readonly()) }),
-  ],
+  'drafts:release': [text, optional(text)],
+  'drafts:take': [z.object({ place: KEPT_DRAFT.shape.place, authorId: text })],
 
   'backup:delete': [text],
   'backup:receive': [orNull(text), bytes],

@@ -215,6 +215,8 @@ export function openWindows({
     });
     // They hold as long as this session. With that of a window they would end, and the browser would ask at the next one.
     await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
+    // Nor does the next person's browser keep what the last one's script has left.
+    await session.send('Storage.clearCookies');
     // What pages save goes through the host.
     await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     await session.send('Target.setAutoAttach', {

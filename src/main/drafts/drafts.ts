@@ -85,7 +85,8 @@ export function registerDraftsIpc(
       entered.delete(id);
       drafts.drop(id);
     },
-    release: (_caller, id) => drafts.release(id),
+    // Nobody leaves one in the name of another.
+    release: async (_caller, id, leftBy) => drafts.release(id, leftBy && (await signedIn.author()).id),
     take: async (caller, wanted) => ((await openPlaces())(wanted.place) ? drafts.take(caller, wanted) : null),
     async waiting() {
       const isOpen = await openPlaces();

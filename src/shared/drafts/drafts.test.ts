@@ -17,8 +17,7 @@ const draft = (id: string, authorId: string, changedAt = 0): KeptDraft => ({
 function open(stored: KeptDraft[] = [], most?: Parameters<typeof createDrafts>[1]['most']) {
   const save = vi.fn();
   const drafts = createDrafts<Page>(stored, { isOpen: (page) => page.isOpen, save, ...(most && { most }) });
-  const take = (page: Page, authorId = 'amna', except: string[] = []) =>
-    drafts.take(page, { place: 'checkout', authorId, except })?.id;
+  const take = (page: Page, authorId = 'amna') => drafts.take(page, { place: 'checkout', authorId })?.id;
   return { ...drafts, takeId: take, saved: () => save.mock.lastCall?.[0] as KeptDraft[] };
 }
 
@@ -55,8 +54,9 @@ test("a person's own sale comes before those of others, and the newest before ol
   const page = { isOpen: true };
   const taken = Array.from({ length: 4 }, () => drafts.takeId(page, 'amna'));
   expect(taken).toEqual(['new', 'old', 'other', undefined]);
-  drafts.release('other');
-  expect([drafts.takeId(page, 'amna', ['other']), drafts.takeId(page, 'amna')]).toEqual([undefined, 'other']);
+  drafts.release('other', 'amna');
+  expect(drafts.saved().map(({ id, leftBy }) => [id, leftBy])).toContainEqual(['other', ['amna']]);
+  expect([drafts.takeId(page, 'amna'), drafts.takeId(page, 'sana')]).toEqual([undefined, 'other']);
 });
 
 test('a stored or cleared draft is gone, and so are all when the books are emptied', () => {

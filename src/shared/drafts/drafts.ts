@@ -31,15 +31,17 @@ export interface KeptDraft {
   changedAt: number;
   /** Only the page that made it knows its form, and checks it when it comes back. */
   content: unknown;
+  /** Who has left it to its author, and isn't asked about it again. */
+  leftBy?: readonly string[] | undefined;
 }
 
 export interface WantedDraft {
   place: DraftPlace;
   /** Who is signed in. Their own drafts come before those of others. */
   authorId: string;
-  /** Drafts of others that this person has left alone. */
-  except?: readonly string[];
 }
+
+export const isLeftBy = ({ leftBy }: KeptDraft, personId: string): boolean => leftBy?.includes(personId) === true;
 
 export type Drafts<Page extends WithWindow> = ReturnType<typeof createDrafts<Page>>;
 
@@ -90,14 +92,14 @@ export function createDrafts<Page extends WithWindow>(
       if (held.delete(id)) saveAll();
     },
     /** Hands a draft to this page that was open on it before, or on a page that is gone. */
-    take(page: Page, { place, authorId, except = [] }: WantedDraft): KeptDraft | null {
+    take(page: Page, { place, authorId }: WantedDraft): KeptDraft | null {
       const wasInThisWindow = ({ page: last }: Held<Page>): boolean =>
         page.windowId !== undefined && last !== page && last?.windowId === page.windowId;
       // After a crash of the browser each till gets back what it had.
       const rank = (one: Held<Page>): number =>
         (one.draft.author.id === authorId ? 2 : 0) + (wasInThisWindow(one) ? 1 : 0);
       const [best] = [...held.values()]
-        .filter(({ draft }) => draft.place === place && !except.includes(draft.id))
+        .filter(({ draft }) => draft.place === place && !isLeftBy(draft, authorId))
         // While its page is open, a draft waits there for its author.
         .filter((one) => isLeft(one) || wasInThisWindow(one) || (one.page === page && !one.isShown))
         .sort((a, b) => rank(b) - rank(a) || b.draft.changedAt - a.draft.changedAt);
@@ -106,10 +108,14 @@ export function createDrafts<Page extends WithWindow>(
       return best.draft;
     },
     find: (id: string) => held.get(id)?.draft,
-    /** The page no longer shows it. */
-    release(id: string): void {
+    /** The page no longer shows it. Whoever was asked about it may leave it to its author. */
+    release(id: string, personId?: string): void {
       const one = held.get(id);
-      if (one) one.isShown = false;
+      if (!one) return;
+      one.isShown = false;
+      if (personId === undefined || isLeftBy(one.draft, personId)) return;
+      one.draft = { ...one.draft, leftBy: [...(one.draft.leftBy ?? []), personId] };
+      saveAll();
     },
     /** Those that no page shows. */
     waiting: () => [...held.values()].filter((one) => !one.isShown || isLeft(one)).map(({ draft }) => draft),
@@ -135,6 +141,7 @@ export const KEPT_DRAFT = z.object({
   author: z.object({ id: z.string(), name: z.string() }),
   changedAt: z.number(),
   content: z.unknown(),
+  leftBy: z.array(z.string()).optional(),
 });
 
 /** Stands for drafts that can't be read any more. It has no content, so the checkout says that a sale is lost. */

@@ -72,7 +72,7 @@ export function MainApp() {
     // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
     if (!done) return;
     const signedIn = new AbortController();
-    tellOfOpenSales(signedIn.signal, (page) => mayAddOn(page)).catch(() => undefined);
+    tellOfOpenSales(personId, signedIn.signal, (page) => mayAddOn(page)).catch(() => undefined);
     return () => signedIn.abort();
   }, [done, personId]);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { isDraftStored, tellWhetherStored } from '#data/books';
 import { dropDraft, waitingDrafts } from '#data/drafts/drafts';
 import type { NavKey } from '#data/navigation/nav';
 import { notify } from '#kit';
-import type { DraftPlace } from '#shared/drafts/drafts';
+import { isLeftBy, type DraftPlace, type KeptDraft } from '#shared/drafts/drafts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 
 /** How often it is looked whether somebody has gone on with what was open. */
@@ -15,9 +15,14 @@ const SHOWS_MS = 60_000;
  * for a minute, unless nothing waits there any more before that, or `end` comes. Who may enter none hears nothing of
  * them.
  */
-export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey) => boolean): Promise<void> {
+export async function tellOfOpenSales(
+  personId: string,
+  end: AbortSignal,
+  mayAddOn: (page: NavKey) => boolean,
+): Promise<void> {
   const places = new Set<DraftPlace>();
-  for (const { id, place } of await waitingDrafts()) {
+  const isAsked = (draft: KeptDraft): boolean => !isLeftBy(draft, personId);
+  for (const { id, place } of (await waitingDrafts()).filter(isAsked)) {
     if (await isDraftStored(id)) {
       dropDraft(id);
       if (await isDraftStored(id, true)) tellWhetherStored(`The last ${nameOf(place)}`, true);
@@ -30,18 +35,19 @@ export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey)
     notify({
       ...(place === 'checkout' ? OPEN_SALE : unsaved(nameOf(place))),
       intent: 'info',
-      until: Promise.race([ended, noneWaitsAt(place, over)]),
+      until: Promise.race([ended, noneWaitsAt(place, isAsked, over)]),
     });
 }
 
-async function noneWaitsAt(place: DraftPlace, end: AbortSignal): Promise<void> {
-  while (!end.aborted && (await isOneWaitingAt(place))) await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
+async function noneWaitsAt(place: DraftPlace, isAsked: (draft: KeptDraft) => boolean, end: AbortSignal): Promise<void> {
+  while (!end.aborted && (await isOneWaitingAt(place, isAsked)))
+    await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
 }
 
 /** Where nobody answers now, what was open still waits. */
-const isOneWaitingAt = (place: DraftPlace): Promise<boolean> =>
+const isOneWaitingAt = (place: DraftPlace, isAsked: (draft: KeptDraft) => boolean): Promise<boolean> =>
   waitingDrafts().then(
-    (drafts) => drafts.some((draft) => draft.place === place),
+    (drafts) => drafts.some((draft) => draft.place === place && isAsked(draft)),
     () => true,
   );
 

@@ -69,8 +69,8 @@ export function dropDraft(id: string): void {
   tell((drafts) => drafts.drop(id));
 }
 
-/** Leaves a draft to whoever opens its screen next. */
-export const releaseDraft = (id: string): void => tell((drafts) => drafts.release(id));
+/** Leaves a draft to whoever opens its screen next, or to its author alone if it is `leftBy` somebody who was asked about it. */
+export const releaseDraft = (id: string, leftBy?: string): void => tell((drafts) => drafts.release(id, leftBy));
 
 /**
  * A draft that no open page has. A host that ends meanwhile is asked again when it is back. None if they can't be read

@@ -32,7 +32,7 @@ async function store(all: KeptDraft[]): Promise<void> {
 export const localDrafts: HostApi['drafts'] = {
   keep: (draft) => void openLocalDrafts().then((drafts) => drafts.keep(PAGE, draft)),
   drop: (id) => void openLocalDrafts().then((drafts) => drafts.drop(id)),
-  release: (id) => void openLocalDrafts().then((drafts) => drafts.release(id)),
+  release: (id, leftBy) => void openLocalDrafts().then((drafts) => drafts.release(id, leftBy)),
   take: async (wanted) => (await openLocalDrafts()).take(PAGE, wanted),
   waiting: async () => (await openLocalDrafts()).waiting(),
 };

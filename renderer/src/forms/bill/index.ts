@@ -28,7 +28,7 @@ export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { changeOf, leftOverOf, movedNow, paidWith, unpaidOf } from './settlement';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
-export { isBlank, isBoxRow, listPriceOf, newRow, paysBack } from './rows';
+export { isBlank, isBoxRow, listPriceOf, newRow, paysBack, pricedForParty } from './rows';
 export type { CartRow, RowTerms } from './rows';
 export { findOutOfStockItem, leftInStock, shortageIn } from './stock';
 export { isTypedInto } from './typed';

@@ -86,15 +86,6 @@ export function describeBill({ rows, party }: BillDraft, total: number): string 
   return [content, chargedRs(total)].filter(Boolean).join(', ');
 }
 
-/** The bills of others that each person has left alone, so that they aren't asked about them again. */
-const leftAlone = new Map<string, string[]>();
-
-/** Leaves somebody else's bill to them. */
-export function leaveAlone(personId: string, billId: string): void {
-  leftAlone.set(personId, [...(leftAlone.get(personId) ?? []), billId]);
-  releaseDraft(billId);
-}
-
 /**
  * A bill that was being entered when its screen went, whether the user looked at another page, signed out, or something
  * crashed: the person's own, else one of somebody else. They are told of their own that was stored at the last moment, and of one
@@ -105,7 +96,7 @@ export async function takeKeptBill<Draft extends BillDraft>(
   schema: z.ZodType<Draft>,
 ): Promise<KeptBill<Draft> | undefined> {
   for (;;) {
-    const kept = await takeDraft({ place, authorId, except: leftAlone.get(authorId) ?? [] });
+    const kept = await takeDraft({ place, authorId });
     if (!kept) return undefined;
     const { id, author, content } = kept;
     try {

@@ -7,6 +7,7 @@ import type { GridContent } from '#kit/lists/TxnListToolbar';
 import { ORIENTATIONS, PAGE_SIZE_GROUPS, getPageSize, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import type { SystemPrinter } from '#shared/printing/printers';
 import { counted } from '#shared/rules/counted';
+import { SAVE_AS_PDF } from './copies';
 import { buildFirstPageHtml, orientationOf, printGridReport } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
@@ -81,8 +82,12 @@ export function PrintOptionsDialog(props: GridContent & DialogState) {
           </Field>
           {printers.length > 0 && (
             <Field label="Printer">
-              <Select value={deviceName ?? ''} onChange={(_, { value }) => choose(value)}>
+              <Select
+                value={deviceName ?? SAVE_AS_PDF}
+                onChange={(_, { value }) => choose(value === SAVE_AS_PDF ? null : value)}
+              >
                 {printerOptions(printers, deviceName).map(optionOf)}
+                <option value={SAVE_AS_PDF}>{SAVE_AS_PDF}</option>
               </Select>
             </Field>
           )}
@@ -121,8 +126,8 @@ function printerOptions(printers: readonly SystemPrinter[], chosen: string | nul
     value: name,
     label: `${displayName || name}${isDefault ? ' (Default)' : ''}`,
   }));
-  if (listed.some(({ value }) => value === chosen)) return listed;
-  return [{ value: chosen ?? '', label: chosen ?? 'System default' }, ...listed];
+  if (chosen === null || listed.some(({ value }) => value === chosen)) return listed;
+  return [{ value: chosen, label: chosen }, ...listed];
 }
 
 async function* readPrinters() {

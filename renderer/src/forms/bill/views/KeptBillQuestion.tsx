@@ -1,7 +1,8 @@
 import { useRef } from 'react';
+import { releaseDraft } from '#data/drafts/drafts';
 import { ConfirmDialog } from '#kit';
 import type { BillDraft } from '../draft';
-import { describeBill, leaveAlone, type KeptBill } from '../keptBills';
+import { describeBill, type KeptBill } from '../keptBills';
 
 interface KeptBillQuestionProps {
   kept: KeptBill<BillDraft>;
@@ -23,7 +24,7 @@ export function KeptBillQuestion({ kept, beside = [], what, total, personId, onA
     // The dialog also closes after a yes.
     if (isAnswered.current) return;
     isAnswered.current = true;
-    if (!goesOn) for (const { draft } of [kept, ...beside]) leaveAlone(personId, draft.id);
+    if (!goesOn) for (const { draft } of [kept, ...beside]) releaseDraft(draft.id, personId);
     onAnswer(goesOn);
   };
   return (

@@ -261,7 +261,7 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
 }
 
 /** Until the party's documents have been read, the rows have the items' own prices. */
-function termsFor(draft: CartDraft): RowTerms {
+export function termsFor(draft: CartDraft): RowTerms {
   const hasPrices = getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null;
   return { isSale: true, isInvoice: true, partyPriceId: hasPrices ? draft.partyId : null };
 }
