@@ -60,7 +60,7 @@ const PREFERENCES = {
   // A page that isn't this program's own is never shown, whatever somebody clicks.
   ssl: { error_override_allowed: false },
   // Addresses of other kinds start programs, with what a script has written behind them. Only the host opens those that it knows.
-  policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*'] },
+  policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*', 'devtools://*'] },
   // Whoever takes one for TAVO takes it from the system's own program, for good.
   custom_handlers: { enabled: false },
   // The browser would ask whoever presses F7.
