@@ -1176,7 +1176,7 @@ describe('two tills that were each used alone before they met', () => {
     [first, second] = [new TestTill(session), new TestTill(session)];
   });
 
-  const setUp = async (till: TestTill, item: object, factor = 12) => {
+  const setUp = async (till: TestTill, item: object, factor = 12, onlyAdds = false) => {
     for (const full of ['Packet', 'Box']) await till.write({ kind: 'createUnit', full, short: full });
     const [packet, box] = (await till.books()).units.map(({ id }) => id);
     await till.write({ kind: 'createUnitConversion', bigUnitId: box ?? 0, smallUnitId: packet ?? 0, factor });
@@ -1185,7 +1185,7 @@ describe('two tills that were each used alone before they met', () => {
     const { categories, brands } = await till.books();
     const filing = { unitId: packet, categoryId: categories[0]?.id, brandId: brands[0]?.id };
     const form = { name: 'Tea', itemCode: '101', salePrice: 100, stock: 100, ...filing };
-    await till.write({ kind: 'createItem', form: { ...form, ...item } });
+    await till.write({ kind: 'createItem', form: { ...form, ...item }, onlyAdds });
   };
   const sellBoxes = async (till: TestTill, ref: string, qty: number) => {
     const [item] = (await till.books()).items;
@@ -1564,6 +1564,59 @@ describe('two tills that were each used alone before they met', () => {
         { name: 'Omar' },
       ]);
   });
+
+  // By an item's price and stock, a party's e-mail address and an account's balance, goods and money could leave the books.
+  describe.each([
+    ['they sync', 'second'],
+    ['the other till syncs', 'first'],
+  ])(
+    'have what others have entered as it is, whatever somebody adds who may not edit it, if %s first',
+    (_who, firstToSync) => {
+      const meet = async () => {
+        const [early, late] = firstToSync === 'first' ? [first, second] : [second, first];
+        await early.sync();
+        const { differences } = await late.sync();
+        await untilQuiet(early, late);
+        return differences.toSorted();
+      };
+
+      it('of an item', async () => {
+        await setUp(second, { salePrice: 10, purchasePrice: 5, stock: 1, altBarcodes: ['8964'] }, 12, true);
+        await post(second, 'sale-invoices', { ref: 'INV-1', total: 100 });
+        await new Promise((done) => setTimeout(done, 2));
+        await setUp(first, { salePrice: 60_000, purchasePrice: 50_000, stock: 6 });
+        await new Promise((done) => setTimeout(done, 2));
+        await post(second, 'sale-invoices', { ref: 'INV-2', total: 200 });
+        const differences = await meet();
+        for (const till of [first, second])
+          expect((await shown(till)).items).toMatchObject([
+            { salePrice: 60_000, purchasePrice: 50_000, stock: 4, altBarcodes: ['8964'] },
+          ]);
+        for (const told of [/sale price is now 60000, and was 10 /, /stock is now \d, and was \S+ on/])
+          expect(differences.join()).toMatch(told);
+      });
+
+      it('of a party and an account', async () => {
+        for (const till of [first, second]) {
+          const onlyAdds = till === second;
+          const own = onlyAdds ? { address: 'My House', email: 'mine@thief.pk' } : { address: 'Mall Road' };
+          await till.write({ kind: 'createParty', form: { name: 'Bilal', phone: '0300 1112223', ...own }, onlyAdds });
+          const account = { name: 'Meezan', accountNo: '42', opening: onlyAdds ? 1 : 90_000 };
+          await till.write({ kind: 'createBankAccount', ...account, onlyAdds });
+        }
+        expect(await meet()).toEqual([
+          '“Bilal”: the Billing Address is now Mall Road, and was My House on one till',
+          '“Bilal”: the Email is now not set, and was mine@thief.pk on one till',
+          '“Meezan”: the opening balance is now 90000, and was 1 on one till',
+        ]);
+        for (const till of [first, second]) {
+          const { parties, bankAccounts } = await till.books();
+          expect(parties).toMatchObject([{ address: 'Mall Road', email: '' }]);
+          expect(bankAccounts).toMatchObject([{ balance: 90_000 }]);
+        }
+      });
+    },
+  );
 
   it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {
     await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '1' } });

@@ -4,7 +4,7 @@ import { latestFiscalYearClose } from '../read/money';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 import { bankAndCashWrites } from './bankAndCash';
 import { chequeWrites } from './cheques';
-import { assertNotClosed, closedYearWrites, lockEndOf } from './closedYear';
+import { assertNotClosed, assertOfToday, closedYearWrites, lockEndOf } from './closedYear';
 import { documentWrites } from './documents';
 import { expenseWrites } from './expenses';
 import type { WriteContext, WriteHandlers } from './handler';
@@ -43,10 +43,17 @@ export async function applyWrite(
   const statements = await plan(op, {
     exec,
     createdBy: writer,
-    assertOpen: (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
+    assertOpen: op.onlyToday ? assertOfToday : (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
   });
-  await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId, writer)] : statements);
+  await exec.writeTx([
+    ...statements,
+    ...(op.onlyAdds ? [NOTE_ADDED] : []),
+    ...(writeId ? rememberWrite(writeId, writer) : []),
+  ]);
 }
+
+/** Of the record that was just made. */
+const NOTE_ADDED = { sql: 'UPDATE records SET only_added = version WHERE rowid = (SELECT max(rowid) FROM records)' };
 
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);

@@ -42,7 +42,7 @@ const LONGEST_NAME = 60;
 
 /** What somebody types of a record that others name. Lists such as categories only have a name. */
 export const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
-  products: { name: 'name', ...FIGURES },
+  products: { name: 'name', ...FIGURES, stock: 'beginning' },
   companies: Object.fromEntries(
     PARTY_FIELD_NAMES.map((field) => [PARTY_FIELDS[field].label, PARTY_FIELDS[field].column]),
   ),

@@ -117,38 +117,44 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 }
 
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
-  const body: Body = { ...theirs };
+  // Whoever may only add such records changes nothing of what others have entered. Else the first one's figures hold.
+  const holdsOwn = Boolean(theirs.only_added) && !own.only_added;
+  const [held, other] = holdsOwn ? [own, theirs] : [theirs, own];
+  const body: Body = { ...held };
   for (const [part, { called }] of Object.entries(FORM[table].parts ?? {})) {
-    const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
+    const rows = called && joinLists(called, [own[part], undefined, theirs[part]], holdsOwn);
     if (rows) body[part] = rows;
   }
   if (table !== 'products') {
-    // What was typed here gives way to no empty box.
-    for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (own[column] ?? null);
-    return { known, body, along: [], after: tellTyped(table, own, body) };
+    // What was typed with the other gives way to no empty box.
+    if (!other.only_added)
+      for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (other[column] ?? null);
+    return { known, body, along: [], after: tellTyped(table, other, body) };
   }
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
-  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
-    (code) => codeKey(code) !== codeKey(str(theirs.code)),
-  );
+  body.code ||= str(other.code);
+  const barcodes = [held, other].flatMap(onPieces).filter((code) => codeKey(code) !== codeKey(str(body.code)));
   const apart = new Map<string, string>();
   for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
   body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
   const item = num(known.key);
-  const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
+  // A till that has never counted it says nothing of its stock.
+  const holdsOwnCount = Boolean(own.counted) && (holdsOwn || !theirs.counted);
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
   const typed = holdsOwnCount ? num(own.beginning) : 0;
-  if (holdsOwnCount) body.beginning = 0;
-  // A till that has never counted it says nothing of its stock.
-  const isRecounted =
-    Boolean(own.counted && theirs.counted) &&
-    (own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item])));
+  const { beginning = 0, created_at = '' } = theirs;
+  Object.assign(body, { created_at, beginning: holdsOwnCount ? 0 : beginning });
+  const givesWay = Boolean(own.counted) && !holdsOwnCount;
+  const isRecounted = givesWay && (own.beginning !== beginning || (await isAny(exec, OWN_COUNTS, [item])));
   const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
   return {
     known,
     body,
-    along: [noteBefore(item, { isRecounted }), ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : [])],
-    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
+    along: [noteBefore(item, { isRecounted }), ...(givesWay ? takeBackCounts(item) : [])],
+    after: [
+      ...(typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times })),
+      ...(holdsOwn ? tellTyped(table, theirs, { ...body, beginning: typed || beginning }) : []),
+    ],
   };
 }
 
