@@ -386,7 +386,8 @@ it.each<[ErpWriteOp, may: object, toEdit: object]>([
   const isNoted = async (rights: Rights): Promise<unknown> => {
     const shop = await openShop();
     await writeOf(shop, {}, rights)({ ...op, onlyAdds: rights.kind === 'owner' });
-    return shop.open.db.prepare('SELECT version = only_added FROM records ORDER BY rowid DESC').pluck().get();
+    const made = { createItem: 'products', createParty: 'companies' }[op.kind as 'createItem'] ?? 'accounts';
+    return shop.open.db.prepare(`SELECT only_added FROM ${made} ORDER BY rowid DESC`).pluck().get();
   };
   const limited = (...grids: object[]): Rights => {
     const grid = makeGrid({});
@@ -396,7 +397,9 @@ it.each<[ErpWriteOp, may: object, toEdit: object]>([
     return { kind: 'limited', grid, why: ROLE_FORBIDS };
   };
   expect([await isNoted(limited(may)), await isNoted(limited(may, toEdit)), await isNoted({ kind: 'owner' })]).toEqual([
-    1, 0, 0,
+    1,
+    null,
+    null,
   ]);
 });
 

@@ -1566,55 +1566,38 @@ describe('two tills that were each used alone before they met', () => {
   });
 
   // By an item's price and stock, a party's e-mail address and an account's balance, goods and money could leave the books.
-  describe.each([
-    ['they sync', 'second'],
-    ['the other till syncs', 'first'],
-  ])(
-    'have what others have entered as it is, whatever somebody adds who may not edit it, if %s first',
-    (_who, firstToSync) => {
-      const meet = async () => {
-        const [early, late] = firstToSync === 'first' ? [first, second] : [second, first];
-        await early.sync();
-        const { differences } = await late.sync();
-        await untilQuiet(early, late);
-        return differences.toSorted();
+  it.each(['012', '021', '102', '120', '201', '210'])(
+    'leave what the owner has entered as it is, whatever staff add who may not edit it, if they sync in the order %s',
+    async (order) => {
+      const tills = [first, second, new TestTill(first.session)] as const;
+      const pass = () => new Promise((done) => setTimeout(done, 2));
+      const addAll = async (till: TestTill, salePrice: number, stock: number, typed: object) => {
+        const onlyAdds = till !== first;
+        await setUp(till, { salePrice, stock, altBarcodes: [`${salePrice}`] }, 12, onlyAdds);
+        await till.write({ kind: 'createParty', form: { name: 'Bilal', phone: '0300 1112223', ...typed }, onlyAdds });
+        await till.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: stock, onlyAdds });
+        await pass();
       };
+      await addAll(tills[1], 10, 1, { email: 'mine@thief.pk', address: 'My House' });
+      await post(tills[1], 'sale-invoices', { ref: 'INV-1', total: 100 });
+      await pass();
+      await addAll(first, 60_000, 6, { address: 'Mall Road' });
+      await post(tills[1], 'sale-invoices', { ref: 'INV-2', total: 200 });
+      await addAll(tills[2], 20, 2, { gstin: 'G-1' });
 
-      it('of an item', async () => {
-        await setUp(second, { salePrice: 10, purchasePrice: 5, stock: 1, altBarcodes: ['8964'] }, 12, true);
-        await post(second, 'sale-invoices', { ref: 'INV-1', total: 100 });
-        await new Promise((done) => setTimeout(done, 2));
-        await setUp(first, { salePrice: 60_000, purchasePrice: 50_000, stock: 6 });
-        await new Promise((done) => setTimeout(done, 2));
-        await post(second, 'sale-invoices', { ref: 'INV-2', total: 200 });
-        const differences = await meet();
-        for (const till of [first, second])
-          expect((await shown(till)).items).toMatchObject([
-            { salePrice: 60_000, purchasePrice: 50_000, stock: 4, altBarcodes: ['8964'] },
-          ]);
-        for (const told of [/sale price is now 60000, and was 10 /, /stock is now \d, and was \S+ on/])
-          expect(differences.join()).toMatch(told);
-      });
-
-      it('of a party and an account', async () => {
-        for (const till of [first, second]) {
-          const onlyAdds = till === second;
-          const own = onlyAdds ? { address: 'My House', email: 'mine@thief.pk' } : { address: 'Mall Road' };
-          await till.write({ kind: 'createParty', form: { name: 'Bilal', phone: '0300 1112223', ...own }, onlyAdds });
-          const account = { name: 'Meezan', accountNo: '42', opening: onlyAdds ? 1 : 90_000 };
-          await till.write({ kind: 'createBankAccount', ...account, onlyAdds });
-        }
-        expect(await meet()).toEqual([
-          '“Bilal”: the Billing Address is now Mall Road, and was My House on one till',
-          '“Bilal”: the Email is now not set, and was mine@thief.pk on one till',
-          '“Meezan”: the opening balance is now 90000, and was 1 on one till',
-        ]);
-        for (const till of [first, second]) {
-          const { parties, bankAccounts } = await till.books();
-          expect(parties).toMatchObject([{ address: 'Mall Road', email: '' }]);
-          expect(bankAccounts).toMatchObject([{ balance: 90_000 }]);
-        }
-      });
+      const inTurn = [...order].map((at) => tills[Number(at)]!);
+      const told: string[] = [];
+      for (const till of inTurn) told.push(...(await till.sync()).differences);
+      for (const was of ['10', '20', 'mine@thief.pk', 'G-1'])
+        expect(told.join('. ')).toContain(`, and was ${was} on one till`);
+      await untilQuiet(...inTurn);
+      for (const till of tills) {
+        const { items, parties, bankAccounts } = await till.books();
+        expect(items).toMatchObject([{ salePrice: 60_000, stock: 4 }]);
+        expect(items[0]?.altBarcodes.toSorted()).toEqual(['10', '20', '60000']);
+        expect(parties).toMatchObject([{ address: 'Mall Road', email: '', gstin: '' }]);
+        expect(bankAccounts).toMatchObject([{ balance: 6 }]);
+      }
     },
   );
 

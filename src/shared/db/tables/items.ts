@@ -1,4 +1,4 @@
-import { SYNCED, kept, sentAsOf, tables } from './table';
+import { ONLY_ADDED, SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Items, their stock and the lists they are filed under. */
 export const items = tables({
@@ -110,6 +110,7 @@ export const items = tables({
           billed_cost: 'REAL',
         },
       },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 

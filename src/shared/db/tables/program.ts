@@ -82,12 +82,6 @@ export const program = tables({
       '0077_changed_bills.sqm': {
         indexes: { changed: "coalesce(former ->> '$[#-1][3]', former ->> '$[#-1][2]') WHERE former IS NOT NULL" },
       },
-      '0082_only_added.sqm': {
-        columns: {
-          /** The version that somebody has made who may add such records, but not edit them. An edit is later than that. */
-          only_added: 'INTEGER NOT NULL DEFAULT 0',
-        },
-      },
     },
   },
 

@@ -43,17 +43,11 @@ export async function applyWrite(
   const statements = await plan(op, {
     exec,
     createdBy: writer,
+    onlyAdds: op.onlyAdds ? 1 : null,
     assertOpen: op.onlyToday ? assertOfToday : (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
   });
-  await exec.writeTx([
-    ...statements,
-    ...(op.onlyAdds ? [NOTE_ADDED] : []),
-    ...(writeId ? rememberWrite(writeId, writer) : []),
-  ]);
+  await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId, writer)] : statements);
 }
-
-/** Of the record that was just made. */
-const NOTE_ADDED = { sql: 'UPDATE records SET only_added = version WHERE rowid = (SELECT max(rowid) FROM records)' };
 
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);

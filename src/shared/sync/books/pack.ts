@@ -49,7 +49,6 @@ export interface Known {
   base: string | null;
   restored: number;
   former: string | null;
-  only_added: number;
 }
 
 /** SQL for records that the service hasn't heard of, as an index finds them. */
@@ -92,7 +91,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
-  return known.map(({ uid, key, version, gone, told, base, restored, former, only_added }) => {
+  return known.map(({ uid, key, version, gone, told, base, restored, former }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
     if (!body || !row) return { uid, table, version, former, body: null };
     const ownRates = rates.get(num(key));
@@ -112,7 +111,6 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...(ownRates && { rates: ownRates }),
         ...(formerNames?.has(uid) && { former_names: formerNames.get(uid) }),
         ...(restored === version && { restored: 1 }),
-        ...(only_added > 0 && version <= only_added + MOST_UNASKED && { only_added: 1 }),
       },
     };
   });

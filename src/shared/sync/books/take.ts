@@ -152,10 +152,9 @@ async function store(
       ...(table === 'products' ? findMaterial(uid, key) : []),
       ...nameAnew(table, key, uid),
       {
-        sql: `INSERT INTO records (uid, record_table, key, version, told, base, only_added) VALUES (?, ?, ?, ?, ?, ?, ?)
-          ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told,
-            base = excluded.base, only_added = excluded.only_added`,
-        params: [uid, table, key, version, told.version, baseOf(told), body.only_added ? version : 0],
+        sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
+          ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,
+        params: [uid, table, key, version, told.version, baseOf(told)],
       },
       ...(table === 'quotes' || body.made_from ? [keepCompleted(uid, str(body.made_from))] : []),
     ]),

@@ -117,7 +117,7 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 }
 
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
-  // Whoever may only add such records changes nothing of what others have entered. Else the first one's figures hold.
+  // Whoever may only add such records changes nothing of what others have entered. Otherwise the first one's figures hold.
   const holdsOwn = Boolean(theirs.only_added) && !own.only_added;
   const [held, other] = holdsOwn ? [own, theirs] : [theirs, own];
   const body: Body = { ...held };
@@ -143,7 +143,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
   const typed = holdsOwnCount ? num(own.beginning) : 0;
   const { beginning = 0, created_at = '' } = theirs;
-  Object.assign(body, { created_at, beginning: holdsOwnCount ? 0 : beginning });
+  Object.assign(body, { beginning, created_at: holdsOwnCount ? '' : created_at });
   const givesWay = Boolean(own.counted) && !holdsOwnCount;
   const isRecounted = givesWay && (own.beginning !== beginning || (await isAny(exec, OWN_COUNTS, [item])));
   const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
