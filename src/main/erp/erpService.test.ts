@@ -557,6 +557,15 @@ it.each([
   else await expect(closing).rejects.toThrow('from 01/01/2023 to 31/12/2023');
 });
 
+it('closes no year at a till without the shop’s books', async () => {
+  const shop = await openShop();
+  const [periodStart, periodEnd] = [todayStr(), todayStr()];
+  const close = (hasShopsBooks: boolean) =>
+    writeOf(shop, {}, { kind: 'owner' }, hasShopsBooks)({ kind: 'closeFiscalYear', periodStart, periodEnd });
+  await expect(close(false)).rejects.toThrow('Sync first');
+  await close(true);
+});
+
 it('closes first the time from the first document to the last one, once however often it is asked to', async () => {
   const shop = await openShop();
   shop.open.db.exec(`${SOAP_IN_PACKETS} DELETE FROM fiscal_year_closes`);

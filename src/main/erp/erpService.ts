@@ -141,6 +141,11 @@ export const registerErpIpc = (
             () => true,
             () => false,
           );
+        // It would close a year that begins with what was entered here.
+        if (asked.kind === 'closeFiscalYear' && !(await hasShopsBooks()))
+          throw new Error(
+            "This computer doesn't have all of the shop's books yet. Sync first, and then close the year.",
+          );
         const [settings, toEdit] = [getSettings(), needToEdit(asked.kind)];
         return {
           ...withShopsRules(await asEntered(erp.executor, asked, settings), settings),
