@@ -1220,24 +1220,30 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
-  it('have one rate between two units, whichever is the big one', async () => {
-    for (const full of ['Box', 'Packet']) await first.write({ kind: 'createUnit', full, short: full });
-    await untilQuiet(first, second);
-    for (const [till, big, factor] of [
-      [first, 'Box', 12],
-      [second, 'Packet', 0.001],
-    ] as const) {
-      const { units } = await till.books();
-      const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
-      await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor });
-    }
-    await first.sync();
-    expect((await second.sync()).differences).toEqual([
-      'One “Packet” was 0.001 “Box” on one till, and isn’t any more. Check what these units cost',
-    ]);
-    await untilQuiet(first, second);
-    for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
-  });
+  it.each(['both', 'only one of them'])(
+    'have one rate between two units, whichever is the big one, if %s may take it away',
+    async (who) => {
+      for (const full of ['Box', 'Packet']) await first.write({ kind: 'createUnit', full, short: full });
+      await untilQuiet(first, second);
+      for (const [till, big, factor, onlyAdds] of [
+        [first, 'Box', 12, false],
+        [second, 'Packet', 0.001, who !== 'both'],
+      ] as const) {
+        const { units } = await till.books();
+        const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
+        await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor, onlyAdds });
+      }
+      const [early, late] = who === 'both' ? [first, second] : [second, first];
+      await early.sync();
+      expect((await late.sync()).differences).toEqual([
+        who === 'both'
+          ? 'One “Packet” was 0.001 “Box” on one till, and isn’t any more. Check what these units cost'
+          : 'One “Box” was 1000 “Packet” on one till, and isn’t any more. Check what these units cost',
+      ]);
+      await untilQuiet(first, second);
+      for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
+    },
+  );
 
   it('give an item that leaves its code none that comes with the other item', async () => {
     await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101-R1', altBarcodes: ['101'] } });

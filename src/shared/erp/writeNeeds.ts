@@ -17,6 +17,8 @@ const TO_EDIT = {
   createParty: ['parties.edit', 'utilities.edit'],
   createItem: ['items.edit', 'utilities.edit'],
   createBankAccount: ['cashbank.edit'],
+  // It can only be deleted, and made anew.
+  createUnitConversion: ['items.delete'],
 } as const satisfies Partial<Record<ErpWriteKind, Need>>;
 
 /** Undefined where nothing new is made that another till may have, too. */
@@ -54,7 +56,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   updateUnit: ['items.edit', 'utilities.edit'],
   // Giving an item a second unit also links the two units.
   createUnitConversion: ['items.add', 'items.edit', 'utilities.edit'],
-  deleteUnitConversion: ['items.delete'],
+  deleteUnitConversion: TO_EDIT.createUnitConversion,
   createBrand: ['items.add', 'utilities.edit'],
   updateBrand: ['items.edit', 'utilities.edit'],
   deleteBrand: ['items.delete'],

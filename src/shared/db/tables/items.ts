@@ -281,6 +281,7 @@ export const items = tables({
     unique: { pair: 'big_unit_id, small_unit_id' },
     later: {
       '0043_unsent_work.sqm': { columns: { unsent: 'INTEGER NOT NULL DEFAULT 0' } },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 

@@ -24,10 +24,13 @@ interface Twin {
 export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
   const { table, body } = theirs;
   if (!body) return undefined;
-  // The first rate between two units stands, whichever is the big one: stock has been counted by it.
+  // The first rate between two units stands, too, whichever is the big one: stock has been counted by it.
   if (table === 'unit_conversions') {
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
-    return known && { known, body, along: await tellRate(exec, known, body) };
+    if (!known) return undefined;
+    const own = (await pack(exec, [known]))[0]?.body ?? body;
+    const holdsOwn = isOutranked(body, own);
+    return { known, body: holdsOwn ? own : body, along: await tellRate(exec, known, body, holdsOwn) };
   }
   // This till has it from a backup that was made before the two met.
   const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
@@ -116,9 +119,12 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
   return undefined;
 }
 
+/** Whoever may only add such records changes nothing of what others have entered. */
+const isOutranked = (one: Body, other: Body): boolean => Boolean(one.only_added) && !other.only_added;
+
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
-  // Whoever may only add such records changes nothing of what others have entered. Otherwise the first one's figures hold.
-  const holdsOwn = Boolean(theirs.only_added) && !own.only_added;
+  // Otherwise the first one's figures hold.
+  const holdsOwn = isOutranked(theirs, own);
   const [held, other] = holdsOwn ? [own, theirs] : [theirs, own];
   const body: Body = { ...held };
   for (const [part, { called }] of Object.entries(FORM[table].parts ?? {})) {
