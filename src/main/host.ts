@@ -32,7 +32,7 @@ import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { assertOwnersPassword, noteOwner } from './account/ownersPassword';
 import { noteServiceOfTill, serviceOfTill } from './account/serviceOfTill';
-import { noteShop, readShop } from './shopHere';
+import { noteShop, noteStaff, readShop } from './shopHere';
 import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
@@ -483,6 +483,7 @@ async function openAccount(
     read: () => readShop(dataFolder),
     write: (owner) => noteShop(dataFolder, owner),
     isStaffed: () => isStaffed(dataFolder, getDb),
+    noteStaff: () => noteStaff(dataFolder, true),
     untoldChangeOf: (staffId, told) => untoldChangeOf(createExecutor(getDb), staffId, told),
   };
   const signedIn = openSignedIn(secrets, device, log);

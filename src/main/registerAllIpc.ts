@@ -8,6 +8,7 @@ import { needOfReceipt } from '#shared/erp/writeNeeds';
 import { isNumberTaken } from '#shared/erp/write/documentRows';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { hasHeardAll } from '#shared/sync/books/restored';
 import { registerAccountIpc, type AccountOptions } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
@@ -151,6 +152,11 @@ export function registerAllIpc(
         const now = await signedIn.rights();
         return (needs) => assertAllowed({ rights: async () => now }, needs);
       },
+      // Any other service tells no till whether it has all.
+      hasShopsBooks: async () =>
+        services.deployment.hasOwnAccounts ||
+        (await signedIn.cloudBooks()) === null ||
+        hasHeardAll(services.erp.executor),
       isOpenDraft: (id) => services.drafts.find(id) !== undefined,
       interrupted: openInterruptedWrites(dataFolder, (writeId) => services.erp.isStored(writeId)),
     },

@@ -12,7 +12,7 @@ const SHOP = z.object({
   account: z.string().nullable(),
   email: z.string().nullish(),
   cloudBooks: z.string().nullish(),
-  /** At the latest sync. The books may have been emptied since, or come from a backup that is older than the staff. */
+  /** At the latest sync, or since somebody of them has signed in here. The books may have been emptied since, or come from a backup that is older than the staff. */
   hasStaff: z.boolean().optional(),
 });
 

@@ -299,6 +299,7 @@ function writeOf(
   { till, service }: Pick<Awaited<ReturnType<typeof openShop>>, 'till' | 'service'>,
   settings = {},
   rights: Rights = { kind: 'owner' },
+  hasShopsBooks = true,
 ) {
   let handlers: AreaHandlers<'erp', Caller> | undefined;
   registerErpIpc(
@@ -307,6 +308,7 @@ function writeOf(
     {
       userId: async () => 1,
       judge: async () => (needs) => assertAllowed({ rights: async () => rights }, needs),
+      hasShopsBooks: async () => hasShopsBooks,
       isOpenDraft: (id) => id === 'open',
       interrupted: { whileStoring: (_page, _write, store) => store(), take: async () => [] },
     },
@@ -370,6 +372,53 @@ it.each([
     { status: 'fulfilled' },
     { reason: { message: expect.stringContaining(why) } },
   ]);
+});
+
+it.each<[ErpWriteOp, may: object, toEdit: object]>([
+  [{ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } }, { items: { add: true } }, { items: { edit: true } }],
+  [createParty('Asif'), { parties: { add: true } }, { parties: { edit: true } }],
+  [
+    { kind: 'createBankAccount', name: 'HBL', accountNo: '1', opening: 5 },
+    { cashbank: { add: true } },
+    { cashbank: { edit: true } },
+  ],
+])('notes of a new record whether its writer may edit it: %o', async (op, may, toEdit) => {
+  const isNoted = async (rights: Rights): Promise<unknown> => {
+    const shop = await openShop();
+    await writeOf(shop, {}, rights)({ ...op, onlyAdds: rights.kind === 'owner' });
+    const made = { createItem: 'products', createParty: 'companies' }[op.kind as 'createItem'] ?? 'accounts';
+    return shop.open.db.prepare(`SELECT only_added FROM ${made} ORDER BY rowid DESC`).pluck().get();
+  };
+  const limited = (...grids: object[]): Rights => {
+    const grid = makeGrid({});
+    for (const one of grids)
+      for (const [module, actions] of Object.entries(one))
+        Object.assign(grid[module as keyof typeof grid] ?? {}, actions);
+    return { kind: 'limited', grid, why: ROLE_FORBIDS };
+  };
+  expect([await isNoted(limited(may)), await isNoted(limited(may, toEdit)), await isNoted({ kind: 'owner' })]).toEqual([
+    1,
+    null,
+    null,
+  ]);
+});
+
+it('takes only what is of today from staff at a till without the shop’s books, as it knows no closed year', async () => {
+  const grid = makeGrid({ purchase: { view: true, add: true, edit: true, delete: true } });
+  const staff = { kind: 'limited', grid, why: ROLE_FORBIDS } as const;
+  const shop = await openShop();
+  await shop.write(shop.till, { kind: 'createExpenseCategory', name: 'Rent' });
+  const spend = (date: string): ErpWriteOp => ({
+    kind: 'createExpense',
+    form: { categoryId: 1, date, total: 100, paymentMethod: 'cash' },
+  });
+  const write = writeOf(shop, {}, staff, false);
+  await write(spend(todayStr()));
+  const refusal = 'only what is of today';
+  await expect(write(spend('15/06/2025'))).rejects.toThrow(refusal);
+  await expect(write({ kind: 'updateExpense', id: 1, changes: { date: '15/06/2025' } })).rejects.toThrow(refusal);
+  await writeOf(shop, {}, staff, true)(spend('15/06/2025'));
+  await writeOf(shop, {}, { kind: 'owner' }, false)(spend('15/06/2025'));
 });
 
 it('edits nothing that no screen shows, and answers a repeated edit, whose document is gone by then', async () => {
@@ -512,6 +561,15 @@ it.each([
   const closing = sent({ kind: 'closeFiscalYear', periodStart, periodEnd }, {});
   if (isOpen) await closing;
   else await expect(closing).rejects.toThrow('from 01/01/2023 to 31/12/2023');
+});
+
+it('closes no year at a till without the shop’s books', async () => {
+  const shop = await openShop();
+  const [periodStart, periodEnd] = [todayStr(), todayStr()];
+  const close = (hasShopsBooks: boolean) =>
+    writeOf(shop, {}, { kind: 'owner' }, hasShopsBooks)({ kind: 'closeFiscalYear', periodStart, periodEnd });
+  await expect(close(false)).rejects.toThrow('Sync first');
+  await close(true);
 });
 
 it('closes first the time from the first document to the last one, once however often it is asked to', async () => {

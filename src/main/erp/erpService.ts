@@ -19,7 +19,7 @@ import { NumberTakenError } from '#shared/erp/write/documentRows';
 import { calledByWhatTheyMove } from '#shared/erp/write/soldUnits';
 import { isSound } from '#shared/erp/write/soundDocument';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
-import { isImport, needsOfWrite } from '#shared/erp/writeNeeds';
+import { isImport, needToEdit, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
@@ -101,6 +101,8 @@ interface Writers {
   userId(): Promise<number | undefined>;
   /** Answers a check that fails unless whoever is signed in now meets all needs. */
   judge(): Promise<(needs: readonly Need[]) => Promise<void>>;
+  /** Whether the books here have all that the shop's other tills had sent. */
+  hasShopsBooks(): Promise<boolean>;
   /** Whether a document that is being entered has this id. */
   isOpenDraft(id: string): boolean;
   interrupted: InterruptedWrites;
@@ -110,7 +112,7 @@ interface Writers {
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, judge, isOpenDraft, interrupted }: Writers,
+  { userId, judge, hasShopsBooks, isOpenDraft, interrupted }: Writers,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
@@ -134,8 +136,22 @@ export const registerErpIpc = (
           throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
         const kindOf = async (source: LedgerSource) => (await documentAt(erp.executor, source))?.docKey;
         await assertMay(await needsOfWrite(asked, kindOf));
-        const settings = getSettings();
-        return withShopsRules(await asEntered(erp.executor, asked, settings), settings);
+        const may = (need: Need) =>
+          assertMay([need]).then(
+            () => true,
+            () => false,
+          );
+        // It would close a year that begins with what was entered here.
+        if (asked.kind === 'closeFiscalYear' && !(await hasShopsBooks()))
+          throw new Error(
+            "This computer doesn't have all of the shop's books yet. Sync first, and then close the year.",
+          );
+        const [settings, toEdit] = [getSettings(), needToEdit(asked.kind)];
+        return {
+          ...withShopsRules(await asEntered(erp.executor, asked, settings), settings),
+          onlyAdds: toEdit !== undefined && !(await may(toEdit)),
+          onlyToday: !(await may('owner')) && !(await hasShopsBooks()),
+        };
       };
       const store = (list?: () => Promise<void>) =>
         erp.write(asked, {

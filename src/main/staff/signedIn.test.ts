@@ -45,6 +45,7 @@ function start(): void {
     read: async () => note,
     write: async (owner: DeviceOwner) => void (note = owner),
     isStaffed: async () => isStaffed,
+    noteStaff: async () => void (isStaffed = true),
     untoldChangeOf: async () => untold,
   };
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
@@ -103,6 +104,13 @@ it('lets nobody stay in over a start with a session that is not theirs', async (
   values.set(SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 'made up' }));
   start();
   expect(await sell()).toContain('You are signed out');
+});
+
+it('knows that a shop has staff as soon as one of them is in, though its books may never have come', async () => {
+  const told = [isStaffed];
+  await signIn(SALESMAN);
+  await signedIn.takeDevice();
+  expect([...told, isStaffed]).toEqual([false, true]);
 });
 
 it('takes no sign-in from an answer that refuses one', async () => {

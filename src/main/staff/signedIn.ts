@@ -55,6 +55,8 @@ interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
   isStaffed(): Promise<boolean>;
+  /** Somebody of the staff has come in. The books may not have come yet, and so tell nothing of any. */
+  noteStaff(): Promise<void>;
   untoldChangeOf(staffId: number, told?: ChangeTimes | null): Promise<UntoldChange | undefined>;
 }
 
@@ -252,9 +254,11 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       const { user, deviceOwner, newcomer } = state;
       if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) throw new Error(NOT_FOR_NEWCOMERS);
       const taken = ownerAfter(deviceOwner, user);
-      if (!taken || taken === deviceOwner) return;
-      await device.write(taken);
-      await keep({ ...state, deviceOwner: taken });
+      if (taken && taken !== deviceOwner) {
+        await device.write(taken);
+        await keep({ ...state, deviceOwner: taken });
+      }
+      if (isStaff(user)) await device.noteStaff();
     },
     /**
      * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.

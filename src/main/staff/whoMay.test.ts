@@ -78,6 +78,7 @@ beforeAll(async () => {
     read: async () => here,
     write: async (shop: DeviceOwner) => void (here = shop),
     isStaffed: async () => true,
+    noteStaff: async () => undefined,
     untoldChangeOf: async () => undefined,
   };
   signedIn = openSignedIn(secrets, device, { warn: () => undefined });

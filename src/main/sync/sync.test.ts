@@ -236,6 +236,7 @@ it('signs out whoever was in when a page asked for it, and nobody who comes in a
     read: async () => undefined,
     write: async () => undefined,
     isStaffed: async () => false,
+    noteStaff: async () => undefined,
     untoldChangeOf: async () => undefined,
   };
   const signedIn = openSignedIn({ ...storage, set: async () => undefined } as never, device, { warn: vi.fn() });

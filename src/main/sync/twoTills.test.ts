@@ -1176,7 +1176,7 @@ describe('two tills that were each used alone before they met', () => {
     [first, second] = [new TestTill(session), new TestTill(session)];
   });
 
-  const setUp = async (till: TestTill, item: object, factor = 12) => {
+  const setUp = async (till: TestTill, item: object, factor = 12, onlyAdds = false) => {
     for (const full of ['Packet', 'Box']) await till.write({ kind: 'createUnit', full, short: full });
     const [packet, box] = (await till.books()).units.map(({ id }) => id);
     await till.write({ kind: 'createUnitConversion', bigUnitId: box ?? 0, smallUnitId: packet ?? 0, factor });
@@ -1185,7 +1185,7 @@ describe('two tills that were each used alone before they met', () => {
     const { categories, brands } = await till.books();
     const filing = { unitId: packet, categoryId: categories[0]?.id, brandId: brands[0]?.id };
     const form = { name: 'Tea', itemCode: '101', salePrice: 100, stock: 100, ...filing };
-    await till.write({ kind: 'createItem', form: { ...form, ...item } });
+    await till.write({ kind: 'createItem', form: { ...form, ...item }, onlyAdds });
   };
   const sellBoxes = async (till: TestTill, ref: string, qty: number) => {
     const [item] = (await till.books()).items;
@@ -1220,24 +1220,30 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
-  it('have one rate between two units, whichever is the big one', async () => {
-    for (const full of ['Box', 'Packet']) await first.write({ kind: 'createUnit', full, short: full });
-    await untilQuiet(first, second);
-    for (const [till, big, factor] of [
-      [first, 'Box', 12],
-      [second, 'Packet', 0.001],
-    ] as const) {
-      const { units } = await till.books();
-      const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
-      await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor });
-    }
-    await first.sync();
-    expect((await second.sync()).differences).toEqual([
-      'One “Packet” was 0.001 “Box” on one till, and isn’t any more. Check what these units cost',
-    ]);
-    await untilQuiet(first, second);
-    for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
-  });
+  it.each(['both', 'only one of them'])(
+    'have one rate between two units, whichever is the big one, if %s may take it away',
+    async (who) => {
+      for (const full of ['Box', 'Packet']) await first.write({ kind: 'createUnit', full, short: full });
+      await untilQuiet(first, second);
+      for (const [till, big, factor, onlyAdds] of [
+        [first, 'Box', 12, false],
+        [second, 'Packet', 0.001, who !== 'both'],
+      ] as const) {
+        const { units } = await till.books();
+        const [bigUnitId = 0, smallUnitId = 0] = units.sort((one) => (one.full === big ? -1 : 1)).map(({ id }) => id);
+        await till.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor, onlyAdds });
+      }
+      const [early, late] = who === 'both' ? [first, second] : [second, first];
+      await early.sync();
+      expect((await late.sync()).differences).toEqual([
+        who === 'both'
+          ? 'One “Packet” was 0.001 “Box” on one till, and isn’t any more. Check what these units cost'
+          : 'One “Box” was 1000 “Packet” on one till, and isn’t any more. Check what these units cost',
+      ]);
+      await untilQuiet(first, second);
+      for (const till of [first, second]) expect((await shown(till)).conversions).toEqual([['Box', 12, 'Packet']]);
+    },
+  );
 
   it('give an item that leaves its code none that comes with the other item', async () => {
     await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '101-R1', altBarcodes: ['101'] } });
@@ -1564,6 +1570,42 @@ describe('two tills that were each used alone before they met', () => {
         { name: 'Omar' },
       ]);
   });
+
+  // By an item's price and stock, a party's e-mail address and an account's balance, goods and money could leave the books.
+  it.each(['012', '021', '102', '120', '201', '210'])(
+    'leave what the owner has entered as it is, whatever staff add who may not edit it, if they sync in the order %s',
+    async (order) => {
+      const tills = [first, second, new TestTill(first.session)] as const;
+      const pass = () => new Promise((done) => setTimeout(done, 2));
+      const addAll = async (till: TestTill, salePrice: number, stock: number, typed: object) => {
+        const onlyAdds = till !== first;
+        await setUp(till, { salePrice, stock, altBarcodes: [`${salePrice}`] }, 12, onlyAdds);
+        await till.write({ kind: 'createParty', form: { name: 'Bilal', phone: '0300 1112223', ...typed }, onlyAdds });
+        await till.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: stock, onlyAdds });
+        await pass();
+      };
+      await addAll(tills[1], 10, 1, { email: 'mine@thief.pk', address: 'My House' });
+      await post(tills[1], 'sale-invoices', { ref: 'INV-1', total: 100 });
+      await pass();
+      await addAll(first, 60_000, 6, { address: 'Mall Road' });
+      await post(tills[1], 'sale-invoices', { ref: 'INV-2', total: 200 });
+      await addAll(tills[2], 20, 2, { gstin: 'G-1' });
+
+      const inTurn = [...order].map((at) => tills[Number(at)]!);
+      const told: string[] = [];
+      for (const till of inTurn) told.push(...(await till.sync()).differences);
+      for (const was of ['10', '20', 'mine@thief.pk', 'G-1'])
+        expect(told.join('. ')).toContain(`, and was ${was} on one till`);
+      await untilQuiet(...inTurn);
+      for (const till of tills) {
+        const { items, parties, bankAccounts } = await till.books();
+        expect(items).toMatchObject([{ salePrice: 60_000, stock: 4 }]);
+        expect(items[0]?.altBarcodes.toSorted()).toEqual(['10', '20', '60000']);
+        expect(parties).toMatchObject([{ address: 'Mall Road', email: '', gstin: '' }]);
+        expect(bankAccounts).toMatchObject([{ balance: 6 }]);
+      }
+    },
+  );
 
   it('have one purchase price for what was bought twice on one day, though the first bill gets another number', async () => {
     await first.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: '1' } });

@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
@@ -11,6 +12,19 @@ type KindOfStored = (source: LedgerSource) => Promise<DocKey | undefined>;
 type Needs = readonly Need[];
 type NeedsOfOp<Kind extends ErpWriteKind> = (op: ErpWriteOp<Kind>, kindOf: KindOfStored) => Needs | Promise<Needs>;
 
+/** What a role must allow to edit later what another till may have made as well. */
+const TO_EDIT = {
+  createParty: ['parties.edit', 'utilities.edit'],
+  createItem: ['items.edit', 'utilities.edit'],
+  createBankAccount: ['cashbank.edit'],
+  // It can only be deleted, and made anew.
+  createUnitConversion: ['items.delete'],
+} as const satisfies Partial<Record<ErpWriteKind, Need>>;
+
+/** Undefined where nothing new is made that another till may have, too. */
+export const needToEdit = (kind: ErpWriteKind): Need | undefined =>
+  isNameIn(TO_EDIT, kind) ? TO_EDIT[kind] : undefined;
+
 /** What a role must allow for each kind of write: what the screens that offer it ask for. */
 const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   postLedgerTxn: needsOfDocument,
@@ -23,11 +37,11 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
 
   // Utilities import and change records of many kinds. Samples are for the owner alone, as they hold money of all kinds.
   createParty: needsOfParty,
-  updateParty: ['parties.edit', 'utilities.edit'],
+  updateParty: TO_EDIT.createParty,
   deleteParty: ['parties.delete'],
 
   createItem: ['items.add', 'utilities.edit'],
-  updateItem: ['items.edit', 'utilities.edit'],
+  updateItem: TO_EDIT.createItem,
   deleteItem: ['items.delete'],
   adjustStock: ['items.edit', 'utilities.edit'],
   setItemFigures: ['items.edit', 'utilities.edit'],
@@ -42,7 +56,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   updateUnit: ['items.edit', 'utilities.edit'],
   // Giving an item a second unit also links the two units.
   createUnitConversion: ['items.add', 'items.edit', 'utilities.edit'],
-  deleteUnitConversion: ['items.delete'],
+  deleteUnitConversion: TO_EDIT.createUnitConversion,
   createBrand: ['items.add', 'utilities.edit'],
   updateBrand: ['items.edit', 'utilities.edit'],
   deleteBrand: ['items.delete'],
@@ -59,7 +73,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   deleteDeposit: 'owner',
 
   createBankAccount: needsOfAccount,
-  updateBankAccount: ['cashbank.edit'],
+  updateBankAccount: TO_EDIT.createBankAccount,
   deleteBankAccount: ['cashbank.delete'],
   postBankTxn: ['cashbank.add'],
   postCashTxn: ['cashbank.add'],

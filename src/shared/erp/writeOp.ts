@@ -85,5 +85,15 @@ export interface WriteFields {
 
 export type ErpWriteKind = keyof WriteFields;
 
+/** What the host knows of whoever writes. No page can say it. */
+interface Writer {
+  /** They may add such records, but not edit them. */
+  onlyAdds?: boolean;
+  /** They are of the staff, at a till that doesn't have the shop's books yet, nor knows which year is closed. */
+  onlyToday?: boolean;
+}
+
 /** One business write of the given kind, or of any kind. */
-export type ErpWriteOp<Kind extends ErpWriteKind = ErpWriteKind> = { [K in Kind]: { kind: K } & WriteFields[K] }[Kind];
+export type ErpWriteOp<Kind extends ErpWriteKind = ErpWriteKind> = {
+  [K in Kind]: { kind: K } & WriteFields[K] & Writer;
+}[Kind];

@@ -290,6 +290,7 @@ CREATE TRIGGER sale_numbers_changed AFTER UPDATE OF reference_no ON sales BEGIN$
 END;`,
   },
   { name: '0081_writers.sqm' },
+  { name: '0082_only_added.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -1,4 +1,4 @@
-import { SYNCED, kept, sentAsOf, tables } from './table';
+import { ONLY_ADDED, SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Items, their stock and the lists they are filed under. */
 export const items = tables({
@@ -110,6 +110,7 @@ export const items = tables({
           billed_cost: 'REAL',
         },
       },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 
@@ -280,6 +281,7 @@ export const items = tables({
     unique: { pair: 'big_unit_id, small_unit_id' },
     later: {
       '0043_unsent_work.sqm': { columns: { unsent: 'INTEGER NOT NULL DEFAULT 0' } },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 

@@ -1,4 +1,4 @@
-import { MADE_FROM, SYNCED, kept, sentAsOf, tables } from './table';
+import { MADE_FROM, ONLY_ADDED, SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Payments, accounts, expenses and the closed years. */
 export const money = tables({
@@ -131,6 +131,7 @@ export const money = tables({
           edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 

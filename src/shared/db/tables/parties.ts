@@ -1,4 +1,4 @@
-import { SYNCED, kept, sentAsOf, tables } from './table';
+import { ONLY_ADDED, SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Customers, suppliers and billers. */
 export const parties = tables({
@@ -59,6 +59,7 @@ export const parties = tables({
       '0043_unsent_work.sqm': sentAsOf('last_updated'),
       // A number can't hold leading zeros, nor all digits of a long tax number.
       '0044_tax_number_text.sqm': { columns: { gst_no: 'TEXT' } },
+      '0082_only_added.sqm': ONLY_ADDED,
     },
   },
 

@@ -38,6 +38,9 @@ export const SYNCED = {
   indexed: 'remote_id sync',
 } as const;
 
+/** 1 while only somebody has entered a record who may add such records, but not edit them. */
+export const ONLY_ADDED = { columns: { only_added: 'INTEGER' } } as const;
+
 /** The time of change that a row had when it was last sent or pulled. The index finds those that were edited since. */
 export const sentAsOf = (changedAt: 'last_updated' | 'updated_at') =>
   ({

@@ -4,7 +4,7 @@ import { latestFiscalYearClose } from '../read/money';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 import { bankAndCashWrites } from './bankAndCash';
 import { chequeWrites } from './cheques';
-import { assertNotClosed, closedYearWrites, lockEndOf } from './closedYear';
+import { assertNotClosed, assertOfToday, closedYearWrites, lockEndOf } from './closedYear';
 import { documentWrites } from './documents';
 import { expenseWrites } from './expenses';
 import type { WriteContext, WriteHandlers } from './handler';
@@ -43,7 +43,8 @@ export async function applyWrite(
   const statements = await plan(op, {
     exec,
     createdBy: writer,
-    assertOpen: (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
+    onlyAdds: op.onlyAdds ? 1 : null,
+    assertOpen: op.onlyToday ? assertOfToday : (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
   });
   await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId, writer)] : statements);
 }

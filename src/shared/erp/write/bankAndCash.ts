@@ -12,9 +12,10 @@ import { insertRow } from './rowStatements';
 
 /** Writes of bank accounts, cash and deposits. Entries made by hand have names that no payment has. */
 export const bankAndCashWrites = {
-  createBankAccount: ({ name, accountNo, opening }) => [
-    insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
-  ],
+  createBankAccount({ name, accountNo, opening }, { onlyAdds }) {
+    const account = { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK };
+    return [insertRow('accounts', { ...account, only_added: onlyAdds })];
+  },
 
   updateBankAccount({ id, changes: { name, accountNo, opening } }) {
     if (name === undefined && accountNo === undefined && opening === undefined) return [];
@@ -24,7 +25,8 @@ export const bankAndCashWrites = {
             a_title = coalesce(?, a_title),
             a_account = coalesce(?, a_account),
             a_balance = coalesce(? + (SELECT total(price) FROM bank_go WHERE a_id = ?), a_balance)${ACCT_TOUCH},
-            edited_at = ?
+            edited_at = ?,
+            only_added = NULL
           WHERE a_id = ?`,
         params: [name, accountNo, opening, id, new Date().toISOString(), id],
       },

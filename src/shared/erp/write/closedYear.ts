@@ -17,6 +17,14 @@ export function assertNotClosed(lockEnd: string, dateIso: string | null | undefi
 /** Today as YYYY-MM-DD. */
 export const todayIso = (): string => displayDateToDb(todayStr());
 
+/** Refuses any other day. An empty text passes. */
+export function assertOfToday(dateIso: string | null | undefined): void {
+  if (dateIso && dateIso !== todayIso())
+    throw new Error(
+      "This computer doesn't have all of the shop's books yet, so staff can enter and change only what is of today. Ask the owner to sign in here.",
+    );
+}
+
 /** The day (YYYY-MM-DD) under which the screens show an entry, though it is stamped in UTC. */
 export const dayOfEntry = ({ timestamp }: Pick<Row<'bank_go'>, 'timestamp'>): string =>
   displayDateToDb(stampToDisplay(timestamp));

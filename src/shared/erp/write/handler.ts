@@ -6,6 +6,8 @@ export interface WriteContext {
   exec: ErpExecutor;
   /** The signed-in user's id. */
   createdBy: number;
+  /** Whether they may not edit what they add. It is stored with what another till may have, too, until somebody edits it. */
+  onlyAdds: 1 | null;
   /** Refuses a date (YYYY-MM-DD) that lies in a closed financial year; an empty one passes. `what` has that date. */
   assertOpen: (dateIso: string | null | undefined, what?: string) => void;
 }

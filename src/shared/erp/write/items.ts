@@ -20,7 +20,7 @@ import { Computed, changedColumns, insertRow, newColumns, updateRow } from './ro
 
 /** Writes of items and of the stock that isn't moved by documents. */
 export const itemWrites = {
-  async createItem({ form }, { exec, createdBy }) {
+  async createItem({ form }, { exec, createdBy, onlyAdds }) {
     const code = await codeOf(exec, form);
     const codes = { ...form, itemCode: code, barcode: code };
     assertCodesFit(codes);
@@ -29,7 +29,7 @@ export const itemWrites = {
     const { secondaryUnitId = null, conversionRate = null } = form;
     const quantity = isService ? 0 : typedStock(num(form.stock), { secondaryUnitId, conversionRate });
     const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
-    const made = { code, quantity, created_by: createdBy, created_at: new Date().toISOString() };
+    const made = { code, quantity, created_by: createdBy, only_added: onlyAdds, created_at: new Date().toISOString() };
     return [
       insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), ...made }),
       ...(isService ? [] : [stockRow(id, quantity)]),
@@ -61,7 +61,6 @@ export const itemWrites = {
       exec,
       items.map(({ id }) => id),
     );
-    const updated_at = new Date().toISOString();
     const statements: SqlStatement[] = [];
     const counts: Count[] = [];
     for (const { id, stock, countedAt, was = {}, ...prices } of items) {
@@ -72,7 +71,7 @@ export const itemWrites = {
       if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
       if (Object.keys(prices).length === 0) continue;
       const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
-      statements.push(updateRow('products', id, { ...columns, updated_at }));
+      statements.push(updateRow('products', id, { ...columns, ...edited() }));
     }
     const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
     if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
@@ -87,8 +86,10 @@ export const itemWrites = {
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
 } satisfies SomeWrites;
 
+const edited = () => ({ updated_at: new Date().toISOString(), only_added: null });
+
 const editColumn = (itemId: number, values: { category_id: number | null } | { brand: number | null }) => [
-  updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() }),
+  updateRow('products', itemId, { ...values, ...edited() }),
 ];
 
 const PRICE_CHANGED =
@@ -121,7 +122,7 @@ async function buildChanges(
   ];
   if (Object.keys(columns).length + others.length === 0) return [];
   return [
-    updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }),
+    updateRow('products', id, { ...columns, ...edited() }),
     // Whoever takes out a typed price, or makes a service a product again, leaves it to the bills.
     priceByBills(...amongIds([id])),
     ...others,

@@ -28,11 +28,11 @@ export const masterDataWrites = {
   },
 
   // The first factor given for two units stands, whichever is the big one: stock has been counted by it.
-  createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => [
+  createUnitConversion: ({ bigUnitId, smallUnitId, factor }, { onlyAdds }) => [
     {
-      sql: `INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent)
-        SELECT ?, ?, ?, 1 WHERE NOT EXISTS (SELECT 1 FROM unit_conversions WHERE small_unit_id = ? AND big_unit_id = ?)`,
-      params: [bigUnitId, smallUnitId, factor, bigUnitId, smallUnitId],
+      sql: `INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent, only_added)
+        SELECT ?, ?, ?, 1, ? WHERE NOT EXISTS (SELECT 1 FROM unit_conversions WHERE small_unit_id = ? AND big_unit_id = ?)`,
+      params: [bigUnitId, smallUnitId, factor, onlyAdds, bigUnitId, smallUnitId],
     },
   ],
   deleteUnitConversion: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'unitConversion', id, createdBy),

@@ -13,7 +13,9 @@ import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField }
 const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_group_id: 3 };
 
 export const partyWrites = {
-  createParty: ({ form }) => [insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) })],
+  createParty: ({ form }, { onlyAdds }) => [
+    insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form), only_added: onlyAdds }),
+  ],
   async updateParty({ id, changes }, { exec, assertOpen }) {
     const { address } = changes;
     if (changes.openingBalance !== undefined)
@@ -23,7 +25,7 @@ export const partyWrites = {
       ...(address !== undefined && (await addressColumns(exec, id, address))),
     };
     if (Object.keys(columns).length === 0) return [];
-    return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString() })];
+    return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString(), only_added: null })];
   },
   deleteParty: async ({ id }, { exec, createdBy }) => [
     ...keepFigure('companies', id),

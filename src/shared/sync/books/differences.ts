@@ -42,7 +42,7 @@ const LONGEST_NAME = 60;
 
 /** What somebody types of a record that others name. Lists such as categories only have a name. */
 export const TYPED: Partial<Record<RecordTable, Readonly<Record<string, string>>>> = {
-  products: { name: 'name', ...FIGURES },
+  products: { name: 'name', ...FIGURES, stock: 'beginning' },
   companies: Object.fromEntries(
     PARTY_FIELD_NAMES.map((field) => [PARTY_FIELDS[field].label, PARTY_FIELDS[field].column]),
   ),
@@ -134,7 +134,12 @@ export function tellKept(kept: Body | null | undefined): SqlStatement[] {
 }
 
 /** Of two rates between the same units, one stands. */
-export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body): Promise<SqlStatement[]> {
+export async function tellRate(
+  exec: ErpExecutor,
+  { key }: Known,
+  theirs: Body,
+  holdsOwn: boolean,
+): Promise<SqlStatement[]> {
   const [own] = await exec.query<{ factor: number; big: string; small: string; uid: string }>(
     `SELECT factor, big.name AS big, small.name AS small, uid FROM unit_conversions AS own
       JOIN units AS big ON big.id = big_unit_id JOIN units AS small ON small.id = small_unit_id
@@ -144,7 +149,7 @@ export async function tellRate(exec: ErpExecutor, { key }: Known, theirs: Body):
   if (!own) return [];
   const factor = own.uid === theirs.big_unit_id ? num(theirs.factor) : 1 / num(theirs.factor);
   const isSame = Math.abs(factor / own.factor - 1) < 1e-6;
-  const was = `One ${called(own.big)} was ${own.factor} ${called(own.small)} on one till`;
+  const was = `One ${called(own.big)} was ${holdsOwn ? factor : own.factor} ${called(own.small)} on one till`;
   return isSame ? [] : [tell(`${was}, and isn’t any more. Check what these units cost`)];
 }
 

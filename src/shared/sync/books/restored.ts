@@ -10,7 +10,7 @@ import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
 import { heardOf, keepCounts } from './counts';
 import { tellDifferences } from './differences';
-import { MARK } from './exchange';
+import { MARK, PART_CAME } from './exchange';
 import { IN_TURN } from './forms';
 import { MOST_UNASKED, pack, type Known } from './pack';
 import { keepFormer, laterThan, take } from './take';
@@ -166,6 +166,10 @@ export const LEAVE_ROOM: readonly SqlStatement[] = [
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>
   isAny(exec, 'app_kv WHERE key IN (?, ?)', [MARK, COMPARES]);
+
+/** Whether all has come since then that the service had. */
+export const hasHeardAll = async (exec: ErpExecutor): Promise<boolean> =>
+  (await hasHeard(exec)) && (await noted(exec, PART_CAME)) === null;
 
 const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${WENT_BACK_TO}', '${CLOUD_BOOKS_KEY}')`;
 

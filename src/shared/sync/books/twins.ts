@@ -24,10 +24,13 @@ interface Twin {
 export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
   const { table, body } = theirs;
   if (!body) return undefined;
-  // The first rate between two units stands, whichever is the big one: stock has been counted by it.
+  // The first rate between two units stands, too, whichever is the big one: stock has been counted by it.
   if (table === 'unit_conversions') {
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
-    return known && { known, body, along: await tellRate(exec, known, body) };
+    if (!known) return undefined;
+    const own = (await pack(exec, [known]))[0]?.body ?? body;
+    const holdsOwn = isOutranked(body, own);
+    return { known, body: holdsOwn ? own : body, along: await tellRate(exec, known, body, holdsOwn) };
   }
   // This till has it from a backup that was made before the two met.
   const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
@@ -116,39 +119,48 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
   return undefined;
 }
 
+/** Whoever may only add such records changes nothing of what others have entered. */
+const isOutranked = (one: Body, other: Body): boolean => Boolean(one.only_added) && !other.only_added;
+
 async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: Body, theirs: Body): Promise<Twin> {
-  const body: Body = { ...theirs };
+  // Otherwise the first one's figures hold.
+  const holdsOwn = isOutranked(theirs, own);
+  const [held, other] = holdsOwn ? [own, theirs] : [theirs, own];
+  const body: Body = { ...held };
   for (const [part, { called }] of Object.entries(FORM[table].parts ?? {})) {
-    const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
+    const rows = called && joinLists(called, [own[part], undefined, theirs[part]], holdsOwn);
     if (rows) body[part] = rows;
   }
   if (table !== 'products') {
-    // What was typed here gives way to no empty box.
-    for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (own[column] ?? null);
-    return { known, body, along: [], after: tellTyped(table, own, body) };
+    // What was typed with the other gives way to no empty box.
+    if (!other.only_added)
+      for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (other[column] ?? null);
+    return { known, body, along: [], after: tellTyped(table, other, body) };
   }
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
-  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
-    (code) => codeKey(code) !== codeKey(str(theirs.code)),
-  );
+  body.code ||= str(other.code);
+  const barcodes = [held, other].flatMap(onPieces).filter((code) => codeKey(code) !== codeKey(str(body.code)));
   const apart = new Map<string, string>();
   for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
   body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
   const item = num(known.key);
-  const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
+  // A till that has never counted it says nothing of its stock.
+  const holdsOwnCount = Boolean(own.counted) && (holdsOwn || !theirs.counted);
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
   const typed = holdsOwnCount ? num(own.beginning) : 0;
-  if (holdsOwnCount) body.beginning = 0;
-  // A till that has never counted it says nothing of its stock.
-  const isRecounted =
-    Boolean(own.counted && theirs.counted) &&
-    (own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item])));
+  const { beginning = 0, created_at = '' } = theirs;
+  Object.assign(body, { beginning, created_at: holdsOwnCount ? '' : created_at });
+  const givesWay = Boolean(own.counted) && !holdsOwnCount;
+  const isRecounted = givesWay && (own.beginning !== beginning || (await isAny(exec, OWN_COUNTS, [item])));
   const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
   return {
     known,
     body,
-    along: [noteBefore(item, { isRecounted }), ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : [])],
-    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
+    along: [noteBefore(item, { isRecounted }), ...(givesWay ? takeBackCounts(item) : [])],
+    after: [
+      ...(typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times })),
+      ...(holdsOwn ? tellTyped(table, theirs, { ...body, beginning: typed || beginning }) : []),
+    ],
   };
 }
 

@@ -27,7 +27,7 @@ export type BookFields<T extends BookTable, Key extends ColumnName<T> | 'id' = '
 
 type LeftOut<T> = T extends keyof NotAlwaysSent ? NotAlwaysSent[T] : never;
 
-const LOCAL_COLUMNS: readonly string[] = ['id', 'sync', 'remote_id', 'synced_last_updated'];
+const LOCAL_COLUMNS: readonly string[] = ['id', 'sync', 'remote_id', 'synced_last_updated', 'only_added'];
 
 /** Every column but those that mean something on this till only, and the named ones. */
 export function stripLocalCols<R extends Fields>(row: R, ...extra: (keyof R)[]): Fields {
