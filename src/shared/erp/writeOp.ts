@@ -27,10 +27,9 @@ export interface WriteFields {
   createItem: { form: ItemInput };
   updateItem: ItemEdit;
   deleteItem: { id: number };
-  /** With `isCount` somebody has counted what is there, and `delta` is how far these books were from it. */
-  adjustStock: { itemId: number; delta: number; isCount?: boolean; reason?: string };
-  /** All of them are stored, or none. */
-  setItemFigures: { items: ItemFigures[] };
+  adjustStock: { itemId: number; delta: number; reason?: string };
+  /** All of them are stored, or none. `reason` says why their stock was counted. */
+  setItemFigures: { items: ItemFigures[]; reason?: string };
   setItemCategory: { itemId: number; categoryId?: number | null };
   /** `boxPrice` is what a whole box costs, if its price was typed. Otherwise it follows. */
   setItemPrice: { itemId: number; price: number; boxPrice?: number };

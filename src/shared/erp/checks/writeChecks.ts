@@ -116,13 +116,12 @@ export const WRITE_CHECKS = {
     fields: {
       itemId: id('item'),
       delta: signed('quantity'),
-      isCount: flag('kind of adjustment'),
       reason: optionalText('reason'),
     },
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemFigures: {
-    fields: { items: list('list of items', itemFigures) },
+    fields: { items: list('list of items', itemFigures), reason: optionalText('reason') },
     namedRows: ({ items }) => [
       mustExist(
         'item',

@@ -2,13 +2,15 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
-import type { ErpWriteOp } from '../writeOp';
 import { stockAfterCounts, type Count } from './movements';
 import { insertRow, type Computed } from './rowStatements';
 import { moveStock, storedStocks, type StockChanges } from './stock';
 
-interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
+interface How {
   note?: string;
+  reason?: string;
+  /** Somebody has counted what is there, and the changes are how far these books were from it. */
+  isCount?: boolean;
   /** When each item was counted, by its id; just now when absent. */
   times?: ReadonlyMap<number, number>;
 }
@@ -31,7 +33,7 @@ export async function buildCounts(
   exec: ErpExecutor,
   counts: readonly Count[],
   createdBy: number,
-  note?: string,
+  why?: Pick<How, 'note' | 'reason'>,
 ): Promise<SqlStatement[]> {
   if (counts.length === 0) return [];
   const before = await storedStocks(
@@ -41,7 +43,7 @@ export async function buildCounts(
   const after = await stockAfterCounts(exec, counts);
   const found = new Map([...after].map(([id, stock]) => [id, countedStock(stock - num(before.get(id)))]));
   const times = new Map(counts.map(({ id, at }) => [id, at]));
-  return buildAdjustStock(found, createdBy, { isCount: true, times, note });
+  return buildAdjustStock(found, createdBy, { ...why, isCount: true, times });
 }
 
 /** The stock of an item that has none in the shop's warehouse yet. */

@@ -52,11 +52,11 @@ export const itemWrites = {
     ...(await deleteRecord(exec, 'product', id, createdBy)),
   ],
 
-  adjustStock: ({ itemId, delta, ...how }, { createdBy }) =>
-    buildAdjustStock(new Map([[itemId, delta]]), createdBy, how),
+  adjustStock: ({ itemId, delta, reason }, { createdBy }) =>
+    buildAdjustStock(new Map([[itemId, delta]]), createdBy, { reason }),
 
   // A sale may wait for thousands of items, so only what prices and stocks need is read of them.
-  async setItemFigures({ items }, { exec, createdBy }) {
+  async setItemFigures({ items, reason }, { exec, createdBy }) {
     const stored = await readPrices(
       exec,
       items.map(({ id }) => id),
@@ -76,7 +76,7 @@ export const itemWrites = {
     }
     const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
     if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
-    return [...statements, ...(await buildCounts(exec, counts, createdBy))];
+    return [...statements, ...(await buildCounts(exec, counts, createdBy, { reason }))];
   },
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
@@ -159,7 +159,7 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   const isAsShown = opened.stock !== null && countedStock(typed - opened.stock) === 0;
   const counts = isAsShown ? [] : [{ id, stock: typed, at: momentOf(countedAt) }];
   return [
-    ...(await buildCounts(exec, counts, createdBy, 'Stock updated via item edit')),
+    ...(await buildCounts(exec, counts, createdBy, { note: 'Stock updated via item edit' })),
     {
       sql: 'UPDATE products SET quantity = stock.quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND products.id = ? AND +warehouse_id = ?',
       params: [id, DEFAULT_WAREHOUSE_ID],
