@@ -42,7 +42,7 @@ function lengthOf(op: unknown, isNew: boolean): number {
   // New prices for all items are many, and make the books no larger. Each count of the stock is kept.
   const stored =
     isPlainObject(op) && op.kind === 'setItemFigures' && Array.isArray(op.items)
-      ? { ...op, items: op.items.filter((item) => isPlainObject(item) && item.stock !== undefined) }
+      ? op.items.filter((item) => isPlainObject(item) && item.stock !== undefined)
       : op;
   return Math.max(JSON.stringify(stored).length, isNew ? SHORTEST_RECORD : 0);
 }

@@ -28,8 +28,8 @@ export interface WriteFields {
   updateItem: ItemEdit;
   deleteItem: { id: number };
   adjustStock: { itemId: number; delta: number; reason?: string };
-  /** All of them are stored, or none. `reason` says why their stock was counted. */
-  setItemFigures: { items: ItemFigures[]; reason?: string };
+  /** All of them are stored, or none. */
+  setItemFigures: { items: ItemFigures[] };
   setItemCategory: { itemId: number; categoryId?: number | null };
   /** `boxPrice` is what a whole box costs, if its price was typed. Otherwise it follows. */
   setItemPrice: { itemId: number; price: number; boxPrice?: number };

@@ -27,8 +27,8 @@ export const updateItemAction = (edit: ItemEdit) =>
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
 export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>
   runWrite({ kind: 'adjustStock', itemId, delta, reason }, 'Could not adjust stock');
-export const countStockAction = (counted: ItemFigures, reason?: string) =>
-  runWrite({ kind: 'setItemFigures', items: [counted], reason }, 'Could not adjust stock');
+export const countStockAction = (counted: ItemFigures) =>
+  runWrite({ kind: 'setItemFigures', items: [counted] }, 'Could not adjust stock');
 export const setItemFiguresAction = (items: ItemFigures[]) =>
   runWrite({ kind: 'setItemFigures', items }, 'Could not update the items');
 export const setItemCategoryAction = (itemId: number, categoryId?: number | null) =>

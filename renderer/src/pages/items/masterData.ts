@@ -110,11 +110,11 @@ export function adjustStockForm(opened: ItemRow): Form {
       { key: 'reason', label: 'Reason / Remarks', type: 'textarea', placeholder: 'e.g. Stock count correction' },
     ],
     onSubmit({ mode, qty, reason }, { qty: countedAt } = {}) {
-      const typed = toNumber(qty);
+      const stock = toNumber(qty);
+      const moved = typedStock(stock, item) * (mode === 'reduce' ? -1 : 1);
       const why = reason?.trim() || undefined;
-      const moved = typedStock(typed, item) * (mode === 'reduce' ? -1 : 1);
       const stored =
-        mode === 'set' ? countStockAction({ id, stock: typed, countedAt }, why) : adjustStockAction(id, moved, why);
+        mode === 'set' ? countStockAction({ id, stock, countedAt, reason: why }) : adjustStockAction(id, moved, why);
       return notifyWhenDone(stored, 'Stock adjusted');
     },
   };

@@ -156,8 +156,7 @@ export async function openBusyShop() {
     deleteItem: { id: SOAP },
     adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
     setItemFigures: {
-      items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stock: 97, countedAt: Date.now() }],
-      reason: 'Counted',
+      items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stock: 97, countedAt: Date.now(), reason: 'Counted' }],
     },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
     setItemPrice: { itemId: SOAP, price: 12, boxPrice: 140 },

@@ -121,7 +121,7 @@ export const WRITE_CHECKS = {
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemFigures: {
-    fields: { items: list('list of items', itemFigures), reason: optionalText('reason') },
+    fields: { items: list('list of items', itemFigures) },
     namedRows: ({ items }) => [
       mustExist(
         'item',

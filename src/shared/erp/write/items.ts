@@ -56,7 +56,7 @@ export const itemWrites = {
     buildAdjustStock(new Map([[itemId, delta]]), createdBy, { reason }),
 
   // A sale may wait for thousands of items, so only what prices and stocks need is read of them.
-  async setItemFigures({ items, reason }, { exec, createdBy }) {
+  async setItemFigures({ items }, { exec, createdBy }) {
     const stored = await readPrices(
       exec,
       items.map(({ id }) => id),
@@ -64,19 +64,19 @@ export const itemWrites = {
     const updated_at = new Date().toISOString();
     const statements: SqlStatement[] = [];
     const counts: Count[] = [];
-    for (const { id, stock, countedAt, was = {}, ...prices } of items) {
+    for (const { id, stock, countedAt, reason, was = {}, ...prices } of items) {
       const before = stored.get(id);
       if (!before) continue;
       const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
       if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
-      if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
+      if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt), reason });
       if (Object.keys(prices).length === 0) continue;
       const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
       statements.push(updateRow('products', id, { ...columns, updated_at }));
     }
     const unpriced = items.flatMap(({ id, purchasePrice }) => (purchasePrice === 0 ? id : []));
     if (unpriced.length > 0) statements.push(priceByBills(...amongIds(unpriced)));
-    return [...statements, ...(await buildCounts(exec, counts, createdBy, { reason }))];
+    return [...statements, ...(await buildCounts(exec, counts, createdBy))];
   },
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
@@ -159,7 +159,7 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   const isAsShown = opened.stock !== null && countedStock(typed - opened.stock) === 0;
   const counts = isAsShown ? [] : [{ id, stock: typed, at: momentOf(countedAt) }];
   return [
-    ...(await buildCounts(exec, counts, createdBy, { note: 'Stock updated via item edit' })),
+    ...(await buildCounts(exec, counts, createdBy, 'Stock updated via item edit')),
     {
       sql: 'UPDATE products SET quantity = stock.quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND products.id = ? AND +warehouse_id = ?',
       params: [id, DEFAULT_WAREHOUSE_ID],

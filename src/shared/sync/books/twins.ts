@@ -143,12 +143,12 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   const isRecounted =
     Boolean(own.counted && theirs.counted) &&
     (own.beginning !== theirs.beginning || (await isAny(exec, OWN_COUNTS, [item])));
-  const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
+  const counts = new Map([[item, { at: Date.parse(str(own.created_at)) || 0 }]]);
   return {
     known,
     body,
     along: [noteBefore(item, { isRecounted }), ...(own.counted && !holdsOwnCount ? takeBackCounts(item) : [])],
-    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times }),
+    after: typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { counts }),
   };
 }
 
